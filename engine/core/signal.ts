@@ -1,0 +1,89 @@
+export type SignalCallback<T> = (payload: T) => unknown;
+
+/**
+ * One connection of a signal: a callback and, optionally, the receiver it is called on. The callback is typed as
+ * a method so that the signal of a specific payload can stand where one of a general payload is expected.
+ */
+export interface Slot<T> {
+  callback(payload: T): unknown;
+  readonly object: object | undefined;
+}
+
+const NO_RESULTS: readonly unknown[] = Object.freeze([]);
+
+/**
+ * Announces changes of its owner to any number of callbacks, at once and in connection order.
+ *
+ * Connecting appends to the slot list and disconnecting replaces it, so a walk that remembers the list and
+ * its length is never disturbed by what its callbacks do.
+ */
+export class Signal<T = void> {
+  private slots: Slot<T>[] | null = null; // most signals never get a listener
+  private enabled = true;
+  private connectHook: ((count: number) => void) | null = null;
+  private disconnectHook: ((count: number) => void) | null = null;
+
+  connect(callback: SignalCallback<T>, object?: object): void {
+    if (typeof callback !== "function") return;
+    this.slots ??= [];
+    this.slots.push({ callback, object });
+    this.connectHook?.(this.slots.length);
+  }
+
+  /** Without a receiver, removes every slot of the callback; with one, only those bound to it. */
+  disconnect(callback: SignalCallback<T>, object?: object): void {
+    if (typeof callback !== "function") return;
+    if (this.slots !== null) {
+      this.slots = this.slots.filter(
+        (slot) => slot.callback !== callback || (object !== undefined && slot.object !== object),
+      );
+    }
+    this.disconnectHook?.(this.connNo());
+  }
+
+  disconnectAll(): void {
+    this.slots = null;
+    this.disconnectHook?.(0);
+  }
+
+  /** Calls every slot with the payload and answers their results; a frozen signal drops the payload. */
+  emit(payload: T): readonly unknown[] {
+    const slots = this.slots;
+    if (slots === null || slots.length === 0 || !this.enabled) return NO_RESULTS;
+    const results: unknown[] = [];
+    for (let i = 0, count = slots.length; i < count; i++) {
+      const { callback, object } = slots[i];
+      results.push(object === undefined ? callback(payload) : callback.call(object, payload));
+    }
+    return results;
+  }
+
+  freeze(): void {
+    this.enabled = false;
+  }
+
+  unfreeze(): void {
+    this.enabled = true;
+  }
+
+  connNo(): number {
+    return this.slots?.length ?? 0;
+  }
+
+  /** Installs the hook that is told the number of slots after each connection. */
+  onConnect(hook: (count: number) => void): void {
+    this.connectHook = hook;
+  }
+
+  /** Installs the hook that is told the number of remaining slots after each disconnection. */
+  onDisconnect(hook: (count: number) => void): void {
+    this.disconnectHook = hook;
+  }
+
+  /** Visits the slots as they are now, oldest first; the visitor may disconnect them. */
+  forEachSlot(visit: (slot: Slot<T>, index: number) => void): void {
+    const slots = this.slots;
+    if (slots === null) return;
+    for (let i = 0, count = slots.length; i < count; i++) visit(slots[i], i);
+  }
+}

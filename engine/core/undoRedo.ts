@@ -1,0 +1,181 @@
+/** One step that a recorder can apply and revert. */
+export interface Undoable {
+  execute(): void;
+  unexecute(): void;
+}
+
+const noop = () => {};
+const emptyObject = Object.freeze({ noop });
+
+/** A reversible step: a receiver and the pair of its operations that apply and revert the step. */
+export class Command<
+  Target extends object = object,
+  Do extends readonly unknown[] = readonly unknown[],
+  Undo extends readonly unknown[] = readonly unknown[],
+> implements Undoable
+{
+  /** The argument list of operations that take none; shared, since an editing session makes many commands. */
+  static readonly emptyArr = Object.freeze([]) as readonly [];
+
+  constructor(
+    readonly calledObject: Target = emptyObject as unknown as Target,
+    readonly executeMethod: (this: Target, ...args: Do) => unknown = noop,
+    readonly executeArguments: Do = Command.emptyArr as unknown as Do,
+    readonly unexecuteMethod: (this: Target, ...args: Undo) => unknown = noop,
+    readonly unexecuteArguments: Undo = Command.emptyArr as unknown as Undo,
+  ) {}
+
+  execute(): void {
+    this.executeMethod.apply(this.calledObject, this.executeArguments as unknown as [...Do]);
+  }
+
+  unexecute(): void {
+    this.unexecuteMethod.apply(this.calledObject, this.unexecuteArguments as unknown as [...Undo]);
+  }
+}
+
+/** Marks the end of a block in a recorder's history. */
+export class CommandBlockEnd extends Command {}
+
+function isBlockEnd(command: Undoable): boolean {
+  return command instanceof CommandBlockEnd;
+}
+
+/**
+ * Applies commands and records them in blocks, one block per user action. Undo and redo move by whole blocks.
+ * `currentIndex` is the last applied command; the commands after it can be redone.
+ */
+export class UndoRedo {
+  maxBlocks = 50;
+  commands: Undoable[] = [];
+  currentIndex = -1;
+  /** Off while frozen and while an undo or redo runs, which also keeps commands from recording others. */
+  isRecording = true;
+  private readonly flagCommand = new Command();
+
+  do(command: Undoable): this {
+    command.execute();
+    if (this.isRecording) this.pushCommand(command);
+    return this;
+  }
+
+  pushCommand(command: Undoable): this {
+    this.dropRedoTail();
+    this.commands.push(command);
+    this.currentIndex = this.commands.length - 1;
+    return this;
+  }
+
+  endBlock(): this {
+    this.spliceCommands();
+    const last = this.commands.at(-1);
+    if (this.isRecording && !(last && isBlockEnd(last))) this.pushCommand(new CommandBlockEnd());
+    return this;
+  }
+
+  /**
+   * Reverts one block, or up to and including `stopAt` when that comes first. With `crossBlocks` and `stopAt` in
+   * the history, block ends don't stop it. When a command fails, what was reverted is applied again.
+   */
+  undo(stopAt: Undoable | null = null, crossBlocks = false): this {
+    if (!this.isRecording) return this;
+    const crossing = crossBlocks && stopAt !== null && this.commands.includes(stopAt);
+    const start = this.currentIndex;
+    this.isRecording = false;
+    try {
+      if (start >= 0 && isBlockEnd(this.commands[start])) this.currentIndex--;
+      while (this.currentIndex >= 0) {
+        const command = this.commands[this.currentIndex];
+        if (!crossing && isBlockEnd(command)) break;
+        command.unexecute();
+        this.currentIndex--;
+        if (command === stopAt) break;
+      }
+      if (this.isLastBlockOpen()) this.dropRedoTail();
+    } catch (error) {
+      this.applyUpTo(start);
+      throw error;
+    } finally {
+      this.isRecording = true;
+    }
+    return this;
+  }
+
+  /** Applies the next undone block; when a command fails, it and everything after it is dropped. */
+  redo(): this {
+    if (!this.isRecording || this.currentIndex + 1 >= this.commands.length) return this;
+    let end = this.currentIndex + 1;
+    while (end < this.commands.length - 1 && !isBlockEnd(this.commands[end])) end++;
+    this.isRecording = false;
+    try {
+      this.applyUpTo(end);
+    } finally {
+      this.isRecording = true;
+    }
+    return this;
+  }
+
+  /** Records a marker that `undoToFlag` can return to. */
+  insertFlag(): this {
+    return this.do(this.flagCommand);
+  }
+
+  undoToFlag(crossBlocks = false): this {
+    return this.undo(this.flagCommand, crossBlocks);
+  }
+
+  freeze(): this {
+    this.isRecording = false;
+    return this;
+  }
+
+  unfreeze(): this {
+    this.isRecording = true;
+    return this;
+  }
+
+  clear(): this {
+    this.commands = [];
+    this.currentIndex = -1;
+    return this;
+  }
+
+  setMaxBlocks(count: number): void {
+    this.maxBlocks = count;
+    this.spliceCommands();
+  }
+
+  /** Drops the redo tail and the oldest blocks beyond the limit. */
+  spliceCommands(): void {
+    this.dropRedoTail();
+    let blocks = 0;
+    for (let i = this.commands.length - 2; i >= 0; i--) {
+      if (isBlockEnd(this.commands[i]) && ++blocks === this.maxBlocks) {
+        this.commands.splice(0, i + 1);
+        this.currentIndex -= i + 1;
+        return;
+      }
+    }
+  }
+
+  isLastBlockOpen(): boolean {
+    const last = this.commands.at(-1);
+    return last !== undefined && !isBlockEnd(last);
+  }
+
+  private dropRedoTail(): void {
+    this.commands.length = this.currentIndex + 1;
+  }
+
+  private applyUpTo(index: number): void {
+    try {
+      while (this.currentIndex < index) {
+        this.commands[this.currentIndex + 1].execute();
+        this.currentIndex++;
+      }
+    } catch (error) {
+      this.dropRedoTail();
+      throw error;
+    }
+  }
+}

@@ -1,0 +1,92 @@
+const byteToHex = Array.from({ length: 256 }, (_, byte) => byte.toString(16).padStart(2, "0"));
+
+// Not anchored: a name that contains an id counts as one.
+const uuidV4Regex = /[0-9A-F]{8}-[0-9A-F]{4}-4[0-9A-F]{3}-[89AB][0-9A-F]{3}-[0-9A-F]{12}/;
+const base62Regex = /^[0-9a-zA-Z]{22}$/;
+const BASE62 = "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
+
+/** How many ids one request for random bytes serves; every object of a scene needs some twenty. */
+const POOLED_IDS = 256;
+
+type RandomBytes = () => Uint8Array;
+
+/** 16 bytes of the general-purpose generator, for platforms without a secure one. */
+export function getRandomFromMathRandom(): Uint8Array {
+  const words = new Uint32Array(4);
+  for (let i = 0; i < 4; i++) words[i] = Math.random() * 2 ** 32;
+  const bytes = new Uint8Array(16);
+  for (let i = 0; i < 16; i++) bytes[i] = words[i >> 2] >>> (8 * (i & 3));
+  return bytes;
+}
+
+/** Chooses the source of random bytes: the platform's secure generator when it has one. */
+export function getRandomFunction(): RandomBytes {
+  if (typeof globalThis.crypto?.getRandomValues !== "function") return getRandomFromMathRandom;
+  const pool = new Uint8Array(16 * POOLED_IDS);
+  let next = pool.length;
+  return () => {
+    if (next === pool.length) {
+      crypto.getRandomValues(pool);
+      next = 0;
+    }
+    next += 16;
+    return pool.subarray(next - 16, next);
+  };
+}
+
+const randomBytes = getRandomFunction();
+
+/** 16 random bytes with the version 4 marks; valid until the next id is made. */
+export function getUuidV4(): Uint8Array {
+  const bytes = randomBytes();
+  bytes[6] = (bytes[6] & 0x0f) | 0x40;
+  bytes[8] = (bytes[8] & 0x3f) | 0x80;
+  return bytes;
+}
+
+export function uuidToString(buf: ArrayLike<number>, offset = 0): string {
+  let text = "";
+  for (let i = 0; i < 16; i++) {
+    if (i === 4 || i === 6 || i === 8 || i === 10) text += "-";
+    text += byteToHex[buf[offset + i]];
+  }
+  return text;
+}
+
+/** A new random id; the one call that makes ids everywhere. */
+export function getUuidV4String(): string {
+  return uuidToString(getUuidV4());
+}
+
+export function isValidUuid4(str: string): boolean {
+  return uuidV4Regex.test(str.toUpperCase());
+}
+
+export function isValidUuidBase62(str: string): boolean {
+  return base62Regex.test(str);
+}
+
+/** The 22-character form of a UUID that project links carry. */
+export function uuidToUuidBase62(uuid: string): string {
+  let number = BigInt(`0x${uuid.replaceAll("-", "")}`);
+  let digits = "";
+  while (number > 0n) {
+    digits = BASE62[Number(number % 62n)] + digits;
+    number /= 62n;
+  }
+  return digits.padStart(22, "0").slice(-22);
+}
+
+export function uuidBase62ToUuid(uuidBase62: string): string {
+  let number = 0n;
+  if (isValidUuidBase62(uuidBase62)) {
+    for (const character of uuidBase62) number = number * 62n + BigInt(BASE62.indexOf(character));
+  } else {
+    number = 1n << 128n;
+  }
+  if (number >= 1n << 128n) throw new Error("Invalid base 62 Uuid");
+  return number
+    .toString(16)
+    .padStart(32, "0")
+    .replace(/^(.{8})(.{4})(.{4})(.{4})(.{12})$/, "$1-$2-$3-$4-$5");
+}
