@@ -1,0 +1,87 @@
+import type { GateProbeResult } from "../../shared/auth/gateProbe";
+import type { NativeAuthRequest, NativeAuthResult } from "../../shared/auth/native";
+import type { SessionUser } from "../../shared/auth/session";
+import type { CallbackError, LoginTarget } from "../../shared/auth/urls";
+import type { DesktopApi, Unsubscribe } from "../../shared/desktopApi";
+import type { DownloadedProject } from "../../shared/downloadedProject";
+
+export interface SavedCredential {
+  readonly username: string;
+  readonly password: string;
+}
+
+export type SocialAuthRequest = Omit<NativeAuthRequest, "email" | "password">;
+
+/**
+ * Everything that differs between the desktop, a phone and a plain browser. One adapter implements it in each;
+ * it is chosen when the page starts. What a setting lacks is absent, not stubbed: callers test for it.
+ */
+export interface PlatformBridge {
+  /** Completes before anything else is called. */
+  init(): Promise<void>;
+  /** Deletes every stored archive and empties the registry. */
+  clearAllLocalProjectDownloads(): Promise<void>;
+
+  readonly auth: {
+    /** Null when nobody is signed in or the platform can't be reached. */
+    checkSession(): Promise<SessionUser | null>;
+    logout(): Promise<void>;
+    deleteAccount(accountId: string): Promise<void>;
+    launchLogin(options?: { readonly target?: LoginTarget }): Promise<void>;
+    closeLogin(): Promise<void>;
+    onSessionEstablished(callback: () => void): Unsubscribe;
+    onAuthError(callback: (code: CallbackError) => void): Unsubscribe;
+    onLoginSurfaceDismissed(callback: () => void): Unsubscribe;
+    nativeEmail?(request: NativeAuthRequest): Promise<NativeAuthResult>;
+    nativeApple?(request: SocialAuthRequest): Promise<NativeAuthResult>;
+    nativeGoogle?(request: SocialAuthRequest): Promise<NativeAuthResult>;
+    checkGate?(): Promise<GateProbeResult>;
+    resendVerification(): Promise<void>;
+    openHostedPage(url: string): Promise<void>;
+    requestSavedPassword?(): Promise<SavedCredential | null>;
+    savePassword?(credential: SavedCredential): Promise<void>;
+  };
+
+  readonly api: {
+    /** The parsed answer, GraphQL errors included. */
+    graphql(query: string, variables?: Readonly<Record<string, unknown>>): Promise<unknown>;
+    /** Whether the platform gives any answer at all, whatever its status. */
+    probeReachable(): Promise<boolean>;
+  };
+
+  readonly files: {
+    /** Stores the archive and answers its path, kept as the record's `localFilePath`. */
+    downloadProject(projectId: string, url: string): Promise<string>;
+    /** An address from which the viewer reads the archive for one showing; the registry is left alone. */
+    downloadProjectForViewing(url: string): Promise<string>;
+    deleteProject(projectId: string, storedPath?: string): Promise<void>;
+    getLocalViewerUrl(projectId: string, storedPath?: string): Promise<string>;
+    readLocalProjectBase64ByViewerUrl?(viewerUrl: string): Promise<string>;
+    localArchiveHasUnboundVariableCustomizers(storedPath: string): Promise<boolean>;
+    localArchiveMissingSnapshotCustomizers(
+      storedPath: string,
+      snapshotUrls: readonly string[],
+    ): Promise<boolean>;
+    releaseTemporaryViewerProjects(): Promise<void>;
+  };
+
+  readonly db: {
+    getDownloadedProjects(): Promise<DownloadedProject[]>;
+    upsertProject(project: DownloadedProject): Promise<void>;
+    removeProject(projectId: string): Promise<void>;
+  };
+
+  readonly system: {
+    openExternal(url: string): Promise<void>;
+    setKeepAwake(enabled: boolean): Promise<void>;
+  };
+
+  /** Desktop only. */
+  readonly desktopExtras?: Pick<DesktopApi, "platform" | "windowControls" | "viewer">;
+
+  /** Phone only: what the device says of its connection. */
+  readonly networkStatus?: {
+    subscribe(listener: () => void): Unsubscribe;
+    getSnapshot(): boolean;
+  };
+}
