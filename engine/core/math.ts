@@ -3,9 +3,12 @@ import { ColorManagement } from "three";
 // Every colour in this system is a display value; conversion would change stored and shown colours.
 ColorManagement.enabled = false;
 
+export type { EulerOrder, QuaternionLike, Vector2Like, Vector3Like } from "three";
 export {
   Box2,
   Box3,
+  BufferAttribute,
+  BufferGeometry,
   Color,
   Euler,
   Line3,
