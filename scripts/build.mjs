@@ -1,0 +1,36 @@
+import { existsSync, readdirSync, statSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { installPackages, root } from "./setup.mjs";
+
+const SOURCES = [
+  "app",
+  "host",
+  "shared",
+  "engine",
+  "localPlatform",
+  "assets",
+  "scripts",
+  "package-lock.json",
+];
+const STAMP = join(root, "dist/built");
+
+function newest(path) {
+  const { mtimeMs } = statSync(path);
+  if (!statSync(path).isDirectory()) return mtimeMs;
+  return readdirSync(path).reduce((latest, name) => Math.max(latest, newest(join(path, name))), mtimeMs);
+}
+
+/** Builds the page and the Node processes into `dist/`, when anything changed since the last build. */
+export async function build() {
+  const sources = SOURCES.map((name) => join(root, name)).filter(existsSync);
+  if (existsSync(STAMP) && statSync(STAMP).mtimeMs > Math.max(...sources.map(newest))) return;
+  const vite = await import("vite");
+  const configs = ["vite.config.ts", "vite.host.config.ts"];
+  await Promise.all(configs.map((name) => vite.build({ configFile: join(root, name), logLevel: "warn" })));
+  writeFileSync(STAMP, "");
+}
+
+if (process.argv[1] === import.meta.filename) {
+  installPackages();
+  await build();
+}

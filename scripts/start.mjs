@@ -1,0 +1,39 @@
+import { fork } from "node:child_process";
+import { join } from "node:path";
+import { build } from "./build.mjs";
+import { installPackages, provideChromium, root } from "./setup.mjs";
+
+/**
+ * Starts the app as a user would, with the sample platform beside it. This script is also what the desktop runs
+ * for the app's own links, so it must start the host in its own process: the host registers the command line
+ * that it was started with.
+ */
+process.env.ORBIDEN_STARTED_AT ??= String(Date.now());
+installPackages();
+process.env.CHROMIUM_PATH = provideChromium();
+await build();
+
+/** The sample platform ends with this process, however that ends: the channel between them closes. */
+function startPlatform() {
+  const platform = fork(join(root, "dist/localPlatform/main.js"), ["--data", join(root, ".cache/platform")], {
+    silent: true,
+  });
+  platform.stderr.pipe(process.stderr);
+  return new Promise((resolve, reject) => {
+    platform.once("exit", (code) => reject(new Error(`The sample platform ended with code ${code}.`)));
+    platform.stdout.on("data", (chunk) => {
+      const address = /listening (\S+)/.exec(chunk)?.[1];
+      if (address) resolve(address);
+    });
+  });
+}
+
+if (!process.env.LOCAL_PLATFORM) process.env.LOCAL_PLATFORM = await startPlatform();
+
+const hasDisplay = process.platform !== "linux" || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
+if (!hasDisplay) {
+  const address = process.env.LOCAL_PLATFORM.replace("127.0.0.1", "localhost");
+  console.log(`No display here: the window runs unseen. The same page opens in any browser at ${address}/`);
+}
+
+await import("../dist/host/main.js");

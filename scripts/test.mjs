@@ -1,0 +1,71 @@
+import { spawn } from "node:child_process";
+import { existsSync, mkdirSync, readFileSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { build } from "./build.mjs";
+import { installPackages, provideChromium, root } from "./setup.mjs";
+
+/** Runs every check there is: types, lint, unit tests, browser tests and the whole app driven end to end. */
+installPackages();
+process.env.CHROMIUM_PATH = provideChromium();
+
+const bin = (name) => join(root, "node_modules/.bin", name);
+
+/** Runs a command quietly; its output is shown when it fails. */
+function check(title, command, args) {
+  const started = Date.now();
+  return new Promise((resolve) => {
+    const child = spawn(command, args, { cwd: root, stdio: ["ignore", "pipe", "pipe"] });
+    const output = [];
+    for (const stream of [child.stdout, child.stderr]) stream.on("data", (chunk) => output.push(chunk));
+    child.on("close", (code) => {
+      console.log(
+        `${code === 0 ? "ok  " : "FAIL"} ${title} (${((Date.now() - started) / 1000).toFixed(1)} s)`,
+      );
+      if (code !== 0) console.log(Buffer.concat(output).toString());
+      resolve(code === 0);
+    });
+  });
+}
+
+const reports = join(root, ".cache/tests");
+rmSync(reports, { recursive: true, force: true });
+mkdirSync(reports, { recursive: true });
+
+function tests(project) {
+  const report = join(reports, `${project}.json`);
+  const args = [
+    "run",
+    "--project",
+    project,
+    "--reporter=default",
+    "--reporter=json",
+    `--outputFile.json=${report}`,
+  ];
+  return check(`${project} tests`, bin("vitest"), args);
+}
+
+const results = await Promise.all([
+  check("types", bin("tsc"), ["--noEmit"]),
+  check("lint", bin("biome"), ["check", "--error-on-warnings", "."]),
+  check("layers", process.execPath, [join(root, "scripts/checkLayers.mjs")]),
+  tests("node"),
+  tests("browser"),
+  build().then(
+    () => tests("e2e"),
+    (error) => {
+      console.log(`FAIL build\n${error.stack}`);
+      return false;
+    },
+  ),
+]);
+
+const counts = { passed: 0, failed: 0 };
+for (const project of ["node", "browser", "e2e"]) {
+  const report = join(reports, `${project}.json`);
+  if (!existsSync(report)) continue;
+  const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, "utf8"));
+  counts.passed += numPassedTests;
+  counts.failed += numFailedTests;
+}
+console.log(`\n${counts.passed} passed, ${counts.failed} failed`);
+process.exit(results.every(Boolean) ? 0 : 1);
