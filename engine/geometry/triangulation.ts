@@ -1,0 +1,153 @@
+import { SweepContext } from "poly2tri";
+import { Vector2, type Vector2Like, Vector3, type Vector3Like, Vector4 } from "../core/math";
+import { getPerpendicularUnitVector } from "../core/mathHelpers";
+import { MersenneTwister } from "../core/mersenneTwister";
+
+/** The corners of a triangle as indices into a polygon's corner list, in the polygon's own winding. */
+export type IndexTriple = readonly [a: number, b: number, c: number];
+
+const UP = new Vector3(0, 0, 1);
+
+const NO_TRIANGLES: readonly IndexTriple[] = [];
+const TRIANGLE: readonly IndexTriple[] = [[0, 1, 2]];
+const QUAD_CUT_FROM_0_TO_2: readonly IndexTriple[] = [
+  [0, 1, 2],
+  [0, 2, 3],
+];
+const QUAD_CUT_FROM_1_TO_3: readonly IndexTriple[] = [
+  [0, 1, 3],
+  [1, 2, 3],
+];
+
+const MAX_TRIES = 10;
+/** How far each further try may move a corner, so that repeated points and touching sides come apart. */
+const JITTER = 0.001;
+
+const TANGENT_EPSILON = 1e-5;
+
+// Scratch vectors: these functions run for every corner of a mesh.
+const u = new Vector3();
+const v = new Vector3();
+const w = new Vector3();
+const alongU = new Vector3();
+const alongV = new Vector3();
+
+/** The unit normal of a polygon, by Newell's method; the zero vector when it has no area. */
+export function getNormal(points: readonly Vector3Like[]): Vector3 {
+  const normal = new Vector3();
+  let a = points[points.length - 1];
+  for (const b of points) {
+    normal.x += (a.y - b.y) * (a.z + b.z);
+    normal.y += (a.z - b.z) * (a.x + b.x);
+    normal.z += (a.x - b.x) * (a.y + b.y);
+    a = b;
+  }
+  return normal.normalize();
+}
+
+/** The unit normal of a triangle, or +X when it has no area. */
+export function getTriangleNormal(
+  [a, b, c]: readonly [Vector3Like, Vector3Like, Vector3Like],
+  result = new Vector3(),
+): Vector3 {
+  u.subVectors(b, a);
+  v.subVectors(c, a);
+  result.crossVectors(u, v).normalize();
+  return result.length() === 0 ? result.set(1, 0, 0) : result;
+}
+
+/** The points' coordinates in the plane of a polygon; its corners run counter-clockwise there. */
+export function getProjectionsAlongNormal(
+  points: readonly Vector3Like[],
+  normal: Vector3Like = getNormal(points),
+  reference: Vector3Like = points[0],
+): Vector2[] {
+  const n = new Vector3().copy(normal).normalize();
+  const up = Math.abs(n.dot(UP)) >= 0.999 ? getPerpendicularUnitVector(n) : UP;
+  const xAxis = new Vector3().crossVectors(up, n).normalize();
+  const yAxis = new Vector3().crossVectors(n, xAxis).normalize();
+  return points.map((point) => {
+    u.subVectors(point, reference);
+    return new Vector2(u.dot(xAxis), u.dot(yAxis));
+  });
+}
+
+/** Cuts a polygon into triangles; fewer than three corners give none. */
+export function getTriangulatedIndices(points: readonly Vector3Like[]): readonly IndexTriple[] {
+  if (points.length < 3) return NO_TRIANGLES;
+  if (points.length === 3) return TRIANGLE;
+  if (points.length === 4) return getQuadTriangulation(points);
+  return getPolygonTriangulation(points);
+}
+
+function getQuadTriangulation([a, b, c, d]: readonly Vector3Like[]): readonly IndexTriple[] {
+  const diagonal = u.subVectors(c, a);
+  v.subVectors(b, a).cross(diagonal);
+  w.subVectors(d, a).cross(diagonal);
+  // With both other corners on one side of it, the diagonal runs outside the quad.
+  return v.dot(w) > 0 ? QUAD_CUT_FROM_1_TO_3 : QUAD_CUT_FROM_0_TO_2;
+}
+
+function getPolygonTriangulation(points: readonly Vector3Like[]): readonly IndexTriple[] {
+  const outline = getProjectionsAlongNormal(points);
+  const random = new MersenneTwister(0);
+  const jitter = (k: number) => k * (random.random() * JITTER - JITTER / 2);
+  for (let k = 0; k < MAX_TRIES; k++) {
+    const triangles = triangulateOutline(
+      outline.map(({ x, y }, index) => ({ x: x + jitter(k), y: y + jitter(k), index })),
+    );
+    if (triangles !== null) return triangles;
+  }
+  console.error(`Triangulation was not able to finish with ${MAX_TRIES} tries`);
+  return points.slice(2).map((_, i) => [0, i + 1, i + 2]);
+}
+
+interface OutlinePoint extends Vector2Like {
+  readonly index: number;
+}
+
+/** The constrained Delaunay triangulation of an outline, or null when it crosses or touches itself. */
+function triangulateOutline(outline: OutlinePoint[]): IndexTriple[] | null {
+  try {
+    const triangles = new SweepContext(outline).triangulate().getTriangles();
+    if (triangles.length !== outline.length - 2) return null;
+    return triangles.map((triangle) => {
+      const [a, b, c] = triangle.getPoints() as unknown as OutlinePoint[];
+      return [a.index, b.index, c.index];
+    });
+  } catch {
+    return null;
+  }
+}
+
+/**
+ * The tangent at the first corner of a triangle: the direction in which u grows, square to the normal, with the
+ * handedness of the UVs in w.
+ */
+export function getTangentAtTriangleVertex(
+  p1: Vector3Like,
+  p2: Vector3Like,
+  p3: Vector3Like,
+  normal: Vector3,
+  uv1: Vector2Like,
+  uv2: Vector2Like,
+  uv3: Vector2Like,
+  result = new Vector4(),
+): Vector4 {
+  u.subVectors(p2, p1);
+  v.subVectors(p3, p1);
+  const [s1, t1] = [uv2.x - uv1.x, uv2.y - uv1.y];
+  const [s2, t2] = [uv3.x - uv1.x, uv3.y - uv1.y];
+  const determinant = s1 * t2 - s2 * t1;
+  const scale = determinant >= TANGENT_EPSILON ? 1 / determinant : 1;
+  alongU.copy(u).multiplyScalar(t2).addScaledVector(v, -t1).multiplyScalar(scale);
+  alongV.copy(v).multiplyScalar(s1).addScaledVector(u, -s2).multiplyScalar(scale);
+  if (Math.abs(determinant) < TANGENT_EPSILON && alongU.length() < TANGENT_EPSILON) {
+    alongU.copy(alongV);
+    alongV.set(0, 0, 0);
+  }
+  alongU.addScaledVector(normal, -normal.dot(alongU)).normalize();
+  if (alongU.length() < TANGENT_EPSILON) alongU.copy(getPerpendicularUnitVector(normal));
+  const handedness = w.crossVectors(normal, alongU).dot(alongV) < 0 ? -1 : 1;
+  return result.set(alongU.x, alongU.y, alongU.z, handedness);
+}
