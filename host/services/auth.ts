@@ -1,0 +1,123 @@
+import { type GateProbeResult, parseGateProbe } from "../../shared/auth/gateProbe";
+import {
+  type NativeAuthRequest,
+  type NativeAuthResult,
+  nativeEmailBody,
+  toNativeAuthErrorCode,
+} from "../../shared/auth/native";
+import { fetchSessionUser, type SessionUser } from "../../shared/auth/session";
+import { gateProbeUrl } from "../../shared/auth/urls";
+import { isBareIdentifier } from "../../shared/bareIdentifier";
+import {
+  getDeleteAccountUrl,
+  getExchangeCodeUrl,
+  getLogoutUrl,
+  getNativeAuthUrl,
+  getPlatformCookieDomain,
+  getPlatformOrigin,
+  getResendVerificationUrl,
+} from "../lib/platformUrl";
+import type { CookieStore, HttpClient, HttpResponse } from "../shell/hostShell";
+import type { PlatformApi } from "./api";
+
+/** Signs the user in and out. The session itself is the platform's cookies in the shell's store. */
+export class SignInService {
+  constructor(
+    private readonly http: HttpClient,
+    private readonly cookies: CookieStore,
+    private readonly api: PlatformApi,
+  ) {}
+
+  /** Who is signed in; null also when the platform gives no usable answer. */
+  checkSession(): Promise<SessionUser | null> {
+    return fetchSessionUser(async (query) => {
+      try {
+        const response = await this.api.postGraphQL(query);
+        return response.ok ? await response.json() : null;
+      } catch {
+        return null;
+      }
+    });
+  }
+
+  /** Trades the code of a sign-in link for the session's cookies; false when the platform refuses it. */
+  async exchangeCode(code: string): Promise<boolean> {
+    try {
+      return (await this.post(getExchangeCodeUrl(), { code })).ok;
+    } catch {
+      return false;
+    }
+  }
+
+  async nativeEmailAuth(request: NativeAuthRequest): Promise<NativeAuthResult> {
+    let response: HttpResponse;
+    try {
+      response = await this.post(getNativeAuthUrl("email", request.authType), nativeEmailBody(request));
+    } catch {
+      return { ok: false, code: "network" };
+    }
+    if (response.ok) return { ok: true };
+    if (response.status === 429) return { ok: false, code: "rate_limited" };
+    const answer = await response.json().catch(() => null);
+    const message = answer?.message;
+    return {
+      ok: false,
+      code: toNativeAuthErrorCode(answer?.error),
+      ...(typeof message === "string" && { message }),
+    };
+  }
+
+  /** Whether the platform sends the user to a page that must be dealt with first; no answer counts as no. */
+  async checkGate(): Promise<GateProbeResult> {
+    const origin = getPlatformOrigin();
+    try {
+      const { status, headers } = await this.http.fetch(gateProbeUrl(origin), {
+        method: "HEAD",
+        credentials: "include",
+        redirect: "manual",
+      });
+      return parseGateProbe({ status, location: headers.get("location") }, origin);
+    } catch {
+      return { blocked: false };
+    }
+  }
+
+  async resendVerification(): Promise<void> {
+    const { ok, status } = await this.post(getResendVerificationUrl(), {});
+    if (!ok) throw new Error(`Resending the verification email failed: ${status}`);
+  }
+
+  async deleteAccount(uuid: string): Promise<void> {
+    if (!isBareIdentifier(uuid)) throw new Error("Refusing an account id that is not a bare identifier");
+    const { ok, status } = await this.post(getDeleteAccountUrl(uuid), {});
+    if (!ok) throw new Error(`Account deletion failed: ${status}`);
+    await this.clearPlatformCookies();
+  }
+
+  /** Ends the session here even when the platform can't be told. */
+  async logout(): Promise<void> {
+    await this.http.fetch(getLogoutUrl(), { method: "POST", credentials: "include" }).catch(() => null);
+    await this.clearPlatformCookies();
+  }
+
+  async clearPlatformCookies(): Promise<void> {
+    try {
+      for (const cookie of await this.cookies.get({ domain: getPlatformCookieDomain() })) {
+        const scheme = cookie.secure ? "https" : "http";
+        const host = cookie.domain.replace(/^\./, "");
+        await this.cookies.remove(`${scheme}://${host}${cookie.path || "/"}`, cookie.name);
+      }
+    } catch {
+      // What is left ends with the session at the platform.
+    }
+  }
+
+  private post(url: string, body: object): Promise<HttpResponse> {
+    return this.http.fetch(url, {
+      method: "POST",
+      headers: { "Content-Type": "application/json" },
+      body: JSON.stringify(body),
+      credentials: "include",
+    });
+  }
+}

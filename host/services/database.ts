@@ -1,0 +1,81 @@
+import { readFileSync, renameSync } from "node:fs";
+import { isBareIdentifier } from "../../shared/bareIdentifier";
+import type { DownloadedProject } from "../../shared/downloadedProject";
+import { replaceFileSync } from "../lib/replaceFile";
+import type { UserData } from "../lib/userData";
+
+/** The list of projects kept for offline use, one file that is read and written whole. */
+export class DownloadedRegistry {
+  constructor(private readonly userData: UserData) {}
+
+  getAll(): DownloadedProject[] {
+    return this.readDb();
+  }
+
+  /** Stores a record in the place of the project's old one, or at the end. */
+  upsert(project: DownloadedProject): void {
+    if (!isBareIdentifier(project?.uuid)) {
+      throw new Error("Refusing a project id that is not a bare identifier");
+    }
+    this.change((projects) => {
+      const index = projects.findIndex(({ uuid }) => uuid === project.uuid);
+      return index < 0 ? [...projects, project] : projects.with(index, project);
+    });
+  }
+
+  remove(uuid: string): void {
+    this.change((projects) => projects.filter((project) => project.uuid !== uuid));
+  }
+
+  clearAll(): void {
+    this.writeDb([]);
+  }
+
+  replaceAll(projects: readonly DownloadedProject[]): void {
+    this.writeDb(projects);
+  }
+
+  /** The stored records; none when they can't be read. */
+  readDb(): DownloadedProject[] {
+    try {
+      return this.load() ?? [];
+    } catch {
+      return [];
+    }
+  }
+
+  writeDb(projects: readonly DownloadedProject[]): void {
+    replaceFileSync(this.userData.dbPath(), JSON.stringify(projects, null, 2));
+  }
+
+  /** Unlike a mere look, a change must not take a list that can't be read for an empty one. */
+  private change(update: (projects: DownloadedProject[]) => DownloadedProject[]): void {
+    const projects = this.load();
+    if (projects === null) this.setDamagedFileAside();
+    this.writeDb(update(projects ?? []));
+  }
+
+  /** Null when the file holds something else than a list. */
+  private load(): DownloadedProject[] | null {
+    let text: string;
+    try {
+      text = readFileSync(this.userData.dbPath(), "utf8");
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === "ENOENT") return [];
+      throw error;
+    }
+    try {
+      const stored: unknown = JSON.parse(text);
+      return Array.isArray(stored) ? stored : null;
+    } catch {
+      return null;
+    }
+  }
+
+  private setDamagedFileAside(): void {
+    const path = this.userData.dbPath();
+    const kept = `${path}.damaged-${Date.now()}`;
+    renameSync(path, kept);
+    console.warn(`[downloads] the list of downloaded projects was damaged; it is kept as ${kept}`);
+  }
+}
