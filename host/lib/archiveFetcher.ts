@@ -1,0 +1,165 @@
+import {
+  archiveFetchCredentials,
+  listSharedProjectArchiveEntries,
+  parseSharedProjectPayload,
+  type SharedProjectPayload,
+} from "../../shared/qelt3/fromSharedProject";
+import type { HttpClient, HttpResponse } from "../shell/hostShell";
+import { assertFetchableUrl, summarizeDownloadUrl } from "./fetchableUrl";
+import { type StoredZipEntry, storedZip } from "./storedZip";
+
+/** A project archive on its way here. */
+export interface IncomingArchive {
+  readonly chunks: AsyncIterable<Uint8Array>;
+  /** Its length, when the sender tells. */
+  readonly size?: number;
+  /** Built here from the project's description, or received as it is. */
+  readonly origin: "built" | "received";
+}
+
+const MAX_INDIRECTIONS = 2;
+const MAX_REDIRECTS = 20;
+const REDIRECTS: ReadonlySet<number> = new Set([301, 302, 303, 307, 308]);
+const ZIP_SIGNATURE = [0x50, 0x4b, 0x03, 0x04];
+
+const isZipBuffer = (bytes: Uint8Array): boolean => ZIP_SIGNATURE.every((byte, i) => bytes[i] === byte);
+
+/** A body's chunks, the first of which is long enough to show a signature. */
+async function* chunksOf({ body }: HttpResponse): AsyncGenerator<Uint8Array, void> {
+  let head: Uint8Array | null = new Uint8Array();
+  for await (const chunk of body ?? []) {
+    if (head === null) {
+      yield chunk;
+      continue;
+    }
+    head = head.length === 0 ? chunk : Buffer.concat([head, chunk]);
+    if (head.length < ZIP_SIGNATURE.length) continue;
+    yield head;
+    head = null;
+  }
+  if (head !== null) yield head;
+}
+
+async function* joined(first: Uint8Array, rest: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
+  yield first;
+  yield* rest;
+}
+
+async function collect(chunks: AsyncIterable<Uint8Array>): Promise<Uint8Array[]> {
+  const collected: Uint8Array[] = [];
+  for await (const chunk of chunks) collected.push(chunk);
+  return collected;
+}
+
+async function previewOf(response: HttpResponse, length: number): Promise<string> {
+  const text = await response.text().catch(() => "");
+  return text.slice(0, length).replace(/\s+/g, " ").trim() || "(empty)";
+}
+
+/** The address that a JSON record names as the place of the archive. */
+function namedUrl(text: string): string | null {
+  try {
+    const record = JSON.parse(text);
+    const url = record?.url || record?.downloadUrl;
+    return typeof url === "string" && /^https?:\/\//i.test(url) ? url : null;
+  } catch {
+    return null;
+  }
+}
+
+/** Fetches project archives and what they are made of from the addresses that the platform names. */
+export class ArchiveFetcher {
+  constructor(private readonly http: HttpClient) {}
+
+  /** Finds the archive that an address leads to: itself, another address, or a description to build it from. */
+  async fetchArchive(url: string, depth = 0): Promise<IncomingArchive> {
+    if (depth > MAX_INDIRECTIONS) throw new Error("Download redirection depth exceeded");
+    const response = await this.request(url);
+    if (!response.ok) {
+      const { status, statusText, headers } = response;
+      const { host, path } = summarizeDownloadUrl(url);
+      const contentType = headers.get("content-type");
+      const bodyPreview = await previewOf(response, 400);
+      const details = { status, statusText, depth, host, path, contentType, bodyPreview };
+      console.error("[download:qelt3] archive HTTP error", details);
+      throw new Error(`Download failed: ${status} ${host}${path}`);
+    }
+
+    const chunks = chunksOf(response);
+    const head = (await chunks.next()).value ?? new Uint8Array();
+    if (isZipBuffer(head)) {
+      const size = Number(response.headers.get("content-length")) || undefined;
+      return { chunks: joined(head, chunks), size, origin: "received" };
+    }
+
+    const text = Buffer.concat([head, ...(await collect(chunks))])
+      .toString()
+      .trim();
+    if (/^https?:\/\/\S+$/i.test(text)) return this.fetchArchive(text, depth + 1);
+    const sharedProject = parseSharedProjectPayload(text);
+    if (sharedProject) return { chunks: this.buildZipFromSharedProject(sharedProject), origin: "built" };
+    const next = namedUrl(text);
+    if (next) return this.fetchArchive(next, depth + 1);
+    throw new Error("Downloaded payload is not a valid .qelt3 archive (expected ZIP header)");
+  }
+
+  /** The description of a shared project from the first address that gives one. */
+  async fetchSharedProjectSnapshot(urls: readonly string[]): Promise<SharedProjectPayload | null> {
+    for (const url of urls) {
+      const sharedProject = await this.fetchSnapshot(url).catch(() => null);
+      if (sharedProject) return sharedProject;
+    }
+    return null;
+  }
+
+  private async fetchSnapshot(url: string): Promise<SharedProjectPayload | null> {
+    const response = await this.request(url);
+    const parts: Uint8Array[] = [];
+    for await (const chunk of chunksOf(response)) {
+      if (!response.ok || (parts.length === 0 && isZipBuffer(chunk))) return null;
+      parts.push(chunk);
+    }
+    return parseSharedProjectPayload(Buffer.concat(parts).toString());
+  }
+
+  private buildZipFromSharedProject(sharedProject: SharedProjectPayload): AsyncIterable<Uint8Array> {
+    return storedZip(this.archiveEntries(sharedProject));
+  }
+
+  private async *archiveEntries(sharedProject: SharedProjectPayload): AsyncGenerator<StoredZipEntry> {
+    const { nodeFiles, binaryUrls } = listSharedProjectArchiveEntries(sharedProject);
+    yield { name: "binaries/", chunks: [] };
+    yield { name: "nodes/", chunks: [] };
+    // Of nodes that share an id the last one counts, in the place of the first.
+    for (const [id, contents] of new Map(nodeFiles.map((file) => [file.id, file.contents]))) {
+      yield { name: `nodes/${id}`, chunks: [Buffer.from(contents)] };
+    }
+    for (const [id, url] of binaryUrls) {
+      yield { name: `binaries/${id}`, chunks: await this.fetchBinary(url) };
+    }
+  }
+
+  private async fetchBinary(url: string): Promise<Uint8Array[]> {
+    const response = await this.request(url);
+    if (response.ok) return collect(chunksOf(response));
+    const { status } = response;
+    const { host, path } = summarizeDownloadUrl(url);
+    const bodyPreview = await previewOf(response, 240);
+    console.error("[download:qelt3] binary HTTP error", { status, host, path, bodyPreview });
+    throw new Error(`Failed to fetch binary: ${status} ${host}${path}`);
+  }
+
+  /** Follows redirects itself: every address on the way is checked, and gets the cookies only if they are its own. */
+  private async request(url: string): Promise<HttpResponse> {
+    for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
+      assertFetchableUrl(url);
+      const credentials = archiveFetchCredentials(url);
+      const response = await this.http.fetch(url, { credentials, redirect: "manual" });
+      const location = REDIRECTS.has(response.status) ? response.headers.get("location") : null;
+      if (!location) return response;
+      await response.body?.cancel();
+      url = new URL(location, url).href;
+    }
+    throw new Error("Download redirection depth exceeded");
+  }
+}

@@ -1,0 +1,156 @@
+import { randomUUID } from "node:crypto";
+import { createWriteStream, readdirSync, rmSync, statSync } from "node:fs";
+import { readFile, rename, rm } from "node:fs/promises";
+import { basename, dirname, extname, isAbsolute, join, relative, resolve } from "node:path";
+import { pipeline } from "node:stream/promises";
+import {
+  qelt3ArchiveHasUnboundVariableCustomizers,
+  qelt3ArchiveMissingSnapshotCustomizers,
+  rejectUnboundCustomizerZip,
+} from "../../shared/qelt3/unboundCustomizers";
+import { ArchiveFetcher } from "../lib/archiveFetcher";
+import { collectBytes, withFileSource } from "../lib/bytes";
+import { isProjectFileExtension, PROJECT_FILE_EXTENSIONS } from "../lib/constants";
+import type { UserData } from "../lib/userData";
+import type { HttpClient } from "../shell/hostShell";
+
+/** Ends the names of archives that are still arriving; nothing serves files of this kind. */
+const UNFINISHED = ".part";
+const WRITE_AHEAD = 1024 * 1024;
+
+/** Downloads project archives and keeps them in the projects folder. */
+export class ProjectFiles {
+  private readonly fetcher: ArchiveFetcher;
+  private readonly arriving = new Set<string>();
+
+  constructor(
+    http: HttpClient,
+    private readonly userData: UserData,
+  ) {
+    this.fetcher = new ArchiveFetcher(http);
+  }
+
+  /** Stores a project's archive and answers its path. An older one stays until the new one is whole. */
+  async downloadProject(uuid: string, url: string): Promise<string> {
+    const path = this.userData.projectFilePath(uuid, ".qelt3");
+    const unfinished = `${path}.${randomUUID()}${UNFINISHED}`;
+    this.arriving.add(unfinished);
+    try {
+      const { chunks, origin } = await this.fetcher.fetchArchive(url);
+      await pipeline(chunks, createWriteStream(unfinished, { flush: true, highWaterMark: WRITE_AHEAD }));
+      if (origin === "received") await withFileSource(unfinished, rejectUnboundCustomizerZip);
+      await rename(unfinished, path);
+      return path;
+    } finally {
+      await rm(unfinished, { force: true });
+      this.arriving.delete(unfinished);
+    }
+  }
+
+  /** The bytes of an archive for one showing; nothing is stored. */
+  async fetchProjectBuffer(url: string): Promise<Uint8Array<ArrayBuffer>> {
+    const { chunks, size, origin } = await this.fetcher.fetchArchive(url);
+    const bytes = await collectBytes(chunks, size);
+    if (origin === "received") await rejectUnboundCustomizerZip(bytes);
+    return bytes;
+  }
+
+  /** The absolute path of a stored archive, when it is a file inside the projects folder. */
+  resolveDownloadedArchivePath(localFilePath: unknown): string | null {
+    if (typeof localFilePath !== "string" || localFilePath.trim() === "") return null;
+    const folder = this.userData.getProjectDir();
+    const path = resolve(folder, localFilePath.trim());
+    const inside = relative(folder, path);
+    if (inside.startsWith("..") || isAbsolute(inside)) return null;
+    try {
+      return statSync(path).isFile() ? path : null;
+    } catch {
+      return null;
+    }
+  }
+
+  localDownloadFilePresent(localFilePath: unknown): boolean {
+    return this.resolveDownloadedArchivePath(localFilePath) !== null;
+  }
+
+  async localArchiveHasUnboundVariableCustomizers(localFilePath: string): Promise<boolean> {
+    const path = this.resolveDownloadedArchivePath(localFilePath);
+    if (path === null) return false;
+    return withFileSource(path, qelt3ArchiveHasUnboundVariableCustomizers).catch(() => false);
+  }
+
+  /** Whether the archive lacks customizers that the project has by now. */
+  async localArchiveMissingSnapshotCustomizers(
+    localFilePath: string,
+    snapshotUrls: readonly string[],
+  ): Promise<boolean> {
+    const path = this.resolveDownloadedArchivePath(localFilePath);
+    if (path === null || !Array.isArray(snapshotUrls)) return false;
+    const snapshot = await this.fetcher.fetchSharedProjectSnapshot(snapshotUrls);
+    if (snapshot === null) return false;
+    return withFileSource(path, (archive) => qelt3ArchiveMissingSnapshotCustomizers(archive, snapshot)).catch(
+      () => false,
+    );
+  }
+
+  /** Deletes a project's files; a stored path counts only when it names one of them. */
+  async deleteProject(uuid: string, localFilePath?: string): Promise<void> {
+    const folder = this.userData.getProjectDir();
+    const stored = localFilePath ? resolve(folder, localFilePath) : "";
+    const isOwn = dirname(stored) === folder && basename(stored).startsWith(`${uuid}.`);
+    const usual = PROJECT_FILE_EXTENSIONS.map((ext) => this.userData.projectFilePath(uuid, ext));
+    for (const path of new Set(isOwn ? [stored, ...usual] : usual)) await rm(path, { force: true });
+  }
+
+  async readLocalProjectBase64ByViewerUrl(viewerUrl: string): Promise<string> {
+    const fileName = requestedFileName(viewerUrl);
+    const safeName = basename(fileName);
+    if (safeName === "" || safeName !== fileName || safeName.includes("..")) {
+      throw new Error("Unsafe local viewer filename");
+    }
+    const extension = extname(safeName).toLowerCase();
+    if (!isProjectFileExtension(extension)) {
+      throw new Error(`Unsupported local viewer extension: ${extension || "(none)"}`);
+    }
+    try {
+      return await readFile(join(this.userData.getProjectDir(), safeName), "base64");
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
+      throw new Error(`Local project file missing: ${safeName}`);
+    }
+  }
+
+  removeAllProjectFilesInDirectory(): void {
+    this.removeFiles(() => true);
+  }
+
+  /** Deletes what downloads left behind that were cut off with the process. */
+  removeUnfinishedDownloads(): void {
+    this.removeFiles((name) => name.endsWith(UNFINISHED));
+  }
+
+  /** Deletes files of the projects folder, except those that are just arriving. */
+  private removeFiles(isWanted: (name: string) => boolean): void {
+    const folder = this.userData.getProjectDir();
+    for (const entry of readdirSync(folder, { withFileTypes: true })) {
+      const path = join(folder, entry.name);
+      if (!entry.isFile() || !isWanted(entry.name) || this.arriving.has(path)) continue;
+      try {
+        rmSync(path);
+      } catch {
+        // One file that can't be deleted keeps none of the others.
+      }
+    }
+  }
+}
+
+/** The file that a viewer address names: its host and path, less the customary folder. */
+function requestedFileName(viewerUrl: string): string {
+  try {
+    const { protocol, host, pathname } = new URL(viewerUrl);
+    if (protocol !== "local-qelt3:") throw new Error(`Unsupported protocol: ${protocol}`);
+    return (host + pathname).replace(/^\/+/, "").replace(/^projects\/+/, "");
+  } catch (error) {
+    throw new Error(`Invalid local viewer URL: ${(error as Error).message}`);
+  }
+}

@@ -1,0 +1,22 @@
+import type { DownloadedProject } from "../../shared/downloadedProject";
+import type { DownloadedRegistry } from "./database";
+import type { ProjectFiles } from "./files";
+
+/** The downloaded projects whose archive is still there; the others are dropped from the registry. */
+export function getSyncedDownloadedProjects(
+  registry: DownloadedRegistry,
+  files: ProjectFiles,
+): DownloadedProject[] {
+  const stored = registry.getAll();
+  files.removeUnfinishedDownloads();
+  const present = stored.filter(({ localFilePath }) => files.localDownloadFilePresent(localFilePath));
+  if (present.length < stored.length) {
+    try {
+      registry.replaceAll(present);
+    } catch (error) {
+      // The answer holds all the same, and the next listing tries again.
+      console.warn("[downloads] the list of downloaded projects could not be stored", error);
+    }
+  }
+  return present;
+}

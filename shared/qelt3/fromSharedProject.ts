@@ -1,0 +1,184 @@
+import { PLATFORM_DOMAIN } from "../platformDomain";
+import { isHttpUrl } from "../url/external";
+import { isNonEmptyText, isRecord, type Json, nodeGraphIds, nodeIdList } from "./ids";
+
+/** A published project as the platform describes it. Only its outline is checked; every other field may be anything. */
+export interface SharedProjectPayload extends Json {
+  readonly id: string;
+  readonly nodes: readonly unknown[];
+  readonly scene?: object | null;
+}
+
+export interface SharedProjectNode extends Json {
+  readonly id: string;
+}
+
+export interface SharedProjectArchiveEntries {
+  /** The node entries, the project's own first. */
+  readonly nodeFiles: { readonly id: string; readonly contents: string }[];
+  /** Where each binary is fetched from. */
+  readonly binaryUrls: ReadonlyMap<string, string>;
+}
+
+type NodesById = ReadonlyMap<string, SharedProjectNode>;
+
+export function isSharedProjectPayload(value: unknown): value is SharedProjectPayload {
+  if (!isRecord(value)) return false;
+  const { id, nodes, scene } = value;
+  return typeof id === "string" && Array.isArray(nodes) && (scene === undefined || typeof scene === "object");
+}
+
+/** The payload itself, or the one that a record wraps. */
+export function asSharedProjectPayload(value: unknown): SharedProjectPayload | null {
+  if (!isRecord(value)) return null;
+  const candidates = [value, value.data, value.sharedProject, value.payload];
+  return candidates.find(isSharedProjectPayload) ?? null;
+}
+
+export function parseSharedProjectPayload(text: string): SharedProjectPayload | null {
+  const json = text.trim();
+  if (json === "" || /^https?:\/\//i.test(json)) return null;
+  try {
+    return asSharedProjectPayload(JSON.parse(json));
+  } catch {
+    return null;
+  }
+}
+
+/** The nodes that can be archived: those with an id. */
+export function sharedProjectNodes(sharedProject: SharedProjectPayload): SharedProjectNode[] {
+  return sharedProject.nodes.filter(
+    (node): node is SharedProjectNode => isRecord(node) && isNonEmptyText(node.id),
+  );
+}
+
+/** Binaries are named by the last part of their path; the query only signs the address. */
+export function binaryIdFromUrl(url: string): string {
+  const [address] = url.split("?", 1);
+  return address.slice(address.lastIndexOf("/") + 1) || address;
+}
+
+/** The ids of a node's binaries. Addresses go into `uniqueBinaryUrls`, the first one met for each id. */
+export function collectBinaryIds(node: Json, uniqueBinaryUrls: Map<string, string>): string[] {
+  const more = isRecord(node.data) ? node.data.binaryUrls : undefined;
+  const ids = new Set<string>();
+  for (const binary of [node.binaries, more].filter(Array.isArray).flat(1)) {
+    if (!isNonEmptyText(binary)) continue;
+    const isUrl = isHttpUrl(binary);
+    const id = isUrl ? binaryIdFromUrl(binary) : binary;
+    if (id === "" || ids.has(id)) continue;
+    ids.add(id);
+    if (isUrl && !uniqueBinaryUrls.has(id)) uniqueBinaryUrls.set(id, binary);
+  }
+  return [...ids];
+}
+
+export function lightmapTextureIsArchived(node: Json, pbrMaterial: Json, nodesById: NodesById): boolean {
+  const config = pbrMaterial.lightmapTextureConfig;
+  const index = isRecord(config) ? config.imageDependencyIdx : undefined;
+  if (typeof index !== "number" || index < 0) return false;
+  const texture = nodesById.get(nodeGraphIds(node, "nodeDependencies")[index]);
+  return Array.isArray(texture?.binaries) && texture.binaries.some(isNonEmptyText);
+}
+
+/** A copy of the node's data in which a lightmap whose picture was never baked is turned off. */
+export function sanitizeNodeDataForArchive(node: Json, nodesById: NodesById): Json {
+  if (!isRecord(node.data)) return {};
+  const data = { ...node.data };
+  if (node.category !== "material" || !isRecord(data.pbrMaterial)) return data;
+  const pbrMaterial = { ...data.pbrMaterial };
+  if (pbrMaterial.lightmapEnabled === true && !lightmapTextureIsArchived(node, pbrMaterial, nodesById)) {
+    console.warn("[download:qelt3] dropping lightmap without baked texture data");
+    pbrMaterial.lightmapEnabled = false;
+  }
+  return { ...data, pbrMaterial };
+}
+
+const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+
+export function serializeNodeFile(
+  node: SharedProjectNode,
+  nodesById: NodesById,
+  binaryIds: readonly string[],
+): string {
+  const nodeDependencies = nodeGraphIds(node, "nodeDependencies");
+  const referenceDependencies = nodeGraphIds(node, "referenceDependencies");
+  const type = typeof node.type === "string" ? node.type : undefined;
+  const data = sanitizeNodeDataForArchive(node, nodesById);
+  return JSON.stringify({
+    id: node.id,
+    category: isNonEmptyText(node.category) ? node.category : type,
+    name: node.name,
+    description: node.description,
+    data: {
+      ...data,
+      nodeDependencies,
+      referenceDependencies,
+      ...(type !== undefined && typeof data.type !== "string" && { type }),
+    },
+    files: listOf(node.files),
+    libraryItem: Boolean(node.libraryItem),
+    forkedFromId: node.forkedFromId,
+    nodeDependencies,
+    binaryDependencies: binaryIds,
+    referenceDependencies,
+  });
+}
+
+export function serializeProjectFile(
+  sharedProject: SharedProjectPayload,
+  allBinaryIds: readonly string[],
+): string {
+  const { id, name, description, scene, keywords, picture, files, credits, settings } = sharedProject;
+  return JSON.stringify({
+    id,
+    category: "project",
+    name: name || "Project",
+    description: description || "",
+    data: scene ?? {},
+    keywords: listOf(keywords),
+    thumbnails: picture ? [picture] : [],
+    published: [],
+    files: listOf(files),
+    screenshots: [],
+    credits: listOf(credits),
+    nodeDependencies: isRecord(scene) ? nodeIdList(scene.nodeDependencies) : [],
+    binaryDependencies: allBinaryIds,
+    referenceDependencies: [],
+    zintaraSettings: settings ?? undefined,
+  });
+}
+
+/** What the archive of a shared project holds: one text a node, and the binaries to fetch. */
+export function listSharedProjectArchiveEntries(
+  sharedProject: SharedProjectPayload,
+): SharedProjectArchiveEntries {
+  const allNodes = sharedProjectNodes(sharedProject);
+  const nodesById = new Map(allNodes.map((node) => [node.id, node]));
+  const binaryUrls = new Map<string, string>();
+  const nodeFiles = allNodes
+    .filter(({ id }) => id !== sharedProject.id) // the payload itself describes the project
+    .map((node) => ({
+      id: node.id,
+      contents: serializeNodeFile(node, nodesById, collectBinaryIds(node, binaryUrls)),
+    }));
+  const project = {
+    id: sharedProject.id,
+    contents: serializeProjectFile(sharedProject, [...binaryUrls.keys()]),
+  };
+  return { nodeFiles: [project, ...nodeFiles], binaryUrls };
+}
+
+/** Shared projects are public there, and signed-in requests are refused. */
+export function isPublicOrbidenCdnHost(hostname: string): boolean {
+  const host = hostname.toLowerCase();
+  return host.startsWith("public.") && host.endsWith(`.${PLATFORM_DOMAIN}`);
+}
+
+/** The session's cookies go to the platform only. */
+export function archiveFetchCredentials(url: string): "include" | "omit" {
+  if (!URL.canParse(url)) return "omit";
+  const { hostname } = new URL(url);
+  const ofPlatform = hostname === PLATFORM_DOMAIN || hostname.endsWith(`.${PLATFORM_DOMAIN}`);
+  return ofPlatform && !isPublicOrbidenCdnHost(hostname) ? "include" : "omit";
+}
