@@ -1,0 +1,68 @@
+import { SerializationError } from "./serializationError";
+
+export type BinaryData = Blob | ArrayBuffer | ArrayBufferView<ArrayBuffer>;
+
+/** The bytes behind a buffer or a view of one, not copied. */
+export function bytesOf(data: ArrayBuffer | ArrayBufferView<ArrayBuffer>): Uint8Array<ArrayBuffer> {
+  return ArrayBuffer.isView(data)
+    ? new Uint8Array(data.buffer, data.byteOffset, data.byteLength)
+    : new Uint8Array(data);
+}
+
+/** The bytes of stored data that should be binary; `label` says whose they are when they are not. */
+export async function toBinaryBytes(data: unknown, label: string): Promise<Uint8Array<ArrayBuffer>> {
+  if (data === null || data === undefined) throw new SerializationError(`${label}: binary data is missing`);
+  if (data instanceof Blob) return new Uint8Array(await data.arrayBuffer());
+  if (data instanceof ArrayBuffer || ArrayBuffer.isView(data))
+    return bytesOf(data as ArrayBuffer | ArrayBufferView<ArrayBuffer>);
+  throw new SerializationError(`${label}: binary data is not a Blob or ArrayBuffer`);
+}
+
+export function concatUint8Arrays(arrays: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
+  const all = new Uint8Array(arrays.reduce((length, array) => length + array.length, 0));
+  let offset = 0;
+  for (const array of arrays) {
+    all.set(array, offset);
+    offset += array.length;
+  }
+  return all;
+}
+
+/** Whether two blobs hold the same bytes; a missing one equals nothing. */
+export async function blobsEqual(a: Blob | null | undefined, b: Blob | null | undefined): Promise<boolean> {
+  if (!a || !b) return false;
+  if (a === b) return true;
+  if (a.size !== b.size) return false;
+  const [first, second] = (await Promise.all([a.arrayBuffer(), b.arrayBuffer()])).map(bytesOf);
+  return first.every((byte, i) => byte === second[i]);
+}
+
+export function arrayBufferToObject(bytes: ArrayBuffer | ArrayBufferView<ArrayBuffer>): unknown {
+  return JSON.parse(new TextDecoder().decode(bytes));
+}
+
+function decodeBase64(base64: string): Uint8Array<ArrayBuffer> {
+  const characters = atob(base64);
+  const bytes = new Uint8Array(characters.length);
+  for (let i = 0; i < bytes.length; i++) bytes[i] = characters.charCodeAt(i);
+  return bytes;
+}
+
+/** The bytes of a Base64 data URL. */
+export function base64ToBinaryConvert(dataUrl: string): Uint8Array<ArrayBuffer> {
+  return decodeBase64(dataUrl.slice(dataUrl.indexOf(",") + 1));
+}
+
+/** A blob of bare Base64 text. */
+export function base64ToBlob(base64: string, type = ""): Blob {
+  return new Blob([decodeBase64(base64)], { type });
+}
+
+export function blobToDataUrl(blob: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(reader.result as string);
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(blob);
+  });
+}

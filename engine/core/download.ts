@@ -1,0 +1,31 @@
+import { getExtensionFromFileName } from "./fileNames";
+import { getExtFromMimeType } from "./fileTypes";
+
+/** Time for the browser to take over a blob before its address is released. */
+const RELEASE_DELAY_MS = 1000;
+
+export function downloadUrl(url: string, name = ""): void {
+  const link = document.createElement("a");
+  link.href = url;
+  link.download = name;
+  document.body.appendChild(link);
+  link.click();
+  link.remove();
+}
+
+/** Downloads a blob under its name, completed by the extension of the blob's type. */
+export function downloadBlob(blob: Blob, name = ""): void {
+  const extension = getExtFromMimeType(blob.type);
+  const isComplete = name === "" || `.${getExtensionFromFileName(name)}` === extension;
+  const url = URL.createObjectURL(blob);
+  downloadUrl(url, isComplete ? name : name + extension);
+  setTimeout(() => URL.revokeObjectURL(url), RELEASE_DELAY_MS);
+}
+
+export async function checkAssetExists(url: string): Promise<boolean> {
+  try {
+    return (await fetch(url, { method: "HEAD" })).status === 200;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,97 @@
+/** What file pickers accept, as extensions without a dot. */
+export const FILE_FORMATS_3D = {
+  array: ["fbx", "glb", "gltf", "obj", "stl", "dae"],
+  label: "Upload 3D Model",
+} as const;
+export const FILE_FORMATS_IMAGE = {
+  array: ["jpeg", "jpg", "jpe", "png", "tga", "webp", "avif"],
+} as const;
+export const FILE_FORMATS_IMAGE_SVG = { array: [...FILE_FORMATS_IMAGE.array, "svg"] } as const;
+
+const ZIP_TYPES: ReadonlySet<string> = new Set([
+  "application/zip",
+  "application/x-zip",
+  "application/x-zip-compressed",
+  "application/x-compress",
+  "application/x-compressed",
+  "multipart/x-zip",
+]);
+
+/** Types by the first four bytes of the content. */
+const TYPE_BY_SIGNATURE: ReadonlyMap<number, string> = new Map([
+  [0x89504e47, "image/png"],
+  [0x47494638, "image/gif"],
+  [0x25504446, "application/pdf"],
+  [0x3c3f786d, "image/svg+xml"], // "<?xm"
+  [0x3c737667, "image/svg+xml"], // "<svg"
+  [0xffd8ffdb, "image/jpeg"],
+  [0xffd8ffe0, "image/jpeg"],
+  [0xffd8ffe1, "image/jpeg"],
+  [0x504b0304, "application/zip"],
+]);
+
+/** The types given to imported files. Stored projects hold them, so the odd ones stay. */
+const TYPE_BY_EXTENSION: ReadonlyMap<string, string> = new Map([
+  [".apng", "image/apng"],
+  [".bmp", "image/bmp"],
+  [".gif", "image/gif"],
+  [".jpg", "image/jpg"],
+  [".jpeg", "image/jpg"],
+  [".jfif", "image/jpg"],
+  [".pjpeg", "image/jpg"],
+  [".pjp", "image/jpg"],
+  [".png", "image/png"],
+  [".svg", "image/svg+xml"],
+  [".tif", "image/tiff"],
+  [".tiff", "image/tiff"],
+  [".webp", "image/webp"],
+  [".zip", "image/zip"],
+  [".pdf", "image/pdf"],
+  [".otf", "font/otf"],
+  [".ttf", "font/ttf"],
+  [".woff", "font/woff"],
+  [".json", "application/json"],
+]);
+
+const EXTENSION_BY_TYPE: ReadonlyMap<string, string> = new Map([
+  ["image/png", ".png"],
+  ["image/gif", ".gif"],
+  ["image/jpeg", ".jpg"],
+  ["image/svg+xml", ".svg"],
+  ["application/zip", ".zip"],
+  ["application/pdf", ".pdf"],
+  ["application/json", ".json"],
+  ["font/otf", ".otf"],
+  ["font/ttf", ".ttf"],
+  ["font/woff", ".woff"],
+  ["image/vnd.radiance", ".hdr"],
+]);
+
+export function isZipFile(file: Blob): boolean {
+  return ZIP_TYPES.has(file.type);
+}
+
+/** The type that the content's first bytes tell; what tells nothing counts as JSON, and too little as no type. */
+export function getImageArraybufferMimeType(bytes: ArrayBuffer): string {
+  if (bytes.byteLength < 4) return "";
+  return TYPE_BY_SIGNATURE.get(new DataView(bytes).getUint32(0)) ?? "application/json";
+}
+
+/** As `getImageArraybufferMimeType`; a blob that can't be read has no type. */
+export async function getImageBlobMimeType(blob: Blob): Promise<string> {
+  try {
+    return getImageArraybufferMimeType(await blob.slice(0, 4).arrayBuffer());
+  } catch {
+    return "";
+  }
+}
+
+/** The extension comes with its dot, in either case. */
+export function getMimeTypeFromExt(ext: string): string | null {
+  return TYPE_BY_EXTENSION.get(ext.toLowerCase()) ?? null;
+}
+
+/** The extension with its dot; the empty text for types without one. */
+export function getExtFromMimeType(type: string): string {
+  return EXTENSION_BY_TYPE.get(type) ?? "";
+}

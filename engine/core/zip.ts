@@ -1,0 +1,111 @@
+import { decompressSync, unzipSync, Zip, ZipDeflate } from "fflate";
+import { deflateRaw } from "pako";
+import { type BinaryData, bytesOf, concatUint8Arrays, toBinaryBytes } from "./binary";
+import { type FileData, NamedBlob } from "./files";
+import { yieldToPage } from "./yieldToPage";
+
+/** How many bytes are packed or unpacked at a time; the page gets its turn in between. */
+const SLICE_SIZE = 4 * 1024 * 1024;
+
+/** One time for all entries: equal files give equal archives. */
+const ENTRY_TIME = Date.UTC(2024, 0, 1);
+
+type Bytes = Uint8Array<ArrayBuffer>;
+
+/** Writes entries in the order they are added, which an object of names would not keep for names like "1". */
+class ZipWriter {
+  private readonly chunks: Bytes[] = [];
+  private readonly zip = new Zip((error, chunk) => {
+    if (error) throw error;
+    this.chunks.push(chunk as Bytes);
+  });
+
+  addEntry(name: string, mtime?: number): ZipDeflate {
+    const entry = new ZipDeflate(name, { level: 6 });
+    entry.mtime = mtime;
+    this.zip.add(entry);
+    return entry;
+  }
+
+  finish(type?: string): Blob {
+    this.zip.end();
+    return new Blob(this.chunks, { type });
+  }
+}
+
+/** A ZIP archive of the files; of those with one name the last counts. */
+export async function unifiedZipFilesPromise(files: readonly NamedBlob[]): Promise<Blob> {
+  try {
+    const writer = new ZipWriter();
+    for (const [name, blob] of new Map(files.map((file) => [file.name, file.blob]))) {
+      const entry = writer.addEntry(name, ENTRY_TIME);
+      let end = 0;
+      do {
+        const slice = blob.slice(end, end + SLICE_SIZE);
+        end += SLICE_SIZE;
+        entry.push(new Uint8Array(await slice.arrayBuffer()), end >= blob.size);
+      } while (end < blob.size);
+    }
+    return writer.finish();
+  } catch (error) {
+    console.error("ERROR WHILE ZIPPING:", error);
+    throw error;
+  }
+}
+
+export function zipNamedBuffersSync(buffers: readonly (readonly [bytes: Uint8Array, name: string])[]): Blob {
+  const writer = new ZipWriter();
+  for (const [bytes, name] of buffers) writer.addEntry(name).push(bytes, true);
+  return writer.finish("application/zip");
+}
+
+/** The form in which environment pictures are stored: an archive of the one file. */
+export function createHDRZip({ file, name, extension }: FileData): Promise<Blob> {
+  return unifiedZipFilesPromise([new NamedBlob(file, `${name}.${extension}`)]);
+}
+
+/** The entries of an archive in its order, folders included, without those that macOS adds for itself. */
+export async function unifiedUnzipFile(archive: BinaryData): Promise<NamedBlob[]> {
+  const bytes = await toBinaryBytes(archive, "unifiedUnzipFile");
+  const sizes = new Map<string, number>();
+  unzipSync(bytes, {
+    filter: ({ name, originalSize }) => {
+      if (!name.startsWith("__MACOSX")) sizes.set(name, originalSize);
+      return false;
+    },
+  });
+
+  const entries: NamedBlob[] = [];
+  const slice = new Set<string>();
+  const unpackSlice = () => {
+    const contents = unzipSync(bytes, { filter: ({ name }) => slice.has(name) });
+    for (const name of slice) entries.push(new NamedBlob(new Blob([contents[name]]), name));
+    slice.clear();
+  };
+  let sliceSize = 0;
+  for (const [name, size] of sizes) {
+    if (sliceSize >= SLICE_SIZE) {
+      unpackSlice();
+      sliceSize = 0;
+      await yieldToPage();
+    }
+    slice.add(name);
+    sliceSize += size;
+  }
+  unpackSlice();
+  return entries;
+}
+
+/** One raw DEFLATE stream of all buffers. Stored geometries are named by the hash of these bytes. */
+export function unifiedZipFileBuffers(
+  buffers: readonly (ArrayBuffer | ArrayBufferView<ArrayBuffer>)[],
+  level: 4 | 6 = 6,
+): Uint8Array<ArrayBuffer> {
+  return deflateRaw(concatUint8Arrays(buffers.map(bytesOf)), { level }) as Bytes;
+}
+
+/** Inflates a raw, zlib or gzip stream. */
+export function unifiedUnzipBuffer(compressed: ArrayBuffer | ArrayBufferView<ArrayBuffer>): ArrayBuffer {
+  const bytes = decompressSync(bytesOf(compressed)) as Bytes;
+  return bytes.byteLength === bytes.buffer.byteLength ? bytes.buffer : bytes.slice().buffer;
+}
