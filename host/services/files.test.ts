@@ -1,0 +1,259 @@
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
+import type { ServerResponse } from "node:http";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { strFromU8, strToU8, type UnzipFileInfo, unzipSync, zipSync } from "fflate";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { UserData } from "../lib/userData";
+import { ProjectFiles } from "./files";
+import { startTestServer, type TestServer } from "./testServer";
+
+/** What the network answers: a text or bytes with status 200, a status alone, or anything by hand. */
+type Answer = string | Uint8Array | number | ((response: ServerResponse) => void);
+let answers: Record<string, Answer>;
+let server: TestServer;
+let root: string;
+let files: ProjectFiles;
+
+const archive = zipSync({ "nodes/a": strToU8('{"id":"a"}') });
+const unbound = zipSync({ "nodes/s": strToU8('{"data":{"type":"SLIDER","settings":{"variableIdx":0}}}') });
+const redirect = (location: string) => (response: ServerResponse) =>
+  response.writeHead(302, { location }).end("moved");
+
+beforeEach(async () => {
+  answers = {};
+  root = mkdtempSync(join(tmpdir(), "orbiden-files-"));
+  mkdirSync(join(root, "projects"));
+  server = await startTestServer((url, _, response) => {
+    const answer = answers[url.href] ?? 404;
+    if (typeof answer === "function") answer(response);
+    else if (typeof answer === "number") response.writeHead(answer).end(" no\n  luck ");
+    else response.end(answer);
+  });
+  files = new ProjectFiles(server.http, new UserData(root));
+});
+
+afterEach(async () => {
+  await server.close();
+  rmSync(root, { recursive: true });
+});
+
+const stored = (name: string): string => join(root, "projects", name);
+const storedNames = (): string[] => readdirSync(join(root, "projects")).sort();
+const asked = (): string[] => server.requests.map(({ url }) => url);
+
+it("builds an archive from a shared project's description", async () => {
+  answers["https://www.orbiden.example/p"] =
+    '{"id":"P1","name":"","picture":"https://cdn.example/p.png","scene":{"nodeDependencies":["m1"],"x":1},"nodes":[{"id":"P1","category":"project"},{"id":"m1","category":"material","name":"Red","data":{"pbrMaterial":{"lightmapEnabled":true,"lightmapTextureConfig":{"imageDependencyIdx":-1}},"nodeDependencies":["t1"]},"nodeDependencies":[],"binaries":["https://cdn.example/b/abc123?sig=1","def"]}]}';
+  answers["https://cdn.example/b/abc123?sig=1"] = new Uint8Array(200_000).fill(7);
+  const warn = vi.spyOn(console, "warn").mockReturnValue();
+  const path = await files.downloadProject("P1", "https://www.orbiden.example/p");
+  expect(warn).toHaveBeenCalledOnce();
+  warn.mockRestore();
+
+  expect(path).toBe(stored("P1.qelt3"));
+  const entries: UnzipFileInfo[] = [];
+  const contents = unzipSync(readFileSync(path), { filter: (entry) => entries.push(entry) > 0 });
+  expect(entries.map(({ name, compression }) => [name, compression])).toEqual(
+    ["binaries/", "nodes/", "nodes/P1", "nodes/m1", "binaries/abc123"].map((name) => [name, 0]),
+  );
+  expect(contents["binaries/abc123"]).toEqual(answers["https://cdn.example/b/abc123?sig=1"]);
+  expect(strFromU8(contents["nodes/m1"])).toBe(
+    '{"id":"m1","category":"material","name":"Red","data":{"pbrMaterial":{"lightmapEnabled":false,"lightmapTextureConfig":{"imageDependencyIdx":-1}},"nodeDependencies":["t1"],"referenceDependencies":[]},"files":[],"libraryItem":false,"nodeDependencies":["t1"],"binaryDependencies":["abc123","def"],"referenceDependencies":[]}',
+  );
+  expect(strFromU8(contents["nodes/P1"])).toBe(
+    '{"id":"P1","category":"project","name":"Project","description":"","data":{"nodeDependencies":["m1"],"x":1},"keywords":[],"thumbnails":["https://cdn.example/p.png"],"published":[],"files":[],"screenshots":[],"credits":[],"nodeDependencies":["m1"],"binaryDependencies":["abc123"],"referenceDependencies":[]}',
+  );
+});
+
+it("keeps one entry for nodes that share an id, and builds even what lacks a customizer's variable", async () => {
+  const slider = { id: "s", data: { type: "SLIDER", settings: { variableIdx: 0 } } };
+  answers["https://a.example/p"] = JSON.stringify({ id: "P1", nodes: [{ id: "s" }, { id: "t" }, slider] });
+  const contents = unzipSync(await files.fetchProjectBuffer("https://a.example/p"));
+  expect(Object.keys(contents)).toEqual(["binaries/", "nodes/", "nodes/P1", "nodes/s", "nodes/t"]);
+  expect(JSON.parse(strFromU8(contents["nodes/s"])).data.type).toBe("SLIDER");
+  expect(storedNames()).toEqual([]);
+});
+
+it("follows addresses in answers two levels deep", async () => {
+  answers = {
+    "https://a.example/0": "https://a.example/1",
+    "https://a.example/1": " HTTPS://a.example/2?sig=1\n",
+    "https://a.example/2?sig=1": '{"url":"","downloadUrl":"https://a.example/3"}',
+    "https://a.example/3": archive,
+  };
+  const path = await files.downloadProject("p1", "https://a.example/1");
+  expect(readFileSync(path)).toEqual(Buffer.from(archive));
+  expect(server.requests).toHaveLength(3);
+  await expect(files.downloadProject("p1", "https://a.example/0")).rejects.toThrow(
+    "Download redirection depth exceeded",
+  );
+});
+
+it("decides on the cookies anew at every hop", async () => {
+  answers = {
+    "https://www.orbiden.example/a": redirect("/b"),
+    "https://www.orbiden.example/b": redirect("https://storage.example/c?sig=1"),
+    "https://storage.example/c?sig=1": redirect("//public.orbiden.example/d"),
+    "https://public.orbiden.example/d": archive,
+  };
+  expect(await files.fetchProjectBuffer("https://www.orbiden.example/a")).toEqual(archive);
+  expect(server.requests.map(({ credentials }) => credentials)).toEqual([
+    "include",
+    "include",
+    "omit",
+    "omit",
+  ]);
+});
+
+const PRIVATE = "Refusing to download from a loopback or private host";
+it.each<[string, Answer, string | RegExp]>([
+  ["a missing file", 404, "Download failed: 404 a.example:8443/x"],
+  [
+    "a refused binary",
+    '{"id":"P","nodes":[{"id":"n","binaries":["https://b.example/1?sig=s"]}]}',
+    "Failed to fetch binary: 403 b.example/1",
+  ],
+  ["anything else", "<html>", "Downloaded payload is not a valid .qelt3 archive (expected ZIP header)"],
+  ["an empty answer", "", "Downloaded payload is not a valid .qelt3 archive (expected ZIP header)"],
+  ["a damaged archive", archive.subarray(0, 60), "The project archive is damaged"],
+  ["an archive without a customizer's variable", unbound, "Download failed: incomplete customizer archive"],
+  [
+    "a lost connection",
+    (response) => response.writeHead(200, { "content-length": 500 }).write(archive, () => response.destroy()),
+    /terminated/,
+  ],
+  ["a redirect to a private host", redirect("http://169.254.169.254/latest"), PRIVATE],
+  [
+    "a redirect to another scheme",
+    redirect("ftp://a.example/"),
+    "Refusing to download from a non-http(s) URL",
+  ],
+  ["a redirect in circles", redirect("/x?sig=s"), "Download redirection depth exceeded"],
+  ["the address of a private host", "http://[::ffff:7f00:1]/x", PRIVATE],
+])("reports %s and leaves the older archive alone", async (_, answer, message) => {
+  const error = vi.spyOn(console, "error").mockReturnValue();
+  writeFileSync(stored("p1.qelt3"), "old");
+  answers = { "https://a.example:8443/x?sig=s": answer, "https://b.example/1?sig=s": 403 };
+  await expect(files.downloadProject("p1", "https://a.example:8443/x?sig=s")).rejects.toThrow(message);
+  expect(storedNames()).toEqual(["p1.qelt3"]);
+  expect(readFileSync(stored("p1.qelt3"), "utf8")).toBe("old");
+  expect(asked().every((url) => /^https:\/\/[ab]\.example/.test(url))).toBe(true);
+  expect(JSON.stringify(error.mock.calls)).not.toContain("sig=");
+  error.mockRestore();
+});
+
+it("refuses a bad project id before any request", async () => {
+  const message = "Refusing a project id that is not a bare identifier";
+  await expect(files.downloadProject("../p1", "https://a.example/x")).rejects.toThrow(message);
+  await expect(files.deleteProject("a/b", "a/b.zip")).rejects.toThrow(message);
+  expect(asked()).toEqual([]);
+});
+
+it("shows an archive under its name only when it is whole, and clears what a killed process left", async () => {
+  let finish = (): void => {};
+  answers["https://a.example/x"] = (response) => {
+    response.write(archive.subarray(0, 50));
+    finish = () => response.end(archive.subarray(50));
+  };
+  writeFileSync(stored("p1.qelt3"), "old");
+  writeFileSync(stored("p0.qelt3.1.part"), "half");
+  const download = files.downloadProject("p1", "https://a.example/x");
+  await vi.waitFor(() => expect(storedNames()).toHaveLength(3));
+
+  files.removeUnfinishedDownloads();
+  const names = storedNames();
+  expect(names).toEqual(["p1.qelt3", expect.stringMatching(/^p1\.qelt3\..+\.part$/)]);
+  expect(readFileSync(stored("p1.qelt3"), "utf8")).toBe("old");
+  files.removeAllProjectFilesInDirectory();
+  expect(storedNames()).toEqual([names[1]]);
+
+  finish();
+  await download;
+  expect(storedNames()).toEqual(["p1.qelt3"]);
+  expect(readFileSync(stored("p1.qelt3"))).toEqual(Buffer.from(archive));
+});
+
+it("finds stored archives only inside the projects folder", () => {
+  mkdirSync(stored("sub"));
+  writeFileSync(stored("sub/p1.qelt3"), "");
+  writeFileSync(join(root, "outside.qelt3"), "");
+  const cases: [unknown, boolean][] = [
+    [" sub/p1.qelt3 ", true],
+    [stored("sub/p1.qelt3"), true],
+    ["../outside.qelt3", false],
+    [join(root, "outside.qelt3"), false],
+    ["sub", false],
+    ["missing.qelt3", false],
+    ["", false],
+    [undefined, false],
+    [7, false],
+  ];
+  for (const [path, present] of cases)
+    expect([path, files.localDownloadFilePresent(path)]).toEqual([path, present]);
+});
+
+it("deletes a project's own files and no other's", async () => {
+  mkdirSync(stored("sub"));
+  const own = ["p1.qelt3", "p1.glb", "p1.old"];
+  const others = ["p1x.qelt3", "p2.qelt3", "sub"];
+  for (const name of [...own, "p1x.qelt3", "p2.qelt3", "sub/p1.zip"]) writeFileSync(stored(name), "");
+  await files.deleteProject("p1", stored("p2.qelt3"));
+  await files.deleteProject("p1", "sub/p1.zip");
+  expect(storedNames()).toEqual(["p1.old", ...others]);
+  await files.deleteProject("p1", "p1.old");
+  expect(storedNames()).toEqual(others);
+  expect(existsSync(stored("sub/p1.zip"))).toBe(true);
+  files.removeAllProjectFilesInDirectory();
+  expect(storedNames()).toEqual(["sub"]);
+});
+
+it.each([
+  ["local-qelt3://projects/p1.QELT3", "/+8="],
+  ["local-qelt3:///projects//p1.QELT3", "/+8="],
+  ["local-qelt3://projects/p2.glb", new Error("Local project file missing: p2.glb")],
+  ["local-qelt3://projects/p1.txt", new Error("Unsupported local viewer extension: .txt")],
+  ["local-qelt3://projects/p1", new Error("Unsupported local viewer extension: (none)")],
+  ["local-qelt3://projects/sub/p1.zip", new Error("Unsafe local viewer filename")],
+  ["local-qelt3://projects/a..zip", new Error("Unsafe local viewer filename")],
+  ["local-qelt3://projects/", new Error("Unsafe local viewer filename")],
+  ["file:///projects/p1.zip", new Error("Invalid local viewer URL: Unsupported protocol: file:")],
+  ["p1.zip", new Error("Invalid local viewer URL: Invalid URL")],
+])("reads the viewer address %s", async (url, result) => {
+  writeFileSync(stored("p1.QELT3"), new Uint8Array([0xff, 0xef]));
+  const read = files.readLocalProjectBase64ByViewerUrl(url);
+  if (result instanceof Error) await expect(read).rejects.toThrow(result);
+  else expect(await read).toBe(result);
+});
+
+it("checks stored archives without ever failing", async () => {
+  writeFileSync(stored("good.qelt3"), archive);
+  writeFileSync(stored("unbound.qelt3"), unbound);
+  writeFileSync(stored("torn.qelt3"), "PK");
+  const names = ["good.qelt3", "unbound.qelt3", "torn.qelt3", "missing.qelt3"];
+  const hasUnbound = names.map((name) => files.localArchiveHasUnboundVariableCustomizers(name));
+  expect(await Promise.all(hasUnbound)).toEqual([false, true, false, false]);
+
+  answers = {
+    "https://a.example/zip": archive,
+    "https://a.example/snapshot": '{"data":{"id":"P","nodes":[{"id":"v","category":"variable"}]}}',
+  };
+  const urls = [
+    "http://localhost/x",
+    "https://a.example/404",
+    "https://a.example/zip",
+    "https://a.example/snapshot",
+  ];
+  const misses = names.map((name) => files.localArchiveMissingSnapshotCustomizers(name, urls));
+  expect(await Promise.all(misses)).toEqual([true, true, false, false]);
+  expect(await files.localArchiveMissingSnapshotCustomizers("good.qelt3", urls.slice(0, 3))).toBe(false);
+  expect(await files.localArchiveMissingSnapshotCustomizers("good.qelt3", [])).toBe(false);
+});
