@@ -1,0 +1,18 @@
+const RETRY_DELAY_MS = 250;
+
+/** A file of the engine's asset folder. Later attempts go past the browser's cache. */
+export async function fetchAssetBlob(url: string, attempts = 3): Promise<Blob> {
+  const failures: string[] = [];
+  for (let attempt = 1; ; attempt++) {
+    try {
+      const cache = attempt === 1 ? "default" : "reload";
+      const response = await fetch(url, { credentials: "omit", mode: "cors", cache });
+      if (!response.ok) throw new Error(`HTTP ${response.status} for ${url}`);
+      return await response.blob();
+    } catch (error) {
+      failures.push(`#${attempt}: ${error instanceof Error ? error.message : error}`);
+      if (attempt >= attempts) throw new Error(`Failed to fetch asset blob ${url} (${failures.join("; ")})`);
+      await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS * attempt));
+    }
+  }
+}

@@ -1,0 +1,36 @@
+/** The modules that are loaded when a feature first needs them, by the names they are imported with. */
+export const deferredLibs = {
+  MESH_DECODER: "mesh_decoder",
+  FONT_PARSER: "font_parser",
+  VECTOR_GRAPHICS: "vector_graphics",
+  VECTOR_GRAPHICS_OFFSET: "vector_graphics_offset",
+  QELT_WASM_BOOLEAN: "qelt-wasm-boolean",
+  QELT_WASM_BOOLEAN_GLUE: "qelt-wasm-boolean.glue",
+  QELT_WASM_DECALS: "qelt-wasm-decals",
+  QELT_WASM_DECALS_GLUE: "qelt-wasm-decals.glue",
+  QELT_WASM_OCCT: "qelt-wasm-occt",
+  QELT_WASM_OCCT_GLUE: "qelt-wasm-occt.glue",
+} as const;
+export type DeferredLib = (typeof deferredLibs)[keyof typeof deferredLibs];
+
+const FILES: Readonly<Record<DeferredLib, string>> = {
+  mesh_decoder: "mesh_decoder.js",
+  font_parser: "font_parser.js",
+  vector_graphics: "vector_graphics.js",
+  vector_graphics_offset: "vector_graphics_offset.js",
+  "qelt-wasm-boolean": "qelt-wasm-boolean.wasm",
+  "qelt-wasm-boolean.glue": "qelt-wasm-boolean.js",
+  "qelt-wasm-decals": "qelt-wasm-decals.wasm",
+  "qelt-wasm-decals.glue": "qelt-wasm-decals.js",
+  "qelt-wasm-occt": "qelt-wasm-occt.wasm",
+  "qelt-wasm-occt.glue": "qelt-wasm-occt.js",
+};
+
+export type ImportMap = Readonly<Record<string, string>>;
+
+/** The import map of all deferred modules in an engine's asset folder. */
+export function deferredLibImports(assetsPath: string): ImportMap {
+  return Object.fromEntries(
+    Object.entries(FILES).map(([name, file]) => [name, `${assetsPath}/vendor/${file}`]),
+  );
+}

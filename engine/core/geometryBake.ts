@@ -1,0 +1,157 @@
+import type { QeltBufferGeometry } from "../geometry/bufferGeometry";
+import type { LibraryObject } from "./libraryObject";
+import { Matrix4 } from "./math";
+import { getUuidV4String } from "./uuid";
+
+/** What a bake reads of the object whose materials it is drawn with. */
+export interface MaterialSource {
+  getActiveMaterial(): unknown;
+  getMaterialList(): unknown;
+}
+
+/** The object a bake is made for: a scene object or a selectable part of one. */
+export type BakedObject = LibraryObject & MaterialSource;
+
+/** A scene object that can be the root of other objects' bakes. */
+export interface BakedGroup extends BakedObject {
+  getName(): string;
+  getLocalMatrix(): Matrix4;
+  getHiddenLocalMatrix(): Matrix4 | null;
+}
+
+type Geometry = QeltBufferGeometry | null;
+
+/**
+ * One node of the tree of ready geometry that a scene object hands to renderers, operators and exporters.
+ * Geometry is shared with the object that made it, so whoever changes it in place clones the tree first.
+ */
+export class GeometryBake {
+  children: GeometryBake[] = [];
+  parent: GeometryBake | null = null;
+
+  constructor(
+    readonly originalLo: BakedObject,
+    readonly name: string,
+    public vGeometry: Geometry,
+    public instanceIdExtension: string,
+    public matrix = new Matrix4(),
+    readonly hiddenMatrix: Matrix4 | null = null,
+    readonly objectWithMaterial: MaterialSource = originalLo,
+    readonly jointIDs: readonly string[] | null = null,
+    readonly jointInverseBindMatrices: readonly Matrix4[] | null = null,
+  ) {}
+
+  /** Copies of the trees with each node's geometry replaced; joint data is not carried. */
+  static convert(
+    roots: readonly GeometryBake[],
+    processGeometry: (geometry: Geometry) => Geometry,
+  ): GeometryBake[] {
+    return roots.map((root) => {
+      const copy = new GeometryBake(
+        root.originalLo,
+        root.name,
+        processGeometry(root.vGeometry),
+        root.instanceIdExtension,
+        root.matrix.clone(),
+        root.hiddenMatrix?.clone() ?? null,
+        root.objectWithMaterial,
+      );
+      return copy.adopt(GeometryBake.convert(root.children, processGeometry));
+    });
+  }
+
+  /** The leaves with geometry, depth first, each with the product of the matrices from its root down. */
+  static flatten(roots: readonly GeometryBake[]): FlattenedGeometryBake[] {
+    const leaves: FlattenedGeometryBake[] = [];
+    const visit = (node: GeometryBake, matrix: Matrix4) => {
+      if (node.children.length === 0) {
+        if (node.vGeometry) leaves.push(new FlattenedGeometryBake(node, matrix));
+        return;
+      }
+      for (const child of node.children) visit(child, matrix.clone().multiply(child.matrix));
+    };
+    for (const root of roots) visit(root, root.matrix.clone());
+    return leaves;
+  }
+
+  clone(cloneGeometry = false): GeometryBake {
+    const [copy] = GeometryBake.convert([this], (geometry) =>
+      cloneGeometry && geometry ? geometry.clone() : geometry,
+    );
+    return copy;
+  }
+
+  /** Makes the nodes this node's children. */
+  adopt(children: GeometryBake[]): this {
+    this.children = children;
+    for (const child of children) child.parent = this;
+    return this;
+  }
+
+  getMaterial(): unknown {
+    return this.objectWithMaterial.getActiveMaterial();
+  }
+
+  getMaterialList(): unknown {
+    return this.objectWithMaterial.getMaterialList();
+  }
+
+  getMatrixWorld(): Matrix4 {
+    const world = this.matrix.clone();
+    for (let node = this.parent; node !== null; node = node.parent) world.premultiply(node.matrix);
+    return world;
+  }
+
+  setGeometry(geometry: Geometry, matrix = new Matrix4()): this {
+    this.vGeometry = geometry;
+    this.matrix = matrix;
+    return this;
+  }
+
+  setInstanceIdExtension(instanceIdExtension: string): this {
+    this.instanceIdExtension = instanceIdExtension;
+    return this;
+  }
+
+  /** The key of data that outlives one bake. */
+  getGeometryInstanceId(): string {
+    return this.originalLo.getDatabaseId() + this.instanceIdExtension;
+  }
+
+  getRootParent(): GeometryBake {
+    let root: GeometryBake = this;
+    while (root.parent !== null) root = root.parent;
+    return root;
+  }
+
+  forEachChildAndThis(cb: (node: GeometryBake) => void): void {
+    cb(this);
+    for (const child of this.children) child.forEachChildAndThis(cb);
+  }
+}
+
+/** A leaf of a baked tree, placed in the space of the tree's root. */
+export class FlattenedGeometryBake {
+  constructor(
+    readonly original: GeometryBake,
+    readonly matrix = new Matrix4(),
+  ) {}
+
+  /** The roots of the leaves, each once. */
+  static getOrigTree(flattenedGeometryBakes: readonly FlattenedGeometryBake[]): GeometryBake[] {
+    return [...new Set(flattenedGeometryBakes.map(({ original }) => original.getRootParent()))];
+  }
+}
+
+/** Presents trees as one tree of an object: how operators show what they made of their children. */
+export function groupGeometryBake(trees: GeometryBake[], lo: BakedGroup): GeometryBake[] {
+  const root = new GeometryBake(
+    lo,
+    lo.getName(),
+    null,
+    getUuidV4String(),
+    lo.getLocalMatrix(),
+    lo.getHiddenLocalMatrix(),
+  );
+  return [root.adopt(trees)];
+}

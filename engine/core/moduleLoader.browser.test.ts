@@ -1,0 +1,78 @@
+import fontParser from "opentype.js/dist/opentype.min.js?url";
+import vectorGraphics from "paper/dist/paper-core.min.js?url";
+import vectorGraphicsOffset from "paperjs-offset/dist/index.umd.min.js?url";
+import loaderUrl from "systemjs/dist/system.min.js?url";
+import { beforeEach, expect, it, vi } from "vitest";
+import { AppContext } from "./appContext";
+import { deferredLibs } from "./deferredLibs";
+import { Vector3 } from "./math";
+import { importDeferredModule, initImportMap } from "./moduleLoader";
+import { WebAssemblyModuleBoolean, WebAssemblyModuleDecals } from "./wasmModules";
+
+/** A module whose factory makes an object that keeps the constructor table it is given. */
+const glue = URL.createObjectURL(
+  new Blob(
+    [
+      `System.register([], (_export) => ({ execute() {
+        _export("default", async () => ({ setConstructorTable(table) { this.table = table; } }));
+      } }));`,
+    ],
+    { type: "text/javascript" },
+  ),
+);
+
+const imports = {
+  [deferredLibs.FONT_PARSER]: fontParser,
+  [deferredLibs.VECTOR_GRAPHICS]: vectorGraphics,
+  [deferredLibs.VECTOR_GRAPHICS_OFFSET]: vectorGraphicsOffset,
+  [deferredLibs.QELT_WASM_BOOLEAN_GLUE]: glue,
+};
+
+const logged = vi.fn();
+
+beforeEach(() => {
+  logged.mockClear();
+  vi.spyOn(console, "error").mockImplementation(logged);
+  vi.spyOn(console, "log").mockReturnValue();
+});
+
+// The page has one loader, so the order of these tests matters.
+
+it("tells every way in which the loader could not be had, and forgets the failure", async () => {
+  await expect(importDeferredModule("font_parser")).rejects.toThrow(
+    "Module loader failed to import/initialize",
+  );
+  const url = "http://localhost:1/system.js";
+  const fetched = vi.spyOn(globalThis, "fetch").mockResolvedValue(new Response("", { status: 404 }));
+  const script = (attempt: number) => `script#${attempt}: Failed to load module loader from ${url}`;
+  const message = `Failed to load module loader from ${url} (${script(1)}; ${script(2)}; ${script(3)}; fetch: Module loader fetch failed 404 for ${url})`;
+  await expect(initImportMap({ imports, loaderUrl: url })).rejects.toThrow(message);
+  expect(logged).toHaveBeenCalledWith("Failed to init module loader:", new Error(message));
+  fetched.mockRestore();
+});
+
+it("imports libraries by name, and first what they build on", async () => {
+  const ready = initImportMap({ imports, loaderUrl });
+  expect(initImportMap({ imports: {}, loaderUrl })).toBe(ready);
+  const offset = await importDeferredModule<{ offset: unknown }>(deferredLibs.VECTOR_GRAPHICS_OFFSET);
+  const graphics = await importDeferredModule<typeof import("paper")>(deferredLibs.VECTOR_GRAPHICS);
+  const parser = await importDeferredModule<{ parse: unknown }>(deferredLibs.FONT_PARSER);
+  expect([typeof offset?.offset, typeof graphics?.Path, typeof parser?.parse]).toEqual(
+    Array(3).fill("function"),
+  );
+  expect(logged).not.toHaveBeenCalled();
+  expect(await importDeferredModule("unknown")).toBeUndefined();
+  expect(logged).toHaveBeenCalledWith("Error while importing module unknown:", expect.any(Error));
+});
+
+it("loads a WebAssembly module once and hands it the engine's types", async () => {
+  new AppContext({ origin: "", assetsPath: "/assets" });
+  const first = WebAssemblyModuleBoolean.get();
+  expect([WebAssemblyModuleBoolean.isReady(), WebAssemblyModuleBoolean.getSync()]).toEqual([false, null]);
+  const module = await WebAssemblyModuleBoolean.get();
+  expect(module).toMatchObject({ table: { Vector3 } });
+  expect([await first, WebAssemblyModuleBoolean.getSync()]).toEqual([module, module]);
+  await expect(WebAssemblyModuleDecals.get()).rejects.toThrow(
+    "The module qelt-wasm-decals.glue can't be loaded",
+  );
+});

@@ -1,0 +1,85 @@
+import { expect, it, vi } from "vitest";
+import { AppContext } from "./appContext";
+import { FontSettings } from "./fontSettings";
+import { PreviewControlsSettings } from "./previewControlsSettings";
+import { ProjectInfo, type ProjectScene } from "./projectInfo";
+
+it("takes over from the last context what a new one is not given", () => {
+  expect(() => AppContext.conf).toThrow("no configuration");
+  const userSettings = { getItem: () => "red" };
+  new AppContext({ origin: "a", assetsPath: "a/assets" }, 2, userSettings);
+  new AppContext({ origin: "b", assetsPath: "b/assets" });
+  expect([AppContext.conf.assetsPath, AppContext.pixelRatio, AppContext.userSettings]).toEqual([
+    "b/assets",
+    2,
+    userSettings,
+  ]);
+});
+
+it("announces changes of the camera controls, but not their copying", () => {
+  const settings = new PreviewControlsSettings();
+  const heard = vi.fn();
+  settings.sigChange.connect(heard);
+  settings.enabled = true;
+  settings.enabled = true;
+  settings.rotationSensitivity = 3;
+  settings.mouseFollow.sensitivity = 2;
+  settings.mouseFollow.delaySeconds = -3;
+  expect(heard).toHaveBeenCalledTimes(4);
+  expect([settings.mouseFollow.sensitivity, settings.mouseFollow.delaySeconds]).toEqual([1, 0]);
+
+  const other = settings.clone();
+  expect(other.equals(settings)).toBe(true);
+  other.rotationSensitivity = 4;
+  settings.copy(other);
+  expect([settings.rotationSensitivity, heard.mock.calls.length]).toEqual([4, 4]);
+  settings.reset();
+  expect([settings.equals(new PreviewControlsSettings()), heard.mock.calls.length]).toEqual([true, 5]);
+});
+
+it("keeps inches in copies of a font's settings", () => {
+  const settings = new FontSettings(true);
+  const heard = vi.fn();
+  settings.sigChange.connect(heard);
+  expect([settings.fontSize, settings.clone().fontSize]).toEqual([50.8, 50.8]);
+  settings.copy(new FontSettings());
+  settings.copy(new FontSettings());
+  expect(heard.mock.calls).toEqual([[settings]]);
+});
+
+it("describes the open project", () => {
+  const info = new ProjectInfo();
+  const renamed = vi.fn();
+  info.sigProjectRenamed.connect(renamed);
+  const credit = (authorId: string) => ({ orbidenCredit: { projectId: "p", authorId }, timestamp: "" });
+  const scene: ProjectScene = {
+    id: "123e4567-e89b-42d3-a456-426614174000",
+    name: "Chair",
+    description: "",
+    credits: [credit("a")],
+    folder: "undefined",
+    files: [{ purpose: "render", urls: ["old"] }, { purpose: "usdz" }, { purpose: "render", urls: ["new"] }],
+    published: ["one"],
+    view: { ar: { enabled: true } },
+  };
+  info.initialize(scene);
+  expect(renamed).not.toHaveBeenCalled();
+  expect([info.getProjectFolder(), info.getTags(), info.getModelUuid62AsSaved()]).toEqual([
+    "",
+    [],
+    "0YQJpYwUy3rd7jMxOt7hQG",
+  ]);
+  expect(info.getAllProjectFiles()).toEqual([{ purpose: "render", urls: ["new"] }, { purpose: "usdz" }]);
+  expect([info.getLink(), info.getLink() === scene.view]).toEqual([scene.view, false]);
+
+  info.setName("Chair").addPublished("two");
+  info.projectForked("f", [credit("b")]);
+  expect([renamed.mock.calls, info.getPublished(), info.getRootCredits()]).toEqual([
+    [["Chair"]],
+    ["two", "one"],
+    [credit("a"), credit("b")],
+  ]);
+  const next = info.regenerateModelUuidToSave();
+  expect([info.getFailedLoadID(), info.getModelUuidAsSaved()]).toEqual([scene.id, next]);
+  expect(info.getAppConfig().defaultEnvironmentId).toBe("501c3b30-8d1d-451f-a847-348f793623ee");
+});

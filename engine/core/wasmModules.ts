@@ -1,0 +1,158 @@
+import type { QeltBufferGeometry } from "../geometry/bufferGeometry";
+import { AppContext } from "./appContext";
+import { type DeferredLib, deferredLibImports, deferredLibs } from "./deferredLibs";
+import type { FlattenedGeometryBake } from "./geometryBake";
+import { Matrix3, Matrix4, Vector2, Vector3, Vector4 } from "./math";
+import { importDeferredModule, initImportMap } from "./moduleLoader";
+import { getModuleLoaderUrl } from "./scriptLoading";
+
+/** The types with which a module builds its results, so that they are the engine's own values. */
+const CONSTRUCTORS = { Vector2, Vector3, Vector4, Matrix3, Matrix4 };
+
+interface WebAssemblyModule {
+  setConstructorTable(constructors: typeof CONSTRUCTORS): void;
+}
+
+/** Loads a WebAssembly module when it is first asked for, and keeps it. */
+class WebAssemblyModuleHolder<Module extends WebAssemblyModule> {
+  private module: Module | null = null;
+  private loading: Promise<Module> | null = null;
+
+  constructor(private readonly glue: DeferredLib) {}
+
+  /** The module; fails when it can't be loaded, and the next call tries again. */
+  get(): Promise<Module> {
+    this.loading ??= this.load().catch((error) => {
+      this.loading = null;
+      throw error;
+    });
+    return this.loading;
+  }
+
+  /** The module, or null while it isn't there: for code that runs every frame and can't wait. */
+  getSync(): Module | null {
+    return this.module;
+  }
+
+  isReady(): boolean {
+    return this.module !== null;
+  }
+
+  setConstructorTable(module: Module): void {
+    module.setConstructorTable(CONSTRUCTORS);
+  }
+
+  private async load(): Promise<Module> {
+    const { assetsPath } = AppContext.conf;
+    await initImportMap({
+      imports: deferredLibImports(assetsPath),
+      loaderUrl: getModuleLoaderUrl(assetsPath),
+    });
+    const createModule = await importDeferredModule<() => Module | Promise<Module>>(this.glue);
+    if (createModule === undefined) throw new Error(`The module ${this.glue} can't be loaded`);
+    const module = await createModule();
+    this.module = module;
+    this.setConstructorTable(module);
+    return module;
+  }
+}
+
+export interface CadMeshingSettings {
+  readonly linearDeflection: number;
+  readonly linearDeflectionRelative: boolean;
+  readonly angularDeflectionDegrees: number;
+  readonly minEdgeSize: number;
+  readonly internalVerticesMode: boolean;
+  readonly controlSurfaceDeflection: boolean;
+}
+
+export interface CadMesh {
+  readonly positions: ArrayLike<number>;
+  readonly normals: ArrayLike<number>;
+  readonly uvs: ArrayLike<number>;
+  /** For each face nine indices a triangle: of its positions, its normals and its texture points. */
+  readonly indices: readonly ArrayLike<number>[];
+}
+
+export interface CadShape {
+  readonly name: string;
+  readonly translation: readonly [number, number, number];
+  readonly rotation: readonly [number, number, number, number];
+  readonly scale: number;
+  /** The index of the parent shape, -1 for a root. */
+  readonly parent: number;
+  readonly shapeData: Uint8Array;
+  readonly shapeDataSizeUncompressed: number;
+  readonly subshapes: number;
+  /** The lowest and the highest corner. */
+  readonly bbox: readonly [number, number, number, number, number, number];
+}
+
+/** Reads and meshes CAD shapes in threads of its own: jobs are handed in and asked after. */
+export interface OcctModule extends WebAssemblyModule {
+  /** False while the module can't take the job. */
+  stepCreateMesh(
+    id: string,
+    shape: Uint8Array,
+    uncompressedSize: number,
+    settings: CadMeshingSettings,
+  ): boolean;
+  stepGetMesh(id: string): CadMesh | null | undefined | false;
+  stepImportCreateShapes(id: string, format: "stp" | "igs", file: Uint8Array): boolean;
+  stepImportGetShapes(id: string): readonly CadShape[] | null | undefined;
+  stepImportGetProgress(id: string): number;
+}
+
+export interface BooleanOperand {
+  readonly geometries: readonly FlattenedGeometryBake[];
+  /** From 0 to 3. */
+  readonly operation: number;
+}
+
+export interface BooleanMesh {
+  readonly positions: Float32Array;
+  readonly normals: Float32Array;
+  readonly uvs: Float32Array;
+  readonly triangulation: number[][];
+  readonly source: FlattenedGeometryBake;
+  readonly matrix: Matrix4;
+}
+
+export interface BooleanModule extends WebAssemblyModule {
+  evalBoolean(
+    baseGeometries: readonly FlattenedGeometryBake[],
+    booleanGeometries: readonly BooleanOperand[],
+    separateByMaterial: boolean,
+  ): readonly BooleanMesh[];
+}
+
+export interface DecalMesh {
+  readonly positions: Float32Array;
+  readonly normals: Float32Array;
+  readonly uvs: Float32Array;
+  readonly joints?: ArrayLike<number>;
+  readonly weights?: Float32Array;
+}
+
+export interface DecalsModule extends WebAssemblyModule {
+  /** Cuts the part of the target under the outline, given as x, y pairs, and lifts it by the offset. */
+  generateDecal(
+    target: QeltBufferGeometry,
+    pivot: Vector3,
+    origin: Vector3,
+    left: Vector3,
+    up: Vector3,
+    outline: Float32Array,
+    offset: number,
+  ): DecalMesh;
+}
+
+export const WebAssemblyModuleOcct = new WebAssemblyModuleHolder<OcctModule>(
+  deferredLibs.QELT_WASM_OCCT_GLUE,
+);
+export const WebAssemblyModuleBoolean = new WebAssemblyModuleHolder<BooleanModule>(
+  deferredLibs.QELT_WASM_BOOLEAN_GLUE,
+);
+export const WebAssemblyModuleDecals = new WebAssemblyModuleHolder<DecalsModule>(
+  deferredLibs.QELT_WASM_DECALS_GLUE,
+);
