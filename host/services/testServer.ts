@@ -5,7 +5,7 @@ import type { HttpClient, HttpRequest } from "../shell/hostShell";
 export interface TestServer {
   readonly http: HttpClient;
   /** The requests sent so far. */
-  readonly requests: { readonly url: string; readonly credentials: HttpRequest["credentials"] }[];
+  readonly requests: (HttpRequest & { readonly url: string })[];
   close(): Promise<void>;
 }
 
@@ -24,7 +24,7 @@ export async function startTestServer(
     requests,
     http: {
       fetch(url, request) {
-        requests.push({ url, credentials: request.credentials });
+        requests.push({ url, ...request });
         const { host, pathname, search } = new URL(url);
         const headers = { ...request.headers, "X-Forwarded-Host": host };
         return fetch(`http://127.0.0.1:${port}${pathname}${search}`, { ...request, headers });
