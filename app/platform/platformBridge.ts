@@ -10,6 +10,12 @@ export interface SavedCredential {
   readonly password: string;
 }
 
+/** Sends one GraphQL document and answers the parsed body, GraphQL errors included. */
+export type GraphqlRequest = (
+  query: string,
+  variables?: Readonly<Record<string, unknown>>,
+) => Promise<unknown>;
+
 export type SocialAuthRequest = Omit<NativeAuthRequest, "email" | "password">;
 
 /**
@@ -43,8 +49,7 @@ export interface PlatformBridge {
   };
 
   readonly api: {
-    /** The parsed answer, GraphQL errors included. */
-    graphql(query: string, variables?: Readonly<Record<string, unknown>>): Promise<unknown>;
+    readonly graphql: GraphqlRequest;
     /** Whether the platform gives any answer at all, whatever its status. */
     probeReachable(): Promise<boolean>;
   };

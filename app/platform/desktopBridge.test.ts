@@ -1,0 +1,34 @@
+import { expect, it, vi } from "vitest";
+import type { DesktopApi } from "../../shared/desktopApi";
+import { desktopBridge } from "./desktopBridge";
+
+const openSystemBrowser = vi.fn();
+const fetchProjectBuffer = async () => new TextEncoder().encode("archive");
+const platform = desktopBridge({
+  platform: "linux",
+  auth: { openSystemBrowser },
+  files: { fetchProjectBuffer },
+  db: {},
+} as unknown as DesktopApi);
+
+it.each([
+  ["C:\\Users\\Ada\\projects\\p1.qelt3", "p1.qelt3"],
+  ["/home/ada/projects/p1.glb", "p1.glb"],
+  ["/home/ada/projects/", "p1.qelt3"],
+  [undefined, "p1.qelt3"],
+])("lets the viewer read %s", async (storedPath, fileName) => {
+  expect(await platform.files.getLocalViewerUrl("p1", storedPath)).toBe(`local-qelt3://projects/${fileName}`);
+});
+
+it("holds an archive for one showing in the page", async () => {
+  const url = await platform.files.downloadProjectForViewing("https://a.example/x");
+  expect(await (await fetch(url)).text()).toBe("archive");
+  URL.revokeObjectURL(url);
+});
+
+it("signs in with the system's browser", async () => {
+  await platform.auth.launchLogin({ target: { kind: "sso" } });
+  await platform.auth.launchLogin();
+  await platform.auth.closeLogin();
+  expect(openSystemBrowser.mock.calls).toEqual([[{ kind: "sso" }], [undefined]]);
+});

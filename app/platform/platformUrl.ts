@@ -1,0 +1,29 @@
+import {
+  deleteAccountUrl,
+  graphqlEndpoint,
+  type LoginTarget,
+  loginUrl,
+  logoutUrl,
+  PRODUCTION_ORIGIN,
+} from "../../shared/auth/urls";
+import { isWeb } from "./shellKind";
+
+/** Where pictures, files and versions lie, absolute in every setting. */
+export const getPlatformOrigin = (): string => PRODUCTION_ORIGIN;
+
+/** A plain browser on this machine asks the server that gave it the page. */
+export function useRelativeUrls(): boolean {
+  if (typeof window === "undefined") return false;
+  return isWeb() && ["localhost", "127.0.0.1"].includes(window.location.hostname);
+}
+
+/** The origin of the page's requests; empty where they are relative. */
+export const getPlatformBaseUrl = (): string => (useRelativeUrls() ? "" : getPlatformOrigin());
+
+export const getGraphQLEndpoint = (): string => graphqlEndpoint(getPlatformBaseUrl());
+export const getLogoutUrl = (): string => logoutUrl(getPlatformBaseUrl());
+export const getDeleteAccountUrl = (uuid: string): string => deleteAccountUrl(getPlatformBaseUrl(), uuid);
+
+export const getLoginUrl = (
+  options: { readonly next?: string; readonly target?: LoginTarget } = {},
+): string => loginUrl({ origin: getPlatformBaseUrl(), ...options });

@@ -1,0 +1,44 @@
+import type { DownloadedProject } from "../../shared/downloadedProject";
+import { mergeDownloadedProject } from "./mergeDownloadedProject";
+
+/** The key under which a phone and a plain browser keep the registry. */
+export const PROJECTS_KEY = "orbiden_downloaded_projects";
+
+export interface ProjectsDb {
+  getDownloadedProjects(): Promise<DownloadedProject[]>;
+  upsertProject(project: DownloadedProject): Promise<void>;
+  removeProject(uuid: string): Promise<void>;
+  clearAllProjects(): Promise<void>;
+  /** Drops the records that fail the test and answers the others. */
+  keepProjects(test: (project: DownloadedProject) => Promise<boolean>): Promise<DownloadedProject[]>;
+}
+
+/** The registry over a store that can only be read and written whole. */
+export function createProjectsDb(
+  read: () => Promise<DownloadedProject[]>,
+  write: (projects: DownloadedProject[]) => Promise<void>,
+): ProjectsDb {
+  // One after the other: two downloads that finish together must both survive.
+  let last: Promise<unknown> = Promise.resolve();
+  function inTurn<T>(operation: () => Promise<T>): Promise<T> {
+    const result = last.then(operation);
+    last = result.catch(() => {});
+    return result;
+  }
+
+  return {
+    getDownloadedProjects: () => inTurn(read),
+    upsertProject: (project) => inTurn(async () => write(mergeDownloadedProject(await read(), project))),
+    removeProject: (uuid) =>
+      inTurn(async () => write((await read()).filter((project) => project.uuid !== uuid))),
+    clearAllProjects: () => inTurn(() => write([])),
+    keepProjects: (test) =>
+      inTurn(async () => {
+        const projects = await read();
+        const passed = await Promise.all(projects.map(test));
+        const kept = projects.filter((_, index) => passed[index]);
+        if (kept.length < projects.length) await write(kept);
+        return kept;
+      }),
+  };
+}

@@ -1,0 +1,32 @@
+import type { DesktopApi } from "../../shared/desktopApi";
+import { SHELL_TOKEN } from "../../shared/shellToken";
+import type { PhoneShell } from "./phone/phoneShell";
+
+declare global {
+  interface Window {
+    /** Placed by the desktop shell before the page's own scripts run. */
+    readonly desktopApi?: DesktopApi;
+    /** The phone shell's runtime. */
+    readonly Capacitor?: PhoneShell;
+  }
+}
+
+export function isDesktopShell(): boolean {
+  return (
+    typeof window !== "undefined" &&
+    navigator.userAgent.includes(SHELL_TOKEN) &&
+    window.desktopApi !== undefined
+  );
+}
+
+export function isPhoneShell(): boolean {
+  const shell = typeof window === "undefined" ? undefined : window.Capacitor;
+  if (!shell) return false;
+  if (shell.isNativePlatform) return shell.isNativePlatform();
+  return ["ios", "android"].includes(shell.getPlatform());
+}
+
+/** A plain browser: neither the desktop nor the phone shell. */
+export function isWeb(): boolean {
+  return !isDesktopShell() && !isPhoneShell();
+}
