@@ -1,0 +1,7 @@
+import type { ArViewerPlugin } from "./phoneShell";
+
+/** Stands in where there is no phone shell. */
+const noArViewer: ArViewerPlugin = { prepareArOffline: async () => ({ ready: false }) };
+
+/** The phone's native AR viewer. */
+export const ARViewer: ArViewerPlugin = window.Capacitor?.Plugins.ARViewer ?? noArViewer;

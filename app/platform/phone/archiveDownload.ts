@@ -1,0 +1,132 @@
+import { type Zippable, zipSync } from "fflate";
+import {
+  archiveFetchCredentials,
+  isPublicOrbidenCdnHost,
+  listSharedProjectArchiveEntries,
+  parseSharedProjectPayload,
+  type SharedProjectPayload,
+} from "../../../shared/qelt3/fromSharedProject";
+import { isHttpUrl } from "../../../shared/url/external";
+import { fromBase64 } from "../base64";
+import { summarizeUrl } from "../summarizeUrl";
+import type { PhoneShell } from "./phoneShell";
+import { isSuccess } from "./platformRequests";
+
+const CONNECT_TIMEOUT_MS = 60000;
+const READ_TIMEOUT_MS = 120000;
+const MAX_INDIRECTIONS = 2;
+
+/** How an archive begins: with a file, without any, or as a part of several. */
+const ZIP_SIGNATURES = ["80,75,3,4", "80,75,5,6", "80,75,7,8"];
+
+type Bytes = Uint8Array<ArrayBuffer>;
+
+export interface ArchiveDownload {
+  readonly bytes: Bytes;
+  /** Built here from the project's JSON, which holds every customizer. */
+  readonly fromSharedProject: boolean;
+}
+
+export const isZip = (bytes: Uint8Array): boolean => ZIP_SIGNATURES.includes(bytes.subarray(0, 4).join());
+
+/** The bytes of a native answer, which the shell hands over as bytes, base64, text or parsed JSON. */
+export function nativePayloadToBytes(data: unknown): Bytes {
+  if (data instanceof ArrayBuffer) return new Uint8Array(data);
+  if (ArrayBuffer.isView(data)) {
+    return new Uint8Array(data.buffer as ArrayBuffer, data.byteOffset, data.byteLength).slice();
+  }
+  const encoder = new TextEncoder();
+  if (typeof data === "object" && data !== null) return encoder.encode(JSON.stringify(data));
+  if (typeof data !== "string") throw new Error("Unexpected native HTTP payload");
+  if (/^\s*(?:[{[]|https?:\/\/)/i.test(data)) return encoder.encode(data);
+  try {
+    return fromBase64(data);
+  } catch {
+    return encoder.encode(data);
+  }
+}
+
+/** Fetches archives on the device, or builds them there from a project's JSON. */
+export class ArchiveDownloader {
+  constructor(private readonly shell: PhoneShell) {}
+
+  /** Any answer counts, whatever its status. */
+  async nativeFetchBytes(url: string): Promise<{ readonly status: number; readonly bytes: Bytes }> {
+    if (!isHttpUrl(url)) throw new Error("Refusing to download from a non-http(s) URL");
+    try {
+      if (this.fetchesNatively(url)) {
+        const { status, data } = await this.shell.Plugins.CapacitorHttp.request({
+          method: "GET",
+          url,
+          responseType: "arraybuffer",
+          connectTimeout: CONNECT_TIMEOUT_MS,
+          readTimeout: READ_TIMEOUT_MS,
+        });
+        return { status, bytes: nativePayloadToBytes(data) };
+      }
+      const response = await fetch(url, { credentials: archiveFetchCredentials(url) });
+      return { status: response.status, bytes: new Uint8Array(await response.arrayBuffer()) };
+    } catch (error) {
+      const { message } = error as Error;
+      throw new Error(`Download failed: ${message} (${summarizeUrl(url)})`, { cause: error });
+    }
+  }
+
+  async fetchArchiveBytes(url: string, depth = 0): Promise<ArchiveDownload> {
+    if (depth > MAX_INDIRECTIONS) throw new Error("Download redirection depth exceeded");
+    const { status, bytes } = await this.nativeFetchBytes(url);
+    if (!isSuccess(status)) throw new Error(`Download failed: ${status}`);
+    if (isZip(bytes)) return { bytes, fromSharedProject: false };
+    return this.archiveFromTextPayload(new TextDecoder().decode(bytes).trim(), url, depth);
+  }
+
+  private async archiveFromTextPayload(text: string, url: string, depth: number): Promise<ArchiveDownload> {
+    if (/^https?:\/\/\S+$/i.test(text)) return this.fetchArchiveBytes(text, depth + 1);
+    const payload = parseSharedProjectPayload(text);
+    if (payload) return { bytes: await this.buildArchiveFromSharedProject(payload), fromSharedProject: true };
+    const archiveUrl = readArchiveUrl(text);
+    if (archiveUrl) return this.fetchArchiveBytes(archiveUrl, depth + 1);
+    const bytes = readBase64Archive(text);
+    if (bytes) return { bytes, fromSharedProject: false };
+    throw new Error(`Downloaded payload is not a valid .qelt3 archive (${summarizeUrl(url)})`);
+  }
+
+  private async buildArchiveFromSharedProject(payload: SharedProjectPayload): Promise<Bytes> {
+    const { nodeFiles, binaryUrls } = listSharedProjectArchiveEntries(payload);
+    const entries: Zippable = { "binaries/": new Uint8Array(), "nodes/": new Uint8Array() };
+    const encoder = new TextEncoder();
+    for (const { id, contents } of nodeFiles) entries[`nodes/${id}`] = encoder.encode(contents);
+    for (const [id, url] of binaryUrls) {
+      const { status, bytes } = await this.nativeFetchBytes(url);
+      if (!isSuccess(status)) throw new Error(`Failed to fetch binary: ${status}`);
+      entries[`binaries/${id}`] = bytes;
+    }
+    return zipSync(entries, { level: 0 });
+  }
+
+  /** The web view of an iPhone sends no cookies to the platform; the public hosts need none. */
+  private fetchesNatively(url: string): boolean {
+    const isNative = this.shell.isNativePlatform?.() ?? true;
+    return isNative && this.shell.getPlatform() === "ios" && !isPublicOrbidenCdnHost(new URL(url).hostname);
+  }
+}
+
+function readArchiveUrl(text: string): string | null {
+  try {
+    const { url, downloadUrl } = JSON.parse(text);
+    const archiveUrl = url || downloadUrl;
+    return isHttpUrl(archiveUrl) ? archiveUrl : null;
+  } catch {
+    return null;
+  }
+}
+
+function readBase64Archive(text: string): Bytes | null {
+  if (text.length < 8 || !/^[A-Za-z0-9+/=\s]+$/.test(text)) return null;
+  try {
+    const bytes = fromBase64(text);
+    return isZip(bytes) ? bytes : null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,125 @@
+import { parseAuthCallback } from "../../../shared/auth/callback";
+import {
+  AUTH_CALLBACK_URL,
+  type CallbackError,
+  exchangeCodeUrl,
+  type LoginTarget,
+  loginUrl,
+  logoutUrl,
+} from "../../../shared/auth/urls";
+import { PLATFORM_DOMAIN } from "../../../shared/platformDomain";
+import { Listeners } from "../listeners";
+import { getPlatformOrigin } from "../platformUrl";
+import { type PhonePlugins, type PluginListener, removeListeners } from "./phoneShell";
+import { isSuccess, type PlatformRequests } from "./platformRequests";
+
+/** One visit to the hosted sign-in page. */
+interface Attempt {
+  /** The browser is open and no outcome has been seen. */
+  surfaceOpen: boolean;
+  readonly registrations: PluginListener[];
+}
+
+/** Signs in through the platform's own pages in the in-app browser, which answer with a link back to the app. */
+export class HostedSignIn {
+  readonly sessionEstablished = new Listeners();
+  readonly authError = new Listeners<CallbackError>();
+  readonly surfaceDismissed = new Listeners();
+  private attempt: Attempt | null = null;
+
+  constructor(
+    private readonly requests: PlatformRequests,
+    private readonly plugins: PhonePlugins,
+  ) {}
+
+  async launch(target?: LoginTarget): Promise<void> {
+    this.end(this.attempt);
+    const attempt: Attempt = { surfaceOpen: false, registrations: [] };
+    this.attempt = attempt;
+    const { App, Browser } = this.plugins;
+    const origin = getPlatformOrigin();
+
+    await this.endEarlierSession();
+    try {
+      attempt.registrations.push(
+        await App.addListener("appUrlOpen", ({ url }) => {
+          if (this.attempt === attempt && url.startsWith(AUTH_CALLBACK_URL)) void this.finish(url);
+        }),
+      );
+      attempt.registrations.push(
+        await Browser.addListener("browserFinished", () => {
+          if (this.attempt !== attempt || !attempt.surfaceOpen) return;
+          attempt.surfaceOpen = false; // the link may still follow
+          this.surfaceDismissed.notify();
+        }),
+      );
+      if (this.attempt !== attempt) return this.end(attempt); // cancelled or started anew meanwhile
+      attempt.surfaceOpen = true;
+      const url = loginUrl({ origin, target, next: AUTH_CALLBACK_URL });
+      await Browser.open({ url, presentationStyle: "fullscreen" });
+    } catch (error) {
+      this.end(attempt);
+      throw error;
+    }
+  }
+
+  async close(): Promise<void> {
+    this.end(this.attempt);
+    await this.closeBrowser();
+  }
+
+  /** Follows a link to the platform's website that the device opened with this app. */
+  async openPlatformLink(link: string): Promise<void> {
+    if (!URL.canParse(link)) return;
+    const { protocol, hostname, pathname } = new URL(link);
+    const ofPlatform = hostname === PLATFORM_DOMAIN || hostname.endsWith(`.${PLATFORM_DOMAIN}`);
+    if (protocol !== "https:" || !ofPlatform) return;
+    if (pathname.startsWith("/api/auth/email-verification/")) {
+      try {
+        await this.requests.get(link);
+      } catch {
+        return this.authError.notify("auth_failed");
+      }
+      this.sessionEstablished.notify();
+    } else if (pathname.startsWith("/restore-password")) {
+      await this.plugins.Browser.open({ url: link, presentationStyle: "fullscreen" }).catch(() => {});
+    }
+  }
+
+  private async finish(link: string): Promise<void> {
+    this.end(this.attempt);
+    await this.closeBrowser();
+    const callback = parseAuthCallback(link);
+    if (callback.kind !== "code") {
+      this.authError.notify(callback.kind === "error" ? callback.code : "unknown");
+    } else if (await this.exchange(callback.code)) {
+      this.sessionEstablished.notify();
+    } else {
+      this.authError.notify("auth_failed");
+    }
+  }
+
+  private async exchange(code: string): Promise<boolean> {
+    try {
+      const { status } = await this.requests.post(exchangeCodeUrl(getPlatformOrigin()), { code });
+      return isSuccess(status);
+    } catch {
+      return false;
+    }
+  }
+
+  /** Lets the hosted page ask for the account instead of going on with the last one. */
+  private async endEarlierSession(): Promise<void> {
+    await this.plugins.AuthCookies.clearOrbiden().catch(() => {});
+    await this.requests.post(logoutUrl(getPlatformOrigin()), {}).catch(() => {});
+  }
+
+  private end(attempt: Attempt | null): void {
+    removeListeners(attempt?.registrations.splice(0) ?? []);
+    if (this.attempt === attempt) this.attempt = null;
+  }
+
+  private async closeBrowser(): Promise<void> {
+    await this.plugins.Browser.close().catch(() => {});
+  }
+}

@@ -1,0 +1,216 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import type { PlatformBridge } from "../platformBridge";
+import { FakePhone } from "./fakePhone";
+import { phoneBridge } from "./phoneBridge";
+
+const origin = "https://www.orbiden.example";
+let phone: FakePhone;
+let platform: PlatformBridge;
+let events: string[];
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 1_000_000 });
+  phone = new FakePhone();
+  platform = phoneBridge(phone);
+  events = [];
+  platform.auth.onSessionEstablished(() => events.push("established"));
+  platform.auth.onAuthError((code) => events.push(code));
+  platform.auth.onLoginSurfaceDismissed(() => events.push("dismissed"));
+});
+afterEach(() => vi.useRealTimers());
+
+const settle = () => vi.advanceTimersByTimeAsync(0);
+const pathOf = (url: string) => new URL(url).pathname;
+
+it.each<[string, number, string[]]>([
+  ["orbiden-manager://auth/callback?code=c1", 200, ["established"]],
+  ["orbiden-manager://auth/callback?code=c1", 400, ["auth_failed"]],
+  ["orbiden-manager://auth/callback?error=consent_required", 200, ["consent_required"]],
+  ["orbiden-manager://auth/callback?error=brand_new", 200, ["unknown"]],
+  ["orbiden-manager://auth/callback", 200, ["unknown"]],
+  ["orbiden-manager://ar/close", 200, ["dismissed"]],
+])("takes the link %s for the end of a sign-in (%i)", async (url, status, expected) => {
+  await platform.auth.launchLogin({ target: { kind: "email" } });
+  expect(phone.calls).toEqual([
+    "clear cookies",
+    expect.stringMatching(/^open .*\/login-email\/\?next=orbiden-manager/),
+  ]);
+  phone.answer = () => ({ status });
+  phone.emit("appUrlOpen", { url });
+  await settle();
+  phone.emit("browserFinished");
+  phone.emit("browserFinished");
+  expect(events).toEqual(expected);
+});
+
+it("still takes the link when the browser closed first, but nothing after a cancel", async () => {
+  await platform.auth.launchLogin();
+  phone.emit("browserFinished");
+  phone.emit("appUrlOpen", { url: "orbiden-manager://auth/callback?code=c1" });
+  await settle();
+  expect(events).toEqual(["dismissed", "established"]);
+
+  const launching = platform.auth.launchLogin();
+  await platform.auth.closeLogin();
+  phone.calls.length = 0;
+  await launching;
+  phone.emit("appUrlOpen", { url: "orbiden-manager://auth/callback?code=c2" });
+  expect([phone.calls, events]).toEqual([[], ["dismissed", "established"]]);
+});
+
+it("fails a sign-in whose browser can't open", async () => {
+  phone.Plugins.Browser.open = () => Promise.reject(new Error("no browser"));
+  await expect(platform.auth.launchLogin()).rejects.toThrow("no browser");
+  phone.emit("browserFinished");
+  expect(events).toEqual([]);
+});
+
+it("gives the web view each new set of cookies once, with a pause between", async () => {
+  const ask = async (cookie: unknown, header = "Set-Cookie") => {
+    phone.answer = () => ({ data: "{}", headers: { [header]: cookie } });
+    await platform.api.graphql("{ user { id } }");
+  };
+  await ask("a=1");
+  await ask("b=2"); // too soon
+  vi.advanceTimersByTime(1500);
+  await ask("a=1"); // known
+  await ask(["b=2", 7, "c=3"], "setCookie");
+  vi.advanceTimersByTime(1500);
+  await ask(" ");
+  expect(phone.calls).toEqual(["sync a=1", "sync b=2,c=3"]);
+});
+
+it.each<[number, unknown, unknown]>([
+  [200, { data: 1 }, { data: 1 }],
+  [200, '{"data":1}', { data: 1 }],
+  [200, "<html>", "API error: empty GraphQL payload"],
+  [503, { data: 1 }, "API error: 503"],
+])("reads the GraphQL answer %i %j", async (status, data, expected) => {
+  phone.answer = () => ({ status, data });
+  const answer = platform.api.graphql("{ user { id } }", { id: 1 }).catch((error: Error) => error.message);
+  expect(await answer).toEqual(expected);
+  expect(await platform.api.probeReachable()).toBe(true);
+  expect(phone.requests[0]).toMatchObject({
+    url: `${origin}/api/qelt-resources/v1/graphql`,
+    data: { query: "{ user { id } }", variables: { id: 1 } },
+  });
+});
+
+it("signs up with Apple's ticket, and asks the device again once that has run out", async () => {
+  const bodies: unknown[] = [];
+  const answers: { status: number; data?: unknown }[] = [
+    { status: 404, data: { error: "account_not_found", signupTicket: "t1" } },
+    { status: 400, data: { error: "apple_credential_expired", message: "Too late" } },
+    { status: 200 },
+  ];
+  phone.apple = () => ({
+    identityToken: "it",
+    authorizationCode: "ac",
+    nonce: "n",
+    firstname: "Ada",
+    lastname: "Berg",
+  });
+  phone.answer = ({ data }) => {
+    bodies.push(data);
+    return answers.shift() ?? {};
+  };
+  expect(await platform.auth.nativeApple?.({ authType: "login" })).toEqual({
+    ok: false,
+    code: "account_not_found",
+    signupTicket: "t1",
+    firstname: "Ada",
+    lastname: "Berg",
+  });
+  const signup = { authType: "signup", firstname: "Eva", lastname: " ", consent: { tou: true } } as const;
+  expect(await platform.auth.nativeApple?.(signup)).toEqual({ ok: true });
+
+  const consent = { gdpr: false, tou: true, mails: false };
+  const credential = { identityToken: "it", authorizationCode: "ac", nonce: "n" };
+  expect(bodies).toEqual([
+    { ...credential, firstname: "Ada", lastname: "Berg" },
+    { signupTicket: "t1", firstname: "Eva", lastname: " ", ...consent },
+    { ...credential, firstname: "Eva", lastname: "Berg", ...consent },
+  ]);
+  expect(phone.calls).toEqual(["apple", "apple"]);
+});
+
+it.each([
+  [
+    { code: "cancelled", message: "x" },
+    { ok: false, code: "cancelled" },
+  ],
+  [
+    { code: "1001", message: "No keychain" },
+    { ok: false, code: "authentication_failed", message: "No keychain" },
+  ],
+])("reports what the device's dialog says: %j", async (failure, result) => {
+  phone.apple = () => {
+    throw failure;
+  };
+  expect(await platform.auth.nativeApple?.({ authType: "login" })).toEqual(result);
+  expect(await platform.auth.nativeGoogle?.({ authType: "login" })).toEqual({
+    ok: false,
+    code: "unsupported",
+  });
+});
+
+it("signs out everywhere, even where the browser never reports back", async () => {
+  const loggedOut = platform.auth.logout();
+  await vi.advanceTimersByTimeAsync(5000);
+  await loggedOut;
+  expect(phone.calls).toEqual([
+    `open ${origin}/api/auth/logout`,
+    "close",
+    "clear cookies",
+    "google sign-out",
+  ]);
+});
+
+it("deletes only accounts whose id is fit for a path", async () => {
+  await expect(platform.auth.deleteAccount("../u1")).rejects.toThrow("not a bare identifier");
+  expect(phone.requests).toEqual([]);
+  phone.answer = () => ({ status: 403 });
+  await expect(platform.auth.deleteAccount("u1")).rejects.toThrow("Account deletion failed: 403");
+  expect(phone.calls).toEqual([]);
+});
+
+it("asks for the gate without following where it leads", async () => {
+  phone.answer = () => ({ status: 302, headers: { Location: "/usercheck/terms/" } });
+  expect(await platform.auth.checkGate?.()).toEqual({ blocked: true, url: `${origin}/usercheck/terms/` });
+  expect(phone.requests[0]).toMatchObject({ method: "HEAD", disableRedirects: true });
+});
+
+it("offers a saved password only when it is whole", async () => {
+  expect(await platform.auth.requestSavedPassword?.()).toBeNull();
+  phone.savedPassword = { username: "ada", password: "" };
+  expect(await platform.auth.requestSavedPassword?.()).toBeNull();
+  await platform.auth.savePassword?.({ username: "ada", password: "secret" });
+  expect(await platform.auth.requestSavedPassword?.()).toEqual({ username: "ada", password: "secret" });
+});
+
+it("follows the device's network and the platform's links from the start", async () => {
+  await Promise.all([platform.init(), platform.init()]);
+  await platform.init();
+  const changed = vi.fn();
+  const unsubscribe = platform.networkStatus?.subscribe(changed);
+  phone.emit("networkStatusChange", { connected: false });
+  expect([changed.mock.calls.length, platform.networkStatus?.getSnapshot()]).toEqual([1, false]);
+  unsubscribe?.();
+  unsubscribe?.();
+  phone.emit("networkStatusChange", { connected: true });
+  expect(changed).toHaveBeenCalledOnce();
+
+  for (const url of [
+    "http://www.orbiden.example/restore-password",
+    "https://orbiden.example.evil.example/restore-password",
+    "https://orbiden.example/p/abc",
+    "https://orbiden.example/restore-password?t=1",
+    `${origin}/api/auth/email-verification/abc`,
+  ]) {
+    phone.emit("appUrlOpen", { url });
+  }
+  await settle();
+  expect(phone.calls).toEqual(["open https://orbiden.example/restore-password?t=1"]);
+  expect(phone.requests.map(({ url }) => pathOf(url))).toEqual(["/api/auth/email-verification/abc"]);
+  expect(events).toEqual(["established"]);
+});

@@ -1,0 +1,167 @@
+import { parseGateProbe } from "../../../shared/auth/gateProbe";
+import { fetchSessionUser } from "../../../shared/auth/session";
+import {
+  deleteAccountUrl,
+  gateProbeUrl,
+  graphqlEndpoint,
+  logoutUrl,
+  resendVerificationUrl,
+} from "../../../shared/auth/urls";
+import { isBareIdentifier } from "../../../shared/bareIdentifier";
+import { isHttpUrl } from "../../../shared/url/external";
+import { CONNECTIVITY_PROBE } from "../graphqlClient";
+import { Listeners } from "../listeners";
+import type { GraphqlRequest, PlatformBridge } from "../platformBridge";
+import { getPlatformOrigin } from "../platformUrl";
+import { DataFolder } from "./dataFolder";
+import { HostedSignIn } from "./hostedSignIn";
+import { NativeSignIn } from "./nativeSignIn";
+import { PROJECTS_FOLDER, phoneFiles } from "./phoneFiles";
+import { type BrowserPlugin, isAvailable, type PhoneShell, removeListeners } from "./phoneShell";
+import { isSuccess, PlatformRequests, readJsonBody } from "./platformRequests";
+
+const BROWSER_SIGN_OUT_MS = 5000;
+
+/** Ends the session that the in-app browser keeps for itself, by visiting the platform's sign-out there. */
+async function signOutInAppBrowser(browser: BrowserPlugin): Promise<void> {
+  let settle = () => {};
+  const settled = new Promise<void>((resolve) => {
+    settle = resolve;
+  });
+  const registrations = [
+    await browser.addListener("browserPageLoaded", settle),
+    await browser.addListener("browserFinished", settle),
+  ];
+  const timer = setTimeout(settle, BROWSER_SIGN_OUT_MS);
+  try {
+    await browser.open({ url: logoutUrl(getPlatformOrigin()), presentationStyle: "fullscreen" });
+    await settled;
+    await browser.close();
+  } finally {
+    clearTimeout(timer);
+    removeListeners(registrations);
+  }
+}
+
+/** The adapter inside the phone shell, which has no host process: the page does the work through plugins. */
+export function phoneBridge(shell: PhoneShell): PlatformBridge {
+  const plugins = shell.Plugins;
+  const origin = getPlatformOrigin();
+  const requests = new PlatformRequests(plugins);
+  const hostedSignIn = new HostedSignIn(requests, plugins);
+  const nativeSignIn = new NativeSignIn(requests, plugins);
+  const networkListeners = new Listeners();
+  let networkConnected = true;
+  let listening = false;
+  let initInFlight: Promise<void> | null = null;
+
+  async function start(): Promise<void> {
+    await new DataFolder(shell).makeFolder(PROJECTS_FOLDER);
+    networkConnected = (await plugins.Network.getStatus()).connected;
+    if (listening) return;
+    await plugins.Network.addListener("networkStatusChange", ({ connected }) => {
+      networkConnected = connected;
+      networkListeners.notify();
+    });
+    await plugins.App.addListener("appUrlOpen", ({ url }) => void hostedSignIn.openPlatformLink(url));
+    listening = true;
+  }
+
+  const postGraphql = (query: string, variables?: Readonly<Record<string, unknown>>) =>
+    requests.post(graphqlEndpoint(origin), { query, variables });
+
+  const graphql: GraphqlRequest = async (query, variables) => {
+    const { status, data } = await postGraphql(query, variables);
+    if (!isSuccess(status)) throw new Error(`API error: ${status}`);
+    const body = readJsonBody(data);
+    if (body === null) throw new Error("API error: empty GraphQL payload");
+    return body;
+  };
+
+  /** Forgets the session wherever the device keeps it; what fails doesn't hold up the rest. */
+  async function forgetSession(): Promise<void> {
+    await signOutInAppBrowser(plugins.Browser).catch(() => {});
+    await plugins.AuthCookies.clearOrbiden().catch(() => {});
+    await plugins.GoogleSignIn.signOut().catch(() => {});
+    nativeSignIn.forgetTicket();
+  }
+
+  return {
+    init() {
+      initInFlight ??= start().finally(() => {
+        initInFlight = null;
+      });
+      return initInFlight;
+    },
+    auth: {
+      checkSession: () => fetchSessionUser((query) => graphql(query).catch(() => null)),
+      async logout() {
+        await requests.postOnly(logoutUrl(origin), {}).catch(() => {});
+        await forgetSession();
+      },
+      async deleteAccount(accountId) {
+        if (!isBareIdentifier(accountId)) {
+          throw new Error("Refusing an account id that is not a bare identifier");
+        }
+        const { status } = await requests.postOnly(deleteAccountUrl(origin, accountId), {});
+        if (!isSuccess(status)) throw new Error(`Account deletion failed: ${status}`);
+        await forgetSession();
+      },
+      launchLogin: (options) => hostedSignIn.launch(options?.target),
+      closeLogin: () => hostedSignIn.close(),
+      onSessionEstablished: hostedSignIn.sessionEstablished.add,
+      onAuthError: hostedSignIn.authError.add,
+      onLoginSurfaceDismissed: hostedSignIn.surfaceDismissed.add,
+      nativeEmail: (request) => nativeSignIn.email(request),
+      nativeApple: (request) => nativeSignIn.apple(request),
+      nativeGoogle: (request) => nativeSignIn.google(request),
+      async checkGate() {
+        try {
+          const { status, headers } = await requests.head(gateProbeUrl(origin));
+          const location = headers.location ?? headers.Location;
+          return parseGateProbe({ status, location: typeof location === "string" ? location : null }, origin);
+        } catch {
+          return { blocked: false };
+        }
+      },
+      async resendVerification() {
+        const { status } = await requests.post(resendVerificationUrl(origin), {});
+        if (!isSuccess(status)) throw new Error(`Resending the verification email failed: ${status}`);
+      },
+      async openHostedPage(url) {
+        if (isHttpUrl(url)) await plugins.Browser.open({ url, presentationStyle: "fullscreen" });
+      },
+      async requestSavedPassword() {
+        if (!(await isAvailable(plugins.SavedCredentials))) return null;
+        try {
+          const { username, password } = await plugins.SavedCredentials.getPassword();
+          return username && password ? { username, password } : null;
+        } catch {
+          return null;
+        }
+      },
+      async savePassword(credential) {
+        if (!(await isAvailable(plugins.SavedCredentials))) return;
+        await plugins.SavedCredentials.savePassword(credential).catch(() => {});
+      },
+    },
+    api: {
+      graphql,
+      probeReachable: () =>
+        postGraphql(CONNECTIVITY_PROBE).then(
+          () => true,
+          () => false,
+        ),
+    },
+    ...phoneFiles(shell),
+    system: {
+      async openExternal(url) {
+        if (isHttpUrl(url)) await plugins.Browser.open({ url });
+      },
+      async setKeepAwake(enabled) {
+        await plugins.FullScreen.setKeepAwake({ enabled }).catch(() => {});
+      },
+    },
+    networkStatus: { subscribe: networkListeners.add, getSnapshot: () => networkConnected },
+  };
+}

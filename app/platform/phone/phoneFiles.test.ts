@@ -1,0 +1,188 @@
+import { unzipSync, zipSync } from "fflate";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { toBase64 } from "../base64";
+import { PROJECTS_KEY } from "../projectsDb";
+import { FakePhone } from "./fakePhone";
+import { phoneFiles } from "./phoneFiles";
+import { viewerUrlToDataPath } from "./viewerUrl";
+
+const text = (value: string | undefined | Uint8Array) =>
+  typeof value === "string" ? new TextEncoder().encode(value) : new TextDecoder().decode(value);
+const archive = zipSync({ "nodes/p1": text("{}") as Uint8Array }, { level: 0 });
+const payload = JSON.stringify({
+  id: "p1",
+  nodes: [{ id: "m1", category: "material", binaries: ["https://cdn.example/b1?sig=secret"] }],
+});
+
+let phone: FakePhone;
+let bodies: Record<string, unknown>;
+beforeEach(() => {
+  phone = new FakePhone("ios");
+  bodies = {};
+  phone.answer = ({ url }) => (url in bodies ? { data: bodies[url] } : { status: 404 });
+});
+afterEach(() => vi.unstubAllGlobals());
+
+it.each<[string, Record<string, unknown>]>([
+  ["bytes", { "https://a.example/x": archive.buffer }],
+  ["base64", { "https://a.example/x": toBase64(archive) }],
+  [
+    "the text of another address",
+    { "https://a.example/x": "https://b.example/y", "https://b.example/y": archive },
+  ],
+  [
+    "JSON that names an address, twice",
+    {
+      "https://a.example/x": { url: "", downloadUrl: "https://b.example/y" },
+      "https://b.example/y": { url: "https://c.example/z" },
+      "https://c.example/z": archive,
+    },
+  ],
+])("stores an archive that arrives as %s", async (_, answers) => {
+  bodies = answers;
+  expect(await phoneFiles(phone).files.downloadProject("p1", "https://a.example/x")).toBe(
+    "projects/p1.qelt3",
+  );
+  expect(phone.files.get("projects/p1.qelt3")).toEqual(archive);
+  expect([...phone.files.keys()]).toEqual(["projects/p1.qelt3"]);
+});
+
+it("builds the archive of a shared project, and knows that it is complete", async () => {
+  bodies = { "https://a.example/x": payload, "https://cdn.example/b1?sig=secret": new Uint8Array([1, 2, 3]) };
+  const { files } = phoneFiles(phone);
+  const path = await files.downloadProject("p1", "https://a.example/x");
+  const entries = unzipSync(phone.files.get(path) as Uint8Array);
+  expect(Object.keys(entries)).toEqual(["binaries/", "nodes/", "nodes/p1", "nodes/m1", "binaries/b1"]);
+  expect(entries["binaries/b1"]).toEqual(new Uint8Array([1, 2, 3]));
+
+  phone.requests.length = 0;
+  expect(await files.localArchiveMissingSnapshotCustomizers(path, ["https://a.example/x"])).toBe(false);
+  expect(phone.requests).toEqual([]);
+  bodies = { "https://a.example/x": archive };
+  await files.downloadProject("p1", "https://a.example/x");
+  expect([...phone.files.keys()]).toEqual([path]);
+});
+
+it.each<[string, string, Record<string, unknown>, string]>([
+  ["an id that leaves the folder", "../p1", {}, "Refusing a project id that is not a bare identifier"],
+  ["an error status", "p1", {}, "Download failed: 404"],
+  [
+    "a body that is no archive",
+    "p1",
+    { "https://a.example/x?sig=secret": "aGVsbG8gd29ybGQ=" },
+    "Downloaded payload is not a valid .qelt3 archive (a.example/x)",
+  ],
+  [
+    "an address that leads to itself",
+    "p1",
+    { "https://a.example/x?sig=secret": "https://a.example/x?sig=secret" },
+    "Download redirection depth exceeded",
+  ],
+  [
+    "an address that is none of the web's",
+    "p1",
+    {
+      "https://a.example/x?sig=secret": payload.replace(
+        "https://cdn.example/b1?sig=secret",
+        "https://gone.example/b",
+      ),
+    },
+    "Failed to fetch binary: 404",
+  ],
+])("refuses %s and keeps the old archive", async (_, id, answers, message) => {
+  bodies = answers;
+  phone.files.set("projects/p1.qelt3", archive);
+  await expect(phoneFiles(phone).files.downloadProject(id, "https://a.example/x?sig=secret")).rejects.toThrow(
+    new Error(message),
+  );
+  expect([...phone.files]).toEqual([["projects/p1.qelt3", archive]]);
+});
+
+it("names the place but no signature when no answer arrives", async () => {
+  phone.answer = () => {
+    throw new Error("offline");
+  };
+  const download = phoneFiles(phone).files.downloadProject("p1", "https://a.example/x?sig=secret");
+  await expect(download).rejects.toThrow(new Error("Download failed: offline (a.example/x)"));
+});
+
+it("keeps the old archive when the new one can't be written", async () => {
+  const logged = vi.spyOn(console, "error").mockImplementation(() => {});
+  bodies = { "https://a.example/x": archive };
+  phone.files.set("projects/p1.qelt3", text("old") as Uint8Array);
+  phone.Plugins.Filesystem.rename = async () => {
+    throw new Error("disk full");
+  };
+  await expect(phoneFiles(phone).files.downloadProject("p1", "https://a.example/x")).rejects.toThrow(
+    "disk full",
+  );
+  expect([...phone.files.keys()]).toEqual(["projects/p1.qelt3"]);
+  expect(text(phone.files.get("projects/p1.qelt3"))).toBe("old");
+  expect(logged).toHaveBeenCalledOnce();
+});
+
+it.each([
+  [1048576, ["write 1048576"]],
+  [1048577, ["write 1048576", "append 1"]],
+])("writes %i bytes on Android in pieces that it takes", async (size, pieces) => {
+  phone = new FakePhone("android");
+  const large = new Uint8Array(size);
+  large.set([80, 75, 5, 6]);
+  const fetched = vi.fn(async () => new Response(large));
+  vi.stubGlobal("fetch", fetched);
+  await phoneFiles(phone).files.downloadProject("p1", "https://www.orbiden.example/x");
+  expect(phone.calls.map((call) => call.replace("projects/p1.qelt3.part ", ""))).toEqual(pieces);
+  expect(phone.files.get("projects/p1.qelt3")?.length).toBe(size);
+  expect(fetched).toHaveBeenCalledWith("https://www.orbiden.example/x", { credentials: "include" });
+});
+
+it("keeps one archive for viewing until it is released", async () => {
+  bodies = { "https://a.example/x": archive };
+  const { files } = phoneFiles(phone);
+  phone.files.set("projects/viewer-cache/view-1-abc.qelt3", archive);
+  const url = await files.downloadProjectForViewing("https://a.example/x");
+  expect([...phone.files.keys()]).toEqual([
+    expect.stringMatching(/^projects\/viewer-cache\/view-\d+-[0-9a-z]{6}\.qelt3$/),
+  ]);
+  expect(await files.readLocalProjectBase64ByViewerUrl?.(url)).toBe(toBase64(archive));
+  await files.releaseTemporaryViewerProjects();
+  expect(phone.files.size).toBe(0);
+});
+
+it.each([
+  [" projects/p1.qelt3 ", "projects/p1.qelt3"],
+  ["https://localhost/_capacitor_file_/data/user/0/app/files/projects/a%20b.qelt3?x=1", "projects/a b.qelt3"],
+  ["capacitor://localhost/_capacitor_file_/var/Documents/projects/p1.qelt3", "projects/p1.qelt3"],
+  ["file:///var/Library/NoCloud/projects/p1.qelt3", "projects/p1.qelt3"],
+  ["file:///elsewhere/projects/p1.qelt3", "projects/p1.qelt3"],
+  ["https://a.example/projects/p1.qelt3", null],
+  ["/projects/p1.qelt3", null],
+  ["", null],
+])("reads the data-folder path of %j", (url, path) => {
+  expect(viewerUrlToDataPath(url)).toBe(path);
+});
+
+it("reads nothing outside its folder", async () => {
+  const read = phoneFiles(phone).files.readLocalProjectBase64ByViewerUrl;
+  const url = "https://localhost/_capacitor_file_/app/files/projects/%2e%2e/secrets";
+  await expect(read?.(url)).rejects.toThrow("Unsafe local viewer URL");
+  phone.files.set("projects/p1.qelt3", new Uint8Array());
+  await expect(read?.("projects/p1.qelt3")).rejects.toThrow("Local project file missing");
+});
+
+it("lists the projects whose archive is there, and forgets the others", async () => {
+  const { db, clearAllLocalProjectDownloads } = phoneFiles(phone);
+  phone.files.set("projects/p1.qelt3", archive);
+  const kept = { uuid: "p1", name: "One", localFilePath: "projects/p1.qelt3" };
+  await Promise.all([
+    db.upsertProject({ uuid: "p2", name: "Two", localFilePath: "projects/p2.qelt3" }),
+    db.upsertProject(kept),
+    db.upsertProject({ uuid: "p3", name: "Three" }),
+  ]);
+  expect(await db.getDownloadedProjects()).toEqual([kept]);
+  expect(phone.preferences.get(PROJECTS_KEY)).toBe(JSON.stringify([kept]));
+  await clearAllLocalProjectDownloads();
+  expect([phone.files.size, phone.preferences.get(PROJECTS_KEY)]).toEqual([0, "[]"]);
+  phone.preferences.set(PROJECTS_KEY, "[{");
+  await expect(db.getDownloadedProjects()).rejects.toThrow(SyntaxError);
+});

@@ -1,0 +1,164 @@
+/** The phone shell's runtime as it stands on the window, with the plugins that the page uses. */
+export interface PhoneShell {
+  getPlatform(): string;
+  isNativePlatform?(): boolean;
+  /** The address under which the web view loads a file of the device. */
+  convertFileSrc(fileUri: string): string;
+  readonly Plugins: PhonePlugins;
+}
+
+export interface PhonePlugins {
+  readonly App: EventSource<{
+    appUrlOpen: { readonly url: string };
+    appStateChange: { readonly isActive: boolean };
+  }>;
+  readonly Browser: BrowserPlugin;
+  readonly CapacitorHttp: HttpPlugin;
+  readonly Filesystem: FilesystemPlugin;
+  readonly Network: NetworkPlugin;
+  readonly Preferences: PreferencesPlugin;
+  readonly AppleSignIn: SignInPlugin<AppleCredential>;
+  readonly GoogleSignIn: SignInPlugin<GoogleCredential> & { signOut(): Promise<void> };
+  readonly ARViewer: ArViewerPlugin;
+  readonly AuthCookies: AuthCookiesPlugin;
+  readonly FullScreen: { setKeepAwake(options: { readonly enabled: boolean }): Promise<void> };
+  readonly SavedCredentials: SavedCredentialsPlugin;
+  readonly SplashScreen: { hide(options: { readonly fadeOutDuration: number }): Promise<void> };
+}
+
+interface EventSource<Events> {
+  addListener<Name extends keyof Events>(
+    event: Name,
+    callback: (value: Events[Name]) => void,
+  ): Promise<PluginListener>;
+}
+
+export interface PluginListener {
+  remove(): Promise<void>;
+}
+
+export interface BrowserPlugin
+  extends EventSource<{ browserPageLoaded: undefined; browserFinished: undefined }> {
+  open(options: { readonly url: string; readonly presentationStyle?: "fullscreen" }): Promise<void>;
+  close(): Promise<void>;
+}
+
+export interface HttpPlugin {
+  /** Any answer resolves, whatever its status; only a failed transport rejects. */
+  request(options: NativeHttpRequest): Promise<NativeHttpAnswer>;
+}
+
+export interface NativeHttpRequest {
+  readonly method: "GET" | "HEAD" | "POST";
+  readonly url: string;
+  readonly headers?: Readonly<Record<string, string>>;
+  readonly data?: unknown;
+  readonly responseType?: "arraybuffer";
+  readonly connectTimeout?: number;
+  readonly readTimeout?: number;
+  readonly disableRedirects?: boolean;
+}
+
+export interface NativeHttpAnswer {
+  readonly status: number;
+  /** Parsed JSON, text, or bytes, as the shell sees fit. */
+  readonly data: unknown;
+  readonly headers: Readonly<Record<string, unknown>>;
+}
+
+/** A place on the device: a path within a known folder, or a whole file URI. */
+export interface FileLocation {
+  readonly path: string;
+  readonly directory?: "DATA";
+}
+
+export interface FilesystemPlugin {
+  stat(file: FileLocation): Promise<unknown>;
+  mkdir(folder: FileLocation & { readonly recursive: boolean }): Promise<void>;
+  readdir(folder: FileLocation): Promise<{ readonly files: readonly DirectoryEntry[] }>;
+  /** Answers the bytes as base64 text. */
+  readFile(file: FileLocation): Promise<{ readonly data: unknown }>;
+  writeFile(file: FileLocation & { readonly data: string }): Promise<unknown>;
+  appendFile(file: FileLocation & { readonly data: string }): Promise<void>;
+  /** Replaces a file that stands at the new place. */
+  rename(files: {
+    readonly from: string;
+    readonly to: string;
+    readonly directory: "DATA";
+    readonly toDirectory: "DATA";
+  }): Promise<void>;
+  deleteFile(file: FileLocation): Promise<void>;
+  getUri(file: FileLocation): Promise<{ readonly uri: string }>;
+}
+
+export interface DirectoryEntry {
+  readonly name: string;
+  readonly type: "file" | "directory";
+}
+
+export interface NetworkPlugin extends EventSource<{ networkStatusChange: NetworkStatus }> {
+  getStatus(): Promise<NetworkStatus>;
+}
+
+export interface NetworkStatus {
+  readonly connected: boolean;
+}
+
+export interface PreferencesPlugin {
+  get(options: { readonly key: string }): Promise<{ readonly value: string | null }>;
+  set(options: { readonly key: string; readonly value: string }): Promise<void>;
+}
+
+/** A facility that not every device has. */
+interface OptionalPlugin {
+  isAvailable(): Promise<{ readonly available: boolean }>;
+}
+
+/** A failed `authorize` carries a code: "cancelled", "unsupported" or another. */
+export interface SignInPlugin<Credential> extends OptionalPlugin {
+  authorize(): Promise<Credential>;
+}
+
+export interface AppleCredential {
+  readonly identityToken: string;
+  readonly authorizationCode: string;
+  readonly nonce: string;
+  readonly firstname?: string;
+  readonly lastname?: string;
+}
+
+export interface GoogleCredential {
+  readonly idToken: string;
+}
+
+export interface ArViewerPlugin {
+  /** Whether AR can run without a network from now on. */
+  prepareArOffline(options: { readonly userRequested: boolean }): Promise<{ readonly ready: boolean }>;
+}
+
+export interface AuthCookiesPlugin {
+  /** Gives the web view's own requests the cookies that a native answer set. */
+  syncOrbidenCookies(options: {
+    readonly url: string;
+    readonly setCookies: readonly string[];
+  }): Promise<void>;
+  clearOrbiden(): Promise<void>;
+  nativeLog(line: { readonly tag: string; readonly message: string }): Promise<void>;
+}
+
+export interface SavedCredentialsPlugin extends OptionalPlugin {
+  getPassword(): Promise<{ readonly username: string; readonly password: string }>;
+  savePassword(credential: { readonly username: string; readonly password: string }): Promise<void>;
+}
+
+export async function isAvailable(plugin: OptionalPlugin): Promise<boolean> {
+  try {
+    return (await plugin.isAvailable()).available;
+  } catch {
+    return false;
+  }
+}
+
+export function removeListeners(registrations: readonly PluginListener[]): void {
+  for (const registration of registrations) void registration.remove().catch(() => {});
+}
