@@ -1,0 +1,114 @@
+import { onlineManager, useQueryClient } from "@tanstack/react-query";
+import {
+  createContext,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useState,
+  useSyncExternalStore,
+} from "react";
+import type { Unsubscribe } from "../../shared/desktopApi";
+import type { PlatformBridge } from "./platformBridge";
+import { PlatformContext } from "./usePlatform";
+
+export interface ConnectionState {
+  /** The device reports a network and the platform answered last time. */
+  readonly isOnline: boolean;
+  /** The page is visible and has the input focus. */
+  readonly isAppActive: boolean;
+  /** When the platform last became reachable again, in milliseconds; 0 before any such change. */
+  readonly lastReconnectAt: number;
+}
+
+const PROBE_INTERVAL_MS = 5000;
+const ACTIVITY_EVENTS = ["visibilitychange", "focus", "blur", "pageshow", "pagehide"];
+const NETWORK_EVENTS = ["online", "offline"];
+
+function listenToWindow(events: readonly string[], callback: () => void): Unsubscribe {
+  for (const event of events) window.addEventListener(event, callback);
+  return () => {
+    for (const event of events) window.removeEventListener(event, callback);
+  };
+}
+
+export const subscribeAppActivity = (callback: () => void): Unsubscribe =>
+  listenToWindow(ACTIVITY_EVENTS, callback);
+export const getAppActiveSnapshot = (): boolean =>
+  document.visibilityState === "visible" && document.hasFocus();
+
+export const subscribeOnline = (callback: () => void): Unsubscribe =>
+  listenToWindow(NETWORK_EVENTS, callback);
+export const getBrowserOnlineSnapshot = (): boolean => navigator.onLine;
+
+const browserNetwork = { subscribe: subscribeOnline, getSnapshot: getBrowserOnlineSnapshot };
+
+// The query cache would follow the browser's own events; here only the connection state speaks for it.
+onlineManager.setEventListener(() => undefined);
+
+function useConnectionStateInner(platform: PlatformBridge): ConnectionState {
+  const queryClient = useQueryClient();
+  const network = platform.networkStatus ?? browserNetwork;
+  const hasNetwork = useSyncExternalStore(network.subscribe, network.getSnapshot);
+  const isAppActive = useSyncExternalStore(subscribeAppActivity, getAppActiveSnapshot);
+  const [isOnline, setOnline] = useState(hasNetwork);
+  const [lastReconnectAt, setLastReconnectAt] = useState(0);
+
+  // Before the screens' own effects, which start their queries.
+  useLayoutEffect(() => onlineManager.setOnline(isAppActive && isOnline), [isAppActive, isOnline]);
+
+  useEffect(() => {
+    if (!isAppActive) return;
+    if (!hasNetwork) {
+      setOnline(false);
+      return;
+    }
+    let stopped = false;
+    let probing = false;
+    const check = async () => {
+      if (probing) return;
+      probing = true;
+      const reachable = await platform.api.probeReachable().catch(() => false);
+      probing = false;
+      if (stopped || reachable === isOnline) return;
+      setOnline(reachable);
+      if (reachable) setLastReconnectAt(Date.now());
+    };
+    void check();
+    const timer = setInterval(check, PROBE_INTERVAL_MS);
+    return () => {
+      stopped = true;
+      clearInterval(timer);
+    };
+  }, [platform, hasNetwork, isAppActive, isOnline]);
+
+  useEffect(() => {
+    if (lastReconnectAt > 0) void queryClient.invalidateQueries();
+  }, [queryClient, lastReconnectAt]);
+
+  return useMemo(
+    () => ({ isOnline, isAppActive, lastReconnectAt }),
+    [isOnline, isAppActive, lastReconnectAt],
+  );
+}
+
+const ConnectionContext = createContext<ConnectionState | null>(null);
+
+/** Keeps one answer to "is the platform reachable?" for the whole page, and the query cache in step with it. */
+export function ConnectionStateProvider({ children }: { readonly children: ReactNode }) {
+  const platform = useContext(PlatformContext);
+  if (platform === null) throw new Error("ConnectionStateProvider must be inside PlatformContext.Provider");
+  const state = useConnectionStateInner(platform);
+  return <ConnectionContext value={state}>{children}</ConnectionContext>;
+}
+
+export function useConnectionState(): ConnectionState {
+  const state = useContext(ConnectionContext);
+  if (state === null) {
+    throw new Error("useConnectionState must be used within PlatformProvider (after platform is ready)");
+  }
+  return state;
+}
+
+export const useOnlineStatus = (): boolean => useConnectionState().isOnline;
