@@ -1,0 +1,100 @@
+import { PLATFORM_DOMAIN } from "../../shared/platformDomain";
+import { isRecord } from "../../shared/qelt3/ids";
+import { getPlatformOrigin } from "../platform/platformUrl";
+
+const SHARE_ORIGIN = `https://app.${PLATFORM_DOMAIN}`;
+const PUBLIC_PATH = "/api/qelt-resources/v1/public/shared_project/";
+const MEMBERS_PATH = "/api/qelt-resources/v1/sharedProject/";
+
+const DOMAIN_PATTERN = PLATFORM_DOMAIN.replaceAll(".", "\\.");
+/** The platform's web host in an environment; the group is the environment with its dot. */
+const ENVIRONMENT_HOST = new RegExp(`^www\\.([a-z0-9-]+\\.)${DOMAIN_PATTERN}$`);
+const PUBLIC_CDN_URL = new RegExp(`//public\\.(?:[a-z0-9-]+\\.)?${DOMAIN_PATTERN}/shared_project/`, "i");
+
+/** Members of a file record that most likely hold its address. */
+const PREFERRED_MEMBERS = ["qelt3", "download", "source", "original", "url"];
+
+const CLOUD_STORAGE = [
+  "blob.core.windows.net",
+  ".amazonaws.com",
+  "cloudfront.net",
+  "storage.googleapis.com",
+  "/qelt-resources/",
+];
+const SIGNATURES = ["x-amz-", "sig=", "signature=", "token=", "se="];
+
+/** Published projects also lie on a public host, which needs no session. */
+export function publicCdnSharedProjectUrl(origin: string, sharedProjectId: string): string | null {
+  if (!URL.canParse(origin)) return null;
+  const { hostname } = new URL(origin);
+  const isProduction = [`www.${PLATFORM_DOMAIN}`, `app.${PLATFORM_DOMAIN}`, PLATFORM_DOMAIN].includes(
+    hostname,
+  );
+  const environment = isProduction ? "" : ENVIRONMENT_HOST.exec(hostname)?.[1];
+  if (environment === undefined) return null;
+  return `https://public.${environment}${PLATFORM_DOMAIN}/shared_project/${sharedProjectId}`;
+}
+
+/** Every web address in a value, however deep, the likeliest members of a record first. */
+function collectUrlCandidates(value: unknown): string[] {
+  if (typeof value === "string") return /^https?:\/\//i.test(value) ? [value] : [];
+  if (Array.isArray(value)) return value.flatMap(collectUrlCandidates);
+  if (!isRecord(value)) return [];
+  const others = Object.keys(value).filter((member) => !PREFERRED_MEMBERS.includes(member));
+  return [...PREFERRED_MEMBERS, ...others].flatMap((member) => collectUrlCandidates(value[member]));
+}
+
+function isLikelyProjectArchiveUrl(candidate: string): boolean {
+  const url = candidate.toLowerCase();
+  if (["/sharedproject/", "/shared_project/", "/download"].some((part) => url.includes(part))) return true;
+  if (url.endsWith(".qelt3") || url.endsWith(".zip")) return true;
+  if (!CLOUD_STORAGE.some((part) => url.includes(part))) return false;
+  const query = url.includes("?") ? url.slice(url.indexOf("?")) : "";
+  return url.includes(".qelt3?") || SIGNATURES.some((part) => query.includes(part));
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+/** Where a project's archive may be had, the likeliest address first. */
+export function getDownloadCandidates(
+  sharedProjectId?: string | null,
+  fileUrls?: unknown,
+  sharedUrl?: string | null,
+): string[] {
+  const primary: string[] = [];
+  const secondary: string[] = [];
+  if (sharedProjectId) {
+    const origin = getPlatformOrigin();
+    const onEachHost = (path: string) => [origin + path, SHARE_ORIGIN + path];
+    const publicUrl = publicCdnSharedProjectUrl(origin, sharedProjectId);
+    if (publicUrl) primary.push(publicUrl);
+    primary.push(...onEachHost(PUBLIC_PATH + sharedProjectId));
+    secondary.push(
+      ...onEachHost(`${PUBLIC_PATH}${sharedProjectId}/download`),
+      ...onEachHost(MEMBERS_PATH + sharedProjectId),
+      ...onEachHost(`${MEMBERS_PATH}${sharedProjectId}/download`),
+    );
+  }
+  if (sharedUrl) {
+    secondary.push(`${sharedUrl}/download`);
+    if (URL.canParse(sharedUrl)) secondary.push(new URL("download", sharedUrl).href);
+  }
+  const parsed = typeof fileUrls === "string" ? parseJson(fileUrls) : undefined;
+  const files = collectUrlCandidates([fileUrls, parsed]).filter(isLikelyProjectArchiveUrl);
+  return [...new Set([...primary, ...secondary, ...files])];
+}
+
+/** Where the project's published JSON lies: what an archive is compared with. */
+export function getSharedProjectSnapshotCandidates(sharedProjectId?: string | null): string[] {
+  return getDownloadCandidates(sharedProjectId).filter((candidate) => {
+    const url = candidate.toLowerCase();
+    if (url.includes("/download")) return false;
+    return url.includes("/public/shared_project/") || PUBLIC_CDN_URL.test(url);
+  });
+}

@@ -1,0 +1,32 @@
+import { toBase64 } from "../platform/base64";
+
+const IMAGE_MIME_TYPES: Readonly<Record<string, string>> = {
+  svg: "image/svg+xml",
+  png: "image/png",
+  jpg: "image/jpeg",
+  jpeg: "image/jpeg",
+  gif: "image/gif",
+  webp: "image/webp",
+  avif: "image/avif",
+};
+
+export function mimeTypeFromPath(path: string): string | undefined {
+  const [name] = path.split(/[?#]/, 1);
+  return IMAGE_MIME_TYPES[name.slice(name.lastIndexOf(".") + 1).toLowerCase()];
+}
+
+/** A picture as an address that holds it whole, or null when it can't be had or is none. */
+export async function fetchImageAsDataUrl(url: string | null, options?: RequestInit): Promise<string | null> {
+  if (!url) return null;
+  if (url.startsWith("data:")) return url;
+  try {
+    const response = await fetch(url, options);
+    if (!response.ok) return null;
+    const body = await response.blob();
+    const type = body.type.startsWith("image/") ? body.type : mimeTypeFromPath(url);
+    if (!type || body.size === 0) return null;
+    return `data:${type};base64,${toBase64(new Uint8Array(await body.arrayBuffer()))}`;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,35 @@
+import type { QueryClient } from "@tanstack/react-query";
+import type { PlatformBridge } from "../platform/platformBridge";
+import { member } from "./member";
+
+const FILE_URLS_QUERY = "query ($id: UUID!) { project(id: $id) { files { urls } } }";
+const FRESH_MS = 300_000;
+const KEPT_MS = 1_800_000;
+
+export const projectFileUrlsQueryKey = (projectId: string) => ["projectFileUrls", projectId] as const;
+
+/** The addresses of a project's files as the platform lists them, or null when they can't be had. */
+export async function fetchProjectFileUrlsCached(
+  queryClient: QueryClient,
+  platform: PlatformBridge,
+  projectId: string,
+): Promise<unknown> {
+  const queryKey = projectFileUrlsQueryKey(projectId);
+  try {
+    return await queryClient.fetchQuery({
+      queryKey,
+      queryFn: async () => {
+        const answer = await platform.api.graphql(FILE_URLS_QUERY, { id: projectId });
+        const files = member(answer, "data", "project", "files");
+        return Array.isArray(files) ? files.map((file) => member(file, "urls")) : null;
+      },
+      staleTime: FRESH_MS,
+      gcTime: KEPT_MS,
+      retry: false,
+      networkMode: "always", // a download that is under way never waits for the window's focus
+    });
+  } catch {
+    queryClient.removeQueries({ queryKey, exact: true });
+    return null;
+  }
+}

@@ -1,0 +1,38 @@
+import { PLATFORM_DOMAIN } from "../../shared/platformDomain";
+
+/** The HTTP status that a download's error names; text of the bridge may stand before it. */
+export function parseArchiveDownloadHttpStatus(error: unknown): number | null {
+  const message = error instanceof Error ? error.message : String(error);
+  const match = /\b(?:Download failed|Failed to fetch binary):\s*(\d{3})\b/i.exec(message);
+  return match ? Number(match[1]) : null;
+}
+
+/** The path of an address on the platform, which answers alike on each of its hosts. */
+function orbidenApiPathname(url: string): string | null {
+  if (!URL.canParse(url)) return null;
+  const { hostname, pathname } = new URL(url);
+  return hostname.endsWith(`.${PLATFORM_DOMAIN}`) ? pathname : null;
+}
+
+/**
+ * Tries the addresses in order until one yields an archive. A path at which the platform itself failed isn't
+ * asked for again on another of its hosts.
+ */
+export async function downloadFirstSuccessfulCandidate(
+  candidates: readonly string[],
+  attempt: (candidate: string) => Promise<string>,
+): Promise<{ readonly localPath: string; readonly candidate: string }> {
+  const failedPaths = new Set<string>();
+  let lastError: unknown = new Error("No download candidates succeeded");
+  for (const candidate of candidates) {
+    const path = orbidenApiPathname(candidate);
+    if (path !== null && failedPaths.has(path)) continue;
+    try {
+      return { localPath: await attempt(candidate), candidate };
+    } catch (error) {
+      lastError = error;
+      if (path !== null && (parseArchiveDownloadHttpStatus(error) ?? 0) >= 500) failedPaths.add(path);
+    }
+  }
+  throw lastError;
+}
