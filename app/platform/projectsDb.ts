@@ -1,5 +1,6 @@
 import type { DownloadedProject } from "../../shared/downloadedProject";
 import { mergeDownloadedProject } from "./mergeDownloadedProject";
+import { oneAtATime } from "./oneAtATime";
 
 /** The key under which a phone and a plain browser keep the registry. */
 export const PROJECTS_KEY = "orbiden_downloaded_projects";
@@ -18,13 +19,7 @@ export function createProjectsDb(
   read: () => Promise<DownloadedProject[]>,
   write: (projects: DownloadedProject[]) => Promise<void>,
 ): ProjectsDb {
-  // One after the other: two downloads that finish together must both survive.
-  let last: Promise<unknown> = Promise.resolve();
-  function inTurn<T>(operation: () => Promise<T>): Promise<T> {
-    const result = last.then(operation);
-    last = result.catch(() => {});
-    return result;
-  }
+  const inTurn = oneAtATime(); // two downloads that finish together must both survive
 
   return {
     getDownloadedProjects: () => inTurn(read),

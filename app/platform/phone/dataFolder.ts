@@ -1,4 +1,5 @@
 import { toBase64 } from "../base64";
+import { oneAtATime } from "../oneAtATime";
 import type { DirectoryEntry, FileLocation, PhoneShell } from "./phoneShell";
 
 /** What Android takes in one call. */
@@ -9,6 +10,8 @@ const locate = (path: string): FileLocation =>
 
 /** The app's own folder on the phone. Paths are relative to it. */
 export class DataFolder {
+  private readonly inTurn = oneAtATime();
+
   constructor(private readonly shell: PhoneShell) {}
 
   async exists(path: string): Promise<boolean> {
@@ -41,7 +44,11 @@ export class DataFolder {
   }
 
   /** Puts a file in place whole: one that was there before stays until the new one is complete. */
-  async write(path: string, bytes: Uint8Array): Promise<void> {
+  write(path: string, bytes: Uint8Array): Promise<void> {
+    return this.inTurn(() => this.writeWhole(path, bytes)); // pieces of two writes must not mix
+  }
+
+  private async writeWhole(path: string, bytes: Uint8Array): Promise<void> {
     const part = `${path}.part`;
     const first = this.shell.getPlatform() === "android" ? CHUNK : bytes.length;
     try {

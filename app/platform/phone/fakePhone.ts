@@ -77,7 +77,11 @@ export class FakePhone implements PhoneShell {
       appendFile: async ({ path, data }) => {
         const bytes = fromBase64(data);
         this.calls.push(`append ${path} ${bytes.length}`);
-        this.files.set(path, new Uint8Array([...this.read({ path }), ...bytes]));
+        const start = this.read({ path });
+        const whole = new Uint8Array(start.length + bytes.length);
+        whole.set(start);
+        whole.set(bytes, start.length);
+        this.files.set(path, whole);
       },
       rename: async ({ from, to }) => {
         this.files.set(to, this.read({ path: from }));

@@ -136,6 +136,20 @@ it.each([
   expect(fetched).toHaveBeenCalledWith("https://www.orbiden.example/x", { credentials: "include" });
 });
 
+it("stores one of two archives that arrive for a project at once, not a mixture", async () => {
+  phone = new FakePhone("android");
+  vi.stubGlobal("fetch", async (url: string) => {
+    const bytes = new Uint8Array(1048580).fill(url.endsWith("a") ? 1 : 2);
+    bytes.set([80, 75, 3, 4]);
+    return new Response(bytes);
+  });
+  const { files } = phoneFiles(phone);
+  await Promise.all(["a", "b"].map((name) => files.downloadProject("p1", `https://a.example/${name}`)));
+  const stored = phone.files.get("projects/p1.qelt3");
+  expect(stored?.length).toBe(1048580);
+  expect(stored?.at(-1)).toBe(stored?.at(4));
+});
+
 it("keeps one archive for viewing until it is released", async () => {
   bodies = { "https://a.example/x": archive };
   const { files } = phoneFiles(phone);

@@ -49,8 +49,8 @@ export function phoneFiles(shell: PhoneShell): LocalProjects {
     for (const name of cached.slice(keep)) await folder.delete(`${VIEWER_CACHE}/${name}`);
   }
 
-  const hasArchive = async ({ localFilePath }: DownloadedProject): Promise<boolean> =>
-    Boolean(localFilePath?.trim()) && folder.exists(localFilePath as string);
+  const hasArchive = async ({ localFilePath = "" }: DownloadedProject): Promise<boolean> =>
+    localFilePath.trim() !== "" && folder.exists(localFilePath);
 
   async function fetchSnapshot(url: string): Promise<SharedProjectPayload | null> {
     try {
