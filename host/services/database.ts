@@ -8,8 +8,13 @@ import type { UserData } from "../lib/userData";
 export class DownloadedRegistry {
   constructor(private readonly userData: UserData) {}
 
+  /** The stored records; none when they can't be read. */
   getAll(): DownloadedProject[] {
-    return this.readDb();
+    try {
+      return this.readDb() ?? [];
+    } catch {
+      return [];
+    }
   }
 
   /** Stores a record in the place of the project's old one, or at the end. */
@@ -28,35 +33,22 @@ export class DownloadedRegistry {
   }
 
   clearAll(): void {
-    this.writeDb([]);
+    this.replaceAll([]);
   }
 
   replaceAll(projects: readonly DownloadedProject[]): void {
-    this.writeDb(projects);
-  }
-
-  /** The stored records; none when they can't be read. */
-  readDb(): DownloadedProject[] {
-    try {
-      return this.load() ?? [];
-    } catch {
-      return [];
-    }
-  }
-
-  writeDb(projects: readonly DownloadedProject[]): void {
     replaceFileSync(this.userData.dbPath(), JSON.stringify(projects, null, 2));
   }
 
   /** Unlike a mere look, a change must not take a list that can't be read for an empty one. */
   private change(update: (projects: DownloadedProject[]) => DownloadedProject[]): void {
-    const projects = this.load();
+    const projects = this.readDb();
     if (projects === null) this.setDamagedFileAside();
-    this.writeDb(update(projects ?? []));
+    this.replaceAll(update(projects ?? []));
   }
 
   /** Null when the file holds something else than a list. */
-  private load(): DownloadedProject[] | null {
+  private readDb(): DownloadedProject[] | null {
     let text: string;
     try {
       text = readFileSync(this.userData.dbPath(), "utf8");

@@ -9,8 +9,9 @@ import {
   rejectUnboundCustomizerZip,
 } from "../../shared/qelt3/unboundCustomizers";
 import { ArchiveFetcher } from "../lib/archiveFetcher";
-import { collectBytes, withFileSource } from "../lib/bytes";
+import { collectBytes } from "../lib/collectBytes";
 import { isProjectFileExtension, PROJECT_FILE_EXTENSIONS } from "../lib/constants";
+import { withFileSource } from "../lib/fileSource";
 import type { UserData } from "../lib/userData";
 import type { HttpClient } from "../shell/hostShell";
 
