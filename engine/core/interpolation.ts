@@ -1,7 +1,9 @@
 import {
+  type Copyable,
   InterpolationUtilsNumber,
   InterpolationUtilsQuaternion,
   InterpolationUtilsVector3,
+  type ObjectCurves,
   type Segment,
 } from "./interpolationUtils";
 import { Quaternion, Vector3 } from "./math";
@@ -53,8 +55,6 @@ const BLENDS = {
   EASE_IN_OUT_CUBIC: "easeInOutCubic",
 } as const;
 
-type BlendName = (typeof BLENDS)[keyof typeof BLENDS];
-
 export function getInterpolationOfNumber(request: InterpolationRequest<number>): number {
   const { interpolationType, deltaTime, time, prevPoint, prevTangent, nextPoint, nextTangent } = request;
   const curves = InterpolationUtilsNumber;
@@ -69,13 +69,11 @@ export function getInterpolationOfNumber(request: InterpolationRequest<number>):
   }
 }
 
-interface ObjectCurves<T> extends Record<BlendName, (target: T, t: number, prev: T, next: T) => T> {
-  constant(target: T, prev: T): T;
-  hermite(target: T, ...segment: Segment<T>): T;
-  hermiteWithTangent(target: T, ...segment: Segment<T>): { value: T; tangent: T };
-}
-
-function interpolateInto<T>(target: T, curves: ObjectCurves<T>, request: InterpolationRequest<T>): T {
+function interpolateInto<T extends Copyable<T>>(
+  target: T,
+  curves: ObjectCurves<T>,
+  request: InterpolationRequest<T>,
+): T {
   const { interpolationType, deltaTime, time, prevPoint, prevTangent, nextPoint, nextTangent } = request;
   switch (interpolationType) {
     case InterpolationType.CONSTANT:

@@ -73,6 +73,30 @@ export const InterpolationUtilsNumber = {
   ...easeAll((curve) => (t: number, prev: number, next: number) => linear(curve(t), prev, next)),
 };
 
+export interface Copyable<T> {
+  copy(other: T): T;
+}
+
+/** The curves between two objects; each writes into the target and answers it. */
+function objectCurves<T extends Copyable<T>>(
+  create: () => T,
+  hermiteOf: (target: T, ...segment: Segment<T>) => T,
+  slopeOf: (target: T, ...segment: Segment<T>) => T,
+  linearOf: (target: T, t: number, prev: T, next: T) => T,
+) {
+  return {
+    constant: (target: T, prev: T): T => target.copy(prev),
+    hermite: hermiteOf,
+    hermiteWithTangent: (target: T, ...segment: Segment<T>) => ({
+      value: hermiteOf(target, ...segment),
+      tangent: slopeOf(create(), ...segment),
+    }),
+    linear: linearOf,
+    ...easeAll((curve) => (target: T, t: number, prev: T, next: T) => linearOf(target, curve(t), prev, next)),
+  };
+}
+export type ObjectCurves<T extends Copyable<T>> = ReturnType<typeof objectCurves<T>>;
+
 /** Applies a curve of numbers to each component. */
 const vectorCurve =
   (curve: typeof hermite) =>
@@ -82,27 +106,14 @@ const vectorCurve =
       curve(deltaTime, t, prev.y, prevTangent?.y, next.y, nextTangent?.y),
       curve(deltaTime, t, prev.z, prevTangent?.z, next.z, nextTangent?.z),
     );
-const vectorHermite = vectorCurve(hermite);
-const vectorSlope = vectorCurve(hermiteSlope);
 
-function vectorLinear(target: Vector3, t: number, prev: Vector3, next: Vector3): Vector3 {
-  return target.set(linear(t, prev.x, next.x), linear(t, prev.y, next.y), linear(t, prev.z, next.z));
-}
-
-/** The curves between two vectors; each writes into the target and answers it. */
-export const InterpolationUtilsVector3 = {
-  constant: (target: Vector3, prev: Vector3): Vector3 => target.copy(prev),
-  hermite: vectorHermite,
-  hermiteWithTangent: (target: Vector3, ...segment: Segment<Vector3>) => ({
-    value: vectorHermite(target, ...segment),
-    tangent: vectorSlope(new Vector3(), ...segment),
-  }),
-  linear: vectorLinear,
-  ...easeAll(
-    (curve) => (target: Vector3, t: number, prev: Vector3, next: Vector3) =>
-      vectorLinear(target, curve(t), prev, next),
-  ),
-};
+export const InterpolationUtilsVector3: ObjectCurves<Vector3> = objectCurves(
+  () => new Vector3(),
+  vectorCurve(hermite),
+  vectorCurve(hermiteSlope),
+  (target, t, prev, next) =>
+    target.set(linear(t, prev.x, next.x), linear(t, prev.y, next.y), linear(t, prev.z, next.z)),
+);
 
 /** As `vectorCurve`. Signs are not aligned: one rotation stored with two signs blends through others. */
 const quaternionCurve =
@@ -117,28 +128,12 @@ const quaternionCurve =
       curve(deltaTime, t, prev.z, prevTangent?.z, next.z, nextTangent?.z),
       curve(deltaTime, t, prev.w, prevTangent?.w, next.w, nextTangent?.w),
     );
-const quaternionPosition = quaternionCurve(hermite);
-const quaternionSlope = quaternionCurve(hermiteSlope);
+const quaternionHermite = quaternionCurve(hermite);
 
-function quaternionHermite(target: Quaternion, ...segment: Segment<Quaternion>): Quaternion {
-  return quaternionPosition(target, ...segment).normalize();
-}
-
-function quaternionLinear(target: Quaternion, t: number, prev: Quaternion, next: Quaternion): Quaternion {
-  return target.slerpQuaternions(prev, next, t);
-}
-
-/** The curves between two rotations. Their tangents hold a slope for each component and are no rotations. */
-export const InterpolationUtilsQuaternion = {
-  constant: (target: Quaternion, prev: Quaternion): Quaternion => target.copy(prev),
-  hermite: quaternionHermite,
-  hermiteWithTangent: (target: Quaternion, ...segment: Segment<Quaternion>) => ({
-    value: quaternionHermite(target, ...segment),
-    tangent: quaternionSlope(new Quaternion(), ...segment),
-  }),
-  linear: quaternionLinear,
-  ...easeAll(
-    (curve) => (target: Quaternion, t: number, prev: Quaternion, next: Quaternion) =>
-      quaternionLinear(target, curve(t), prev, next),
-  ),
-};
+/** The tangents of rotations hold a slope for each component and are no rotations. */
+export const InterpolationUtilsQuaternion: ObjectCurves<Quaternion> = objectCurves(
+  () => new Quaternion(),
+  (target, ...segment) => quaternionHermite(target, ...segment).normalize(),
+  quaternionCurve(hermiteSlope),
+  (target, t, prev, next) => target.slerpQuaternions(prev, next, t),
+);
