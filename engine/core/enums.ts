@@ -1,6 +1,6 @@
 // Enumerations that several subsystems share. Their values are stored in projects and settings.
 
-/** How the viewer's camera controls start from a scene's camera: keep the current view, or take over the camera's. */
+/** Whether the viewer keeps its view when a scene is loaded, or takes over that of the attached camera. */
 export const ViewCameraType = {
   DEFAULT: "default",
   ATTACHED: "attached",
@@ -22,8 +22,10 @@ export const OBJECT_FIT = {
 } as const;
 export type OBJECT_FIT = (typeof OBJECT_FIT)[keyof typeof OBJECT_FIT];
 
-/** The role of a settings record: an owner's live record, the copy a getter hands out, or a carrier of values that owns
- * nothing once they are copied. */
+/**
+ * The role of a settings record: its owner's live record, a copy that a getter handed out, or a mere carrier of
+ * values into another record.
+ */
 export const SettingsType = {
   SET__DATA_TRANSFER: "SET__DATA_TRANSFER",
   GET__DATA_TRANSFER: "GET__DATA_TRANSFER",
@@ -31,6 +33,7 @@ export const SettingsType = {
 } as const;
 export type SettingsType = (typeof SettingsType)[keyof typeof SettingsType];
 
+/** Where a device can show models in its surroundings. */
 export const ARPlatform = {
   ANDROID: "android",
   IOS_AR_SUPPORTED: "ios",
@@ -55,6 +58,7 @@ export const TexturePreviewFilterId = {
 } as const;
 export type TexturePreviewFilterId = (typeof TexturePreviewFilterId)[keyof typeof TexturePreviewFilterId];
 
+/** Where a reported problem arose. */
 export const ErrorReportCategory = {
   SAVE: "save",
   DOMEVENT: "dom_event",
@@ -65,6 +69,7 @@ export const ErrorReportCategory = {
 } as const;
 export type ErrorReportCategory = (typeof ErrorReportCategory)[keyof typeof ErrorReportCategory];
 
+/** How a problem is reported. */
 export const ErrorReportType = {
   MESSAGE: "captureMessage",
   BREADCRUMB: "captureBreadcrumb",
