@@ -16,42 +16,74 @@ export interface HostShell {
 }
 
 export interface ShellApp {
+  /** Whether the host runs under a general program that is given the app as an argument. */
+  readonly usesLauncher: boolean;
   whenReady(): Promise<void>;
+  /** Closes the window and ends the process. */
   quit(): void;
-  /** Adds a switch for the page's browser; only before the shell is ready. */
+  /** Adds a switch for the page's browser; only before the first window. */
   appendSwitch(name: string): void;
   /** False when another instance runs; it is then told this process's command line. */
-  requestSingleInstanceLock(): boolean;
-  setDefaultProtocolClient(scheme: string, execPath?: string, args?: readonly string[]): boolean;
+  requestSingleInstanceLock(): Promise<boolean>;
+  /** Makes the system open links of a scheme with this app, started by its own program unless one is given. */
+  setDefaultProtocolClient(scheme: string, execPath?: string, args?: readonly string[]): void;
   getPath(name: "userData" | "temp" | "resources"): string;
   on<Event extends keyof ShellAppEvents>(event: Event, listener: ShellAppEvents[Event]): Unsubscribe;
 }
 
 export interface ShellAppEvents {
   secondInstance(argv: readonly string[]): void;
+  /** A link that the system hands to the running app itself, as macOS does. */
   openUrl(url: string): void;
   activate(): void;
   windowAllClosed(): void;
 }
 
 export interface WindowOptions {
+  readonly title: string;
   readonly width: number;
   readonly height: number;
   readonly minWidth: number;
   readonly minHeight: number;
   readonly backgroundColor: string;
   readonly icon?: string;
+  /** What the window shows of its own title bar: nothing, or only macOS's buttons inside the page. */
   readonly titleBar: "hidden" | "hiddenInset";
-  /** Answers the page's bridge calls; a rejection reaches the page with its message. */
-  readonly onBridgeCall: (group: string, method: string, args: readonly unknown[]) => Promise<unknown>;
+  /**
+   * Runs in the page before its own scripts. Only the function's text gets there: it may use its argument and
+   * the page's globals, and nothing of the module around it.
+   */
+  readonly preload: (channel: PageChannel) => void;
+  /** Answers the page's calls; a rejection reaches the page with its message. */
+  readonly onCall: (group: string, method: string, args: readonly unknown[]) => Promise<unknown>;
+  /** Keys that never reach the page. */
+  readonly keyCommands: readonly KeyCommand[];
+  /** Whether the page may go to an address by itself. */
+  readonly mayNavigate: (url: string) => boolean;
+}
+
+/** The page's end of the line to the host. */
+export interface PageChannel {
+  /** The operating system as the host's runtime names it. */
+  readonly platform: string;
+  call<Result>(group: string, method: string, ...args: readonly unknown[]): Promise<Result>;
+  on<Value>(event: string, callback: (value: Value) => void): Unsubscribe;
+}
+
+export interface KeyCommand {
+  /** As `KeyboardEvent.key` names it, in either case. */
+  readonly key: string;
+  /** Modifiers that must be down; others may be. */
+  readonly modifiers?: readonly ("meta" | "alt")[];
+  readonly whileFullScreen?: boolean;
+  readonly run: () => void;
 }
 
 export interface ShellWindow {
   loadUrl(url: string): Promise<void>;
   loadFile(path: string): Promise<void>;
-  /** Pushes a bridge event to the page. */
+  /** Pushes an event to the page. */
   send(event: string, value?: unknown): void;
-  show(): void;
   restore(): void;
   focus(): void;
   minimize(): void;
@@ -75,51 +107,29 @@ export interface ShellWindowEvents {
   resize(): void;
   closed(): void;
   startLoading(): void;
-  /** Keys before the page sees them. Answering true swallows the key. */
-  beforeKey(key: KeyPress): boolean;
   /** The page asked for a new window; it never gets one. */
   newWindow(url: string): void;
-  /** Answering false cancels the navigation. */
-  willNavigate(url: string): boolean;
   loadFailed(code: number, description: string, url: string): void;
   pageProcessGone(reason: string, exitCode: number): void;
-}
-
-export interface KeyPress {
-  readonly type: "keyDown" | "keyUp";
-  readonly key: string;
-  readonly meta: boolean;
-  readonly alt: boolean;
-}
-
-export interface SchemeRequest {
-  readonly url: string;
-  readonly method: string;
-  readonly headers: Readonly<Record<string, string>>;
 }
 
 export interface SchemeResponse {
   readonly status: number;
   readonly headers?: Readonly<Record<string, string>>;
-  /** Bytes or text at once, or a file that the shell streams. */
-  readonly body?: string | Uint8Array | { readonly file: string };
-}
-
-export interface SchemePrivileges {
-  readonly scheme: string;
-  readonly standard: boolean;
-  readonly secure: boolean;
-  readonly supportFetch: boolean;
-  readonly corsEnabled: boolean;
-  readonly stream: boolean;
+  /** A text, or a file that the shell streams; its name tells the content type when the headers don't. */
+  readonly body: string | { readonly file: string };
 }
 
 export interface ShellSession {
-  /** Only before the shell is ready. */
-  declareSchemes(schemes: readonly SchemePrivileges[]): void;
-  handleScheme(scheme: string, handler: (request: SchemeRequest) => Promise<SchemeResponse>): void;
-  /** The address to load in place of a request's own, or null to let it pass. */
+  /**
+   * Names URL schemes that count as secure, take relative references, and may be fetched and streamed across
+   * origins. Only before the shell is ready.
+   */
+  declarePrivilegedSchemes(schemes: readonly string[]): void;
+  handleScheme(scheme: string, handler: (url: string) => Promise<SchemeResponse>): void;
+  /** The address to load in place of one of the app's own files, or null to let it pass. */
   onBeforeRequest(redirect: (url: string) => string | null): void;
+  /** Headers to add to what the app's own page is made of. */
   onResponseHeaders(addHeaders: (url: string) => Readonly<Record<string, string>>): void;
   setPermissionHandler(grants: (permission: string) => boolean): void;
   readonly http: HttpClient;

@@ -1,0 +1,105 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Readable, Writable } from "node:stream";
+import { DevtoolsPipe } from "./devtoolsPipe";
+import { PAGE_HOST, PAGE_ORIGIN } from "./pageAddress";
+
+export interface LaunchOptions {
+  readonly program: string;
+  /** The browser's own folder in the user's data. */
+  readonly profile: string;
+  readonly pageServerPort: number;
+  readonly width: number;
+  readonly height: number;
+  readonly headless: boolean;
+  readonly testPort?: string;
+  /** Further switches, without their dashes. */
+  readonly switches: readonly string[];
+}
+
+export interface Browser {
+  readonly pipe: DevtoolsPipe;
+  readonly exited: Promise<BrowserExit>;
+  kill(): void;
+}
+
+export interface BrowserExit {
+  readonly reason: string;
+  readonly code: number;
+}
+
+/** What would remind the user of a browser, or talk to its maker's services. */
+const QUIET = [
+  "--no-first-run",
+  "--no-default-browser-check",
+  "--hide-crash-restore-bubble",
+  "--disable-background-networking",
+  "--disable-component-update",
+  "--disable-default-apps",
+  "--disable-domain-reliability",
+  "--disable-sync",
+  "--password-store=basic", // the profile holds no password, so the system's keyring need not be opened
+  "--disable-features=Translate,MediaRouter,GlobalMediaControls",
+  "--test-type", // no bar about the switches below
+];
+
+const LAST_WORDS_LENGTH = 1000;
+
+const PREFERENCES = {
+  credentials_enable_service: false,
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  profile: { password_manager_enabled: false },
+  translate: { enabled: false },
+};
+
+/** Starts the browser with one window that has no browser controls. */
+export function launchBrowser(options: LaunchOptions): Browser {
+  prepareProfile(options.profile);
+  const child = spawn(
+    options.program,
+    [
+      `--app=${PAGE_ORIGIN}/`,
+      "--remote-debugging-pipe",
+      `--user-data-dir=${options.profile}`,
+      // One origin for good, whatever port is free: the page's stored data hangs on it.
+      `--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${options.pageServerPort}`,
+      `--window-size=${options.width},${options.height}`,
+      "--class=orbiden-manager",
+      "--enable-unsafe-swiftshader", // draws 3D without a graphics card
+      ...QUIET,
+      ...(options.headless ? ["--headless"] : []),
+      ...(options.testPort ? [`--remote-debugging-port=${options.testPort}`] : []),
+      ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []), // the sandbox refuses to run for root
+      ...options.switches.map((name) => `--${name}`),
+    ],
+    { stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"] },
+  );
+  const [, , , input, output] = child.stdio;
+  const pipe = new DevtoolsPipe(input as Writable, output as Readable);
+  const exited = exitOf(child);
+  exited.then(() => pipe.close());
+  return { pipe, exited, kill: () => child.kill() };
+}
+
+function exitOf(child: ChildProcess): Promise<BrowserExit> {
+  let lastWords = "";
+  child.stderr?.on("data", (chunk: Buffer) => {
+    lastWords = (lastWords + chunk).slice(-LAST_WORDS_LENGTH);
+  });
+  return new Promise((resolve) => {
+    child.once("error", ({ message }) => resolve({ reason: message, code: -1 }));
+    child.once("close", (code, signal) =>
+      resolve({ reason: signal ?? (lastWords.trim() || "no reason given"), code: code ?? -1 }),
+    );
+  });
+}
+
+/** Settings that have no switch. The browser adds its own to the file later. */
+function prepareProfile(profile: string): void {
+  const folder = join(profile, "Default");
+  const path = join(folder, "Preferences");
+  if (existsSync(path)) return;
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(path, JSON.stringify(PREFERENCES));
+}

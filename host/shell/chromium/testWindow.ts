@@ -1,0 +1,91 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import { chromium, type Page } from "playwright";
+import { findChromium } from "../../../scripts/chromium.mjs";
+import type { PageChannel, WindowOptions } from "../hostShell";
+import type { ShellSettings } from "../settings";
+import { ChromiumShell } from "./chromiumShell";
+import type { ChromiumWindow } from "./chromiumWindow";
+
+declare global {
+  var channel: PageChannel;
+}
+
+export interface TestWindow {
+  readonly shell: ChromiumShell;
+  readonly window: ChromiumWindow;
+  /** The page as a user's hands and eyes, by way of the shell's port for tests. */
+  readonly page: Page;
+  /** The folder that holds `page/index.html`. */
+  readonly folder: string;
+  close(): Promise<void>;
+}
+
+export interface TestWindowOptions {
+  /** Texts by their path in the page's folder. */
+  readonly files: Readonly<Record<string, string>>;
+  readonly settings?: Partial<ShellSettings>;
+  readonly options?: Partial<WindowOptions>;
+  /** What a host does before it opens its window. */
+  prepare?(shell: ChromiumShell, folder: string): void;
+}
+
+export async function freePort(): Promise<number> {
+  const server = createServer();
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  const { port } = server.address() as AddressInfo;
+  await new Promise((resolve) => server.close(resolve));
+  return port;
+}
+
+/** Opens a real window on a small page, which reaches the shell through the global `channel`. */
+export async function openTestWindow(test: TestWindowOptions): Promise<TestWindow> {
+  const folder = mkdtempSync(join(tmpdir(), "orbiden-shell-"));
+  for (const [path, text] of Object.entries(test.files)) {
+    mkdirSync(dirname(join(folder, "page", path)), { recursive: true });
+    writeFileSync(join(folder, "page", path), text);
+  }
+  const testPort = String(await freePort());
+  const settings = {
+    userData: join(folder, "data"),
+    chromium: findChromium() ?? "",
+    headless: true,
+    testPort,
+    ...test.settings,
+  };
+  const shell = new ChromiumShell(settings, folder);
+  test.prepare?.(shell, folder);
+  await shell.app.whenReady();
+  const window = shell.createWindow({
+    title: "Test",
+    width: 1280,
+    height: 800,
+    minWidth: 800,
+    minHeight: 600,
+    backgroundColor: "#0f1117",
+    titleBar: "hidden",
+    preload: (channel) => {
+      globalThis.channel = channel;
+    },
+    onCall: async () => null,
+    keyCommands: [],
+    mayNavigate: () => false,
+    ...test.options,
+  });
+  await window.loadFile(join(folder, "page/index.html"));
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${testPort}`);
+  return {
+    shell,
+    window,
+    page: browser.contexts()[0].pages()[0],
+    folder,
+    async close() {
+      await browser.close();
+      await shell.close();
+      rmSync(folder, { recursive: true, force: true });
+    },
+  };
+}

@@ -1,0 +1,64 @@
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { dirname } from "node:path";
+import type { CookieJar } from "tough-cookie";
+import type { CookieStore, ShellCookie } from "../hostShell";
+
+/** The session's cookies. Those that outlast a session are kept in a file that only its user can read. */
+export class SessionCookies implements CookieStore {
+  private jar: Promise<CookieJar> | null = null;
+
+  constructor(private readonly path: string) {}
+
+  /** The cookies that go with a request, as its header has them. */
+  async header(url: string): Promise<string> {
+    return (await this.load()).getCookieString(url);
+  }
+
+  /** Keeps the cookies that an answer set. */
+  async receive(url: string, setCookies: readonly string[]): Promise<void> {
+    if (setCookies.length === 0) return;
+    const jar = await this.load();
+    for (const cookie of setCookies) await jar.setCookie(cookie, url, { ignoreError: true });
+    await this.save(jar);
+  }
+
+  async get({ domain }: { readonly domain: string }): Promise<readonly ShellCookie[]> {
+    const jar = await this.load();
+    return (await jar.store.getAllCookies()).flatMap(({ key, domain: host, path, secure }) =>
+      host !== null && (host === domain || host.endsWith(`.${domain}`))
+        ? [{ name: key, domain: host, path: path ?? undefined, secure }]
+        : [],
+    );
+  }
+
+  async remove(url: string, name: string): Promise<void> {
+    const jar = await this.load();
+    for (const { key, domain, path } of await jar.getCookies(url)) {
+      if (key === name) await jar.store.removeCookie(domain ?? "", path ?? "/", key);
+    }
+    await this.save(jar);
+  }
+
+  private load(): Promise<CookieJar> {
+    this.jar ??= this.read();
+    return this.jar;
+  }
+
+  private async read(): Promise<CookieJar> {
+    const { CookieJar } = await import("tough-cookie"); // slow to load, and the first window needs none of it
+    try {
+      return await CookieJar.deserialize(readFileSync(this.path, "utf8"));
+    } catch {
+      return new CookieJar();
+    }
+  }
+
+  private async save(jar: CookieJar): Promise<void> {
+    const stored = await jar.serialize();
+    const cookies = stored.cookies.filter(({ expires, maxAge }) => expires || typeof maxAge === "number");
+    const fresh = `${this.path}.new`;
+    mkdirSync(dirname(this.path), { recursive: true });
+    writeFileSync(fresh, JSON.stringify({ ...stored, cookies }), { mode: 0o600 });
+    renameSync(fresh, this.path);
+  }
+}

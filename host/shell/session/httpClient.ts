@@ -1,0 +1,44 @@
+import type { HttpClient, HttpRequest, HttpResponse } from "../hostShell";
+import type { PlatformRoute } from "../platformRoute";
+import type { SessionCookies } from "./cookies";
+
+const REDIRECTS: ReadonlySet<number> = new Set([301, 302, 303, 307, 308]);
+const MAX_REDIRECTS = 20;
+
+/** Sends the host's requests. Cookies are picked and kept anew at every hop of a redirect. */
+export class SessionHttpClient implements HttpClient {
+  constructor(
+    private readonly cookies: SessionCookies,
+    private readonly route: PlatformRoute,
+  ) {}
+
+  async fetch(url: string, request: HttpRequest): Promise<HttpResponse> {
+    for (let hop = 0; ; hop++) {
+      const response = await this.send(url, request);
+      const location = response.headers.get("location");
+      if (request.redirect === "manual" || location === null || !REDIRECTS.has(response.status))
+        return response;
+      await response.body?.cancel();
+      if (hop === MAX_REDIRECTS) throw new Error("Too many redirects");
+      url = new URL(location, url).href;
+      if (turnsIntoGet(response.status, request.method)) {
+        request = { ...request, method: "GET", headers: undefined, body: undefined };
+      }
+    }
+  }
+
+  private async send(url: string, request: HttpRequest): Promise<Response> {
+    const { method, body, signal, credentials } = request;
+    const target = this.route.forRequest(url);
+    const headers = new Headers({ ...request.headers, ...target.headers });
+    const cookie = credentials === "include" ? await this.cookies.header(url) : "";
+    if (cookie) headers.set("Cookie", cookie);
+    const response = await fetch(target.url, { method, headers, body, signal, redirect: "manual" });
+    if (credentials === "include") await this.cookies.receive(url, response.headers.getSetCookie());
+    return response;
+  }
+}
+
+function turnsIntoGet(status: number, method = "GET"): boolean {
+  return status === 303 ? method !== "HEAD" : status < 303 && method === "POST";
+}
