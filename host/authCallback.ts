@@ -1,0 +1,84 @@
+import { readFileSync, rmSync, writeFileSync } from "node:fs";
+import { resolve } from "node:path";
+import { parseAuthCallback } from "../shared/auth/callback";
+import { AUTH_CALLBACK_SCHEME, AUTH_CALLBACK_URL, type LoginTarget } from "../shared/auth/urls";
+import type { BootLog } from "./bootLog";
+import { getLoginUrl } from "./lib/platformUrl";
+import type { MainWindow } from "./mainWindow";
+import type { SignInService } from "./services/auth";
+import type { HostShell } from "./shell/hostShell";
+
+const LOGIN_CALLBACK_WINDOW_MS = 15 * 60 * 1000;
+const DEEP_LINK_PREFIX = `${AUTH_CALLBACK_SCHEME}://`;
+
+/** Makes the system hand the platform's sign-in links to this app. */
+export function registerDeepLinkProtocol({ app }: HostShell): void {
+  if (app.usesLauncher) {
+    app.setDefaultProtocolClient(AUTH_CALLBACK_SCHEME, process.execPath, [resolve(process.argv[1] ?? ".")]);
+  } else {
+    app.setDefaultProtocolClient(AUTH_CALLBACK_SCHEME);
+  }
+}
+
+export function extractDeepLinkUrl(argv: readonly string[]): string | undefined {
+  return argv.find((argument) => argument.startsWith(DEEP_LINK_PREFIX));
+}
+
+export interface AuthCallbackOptions {
+  readonly shell: HostShell;
+  readonly signIn: SignInService;
+  readonly mainWindow: MainWindow;
+  readonly bootLog: BootLog;
+  /** Remembers when a sign-in began: the link that ends it may start the app anew. */
+  readonly startFile: string;
+}
+
+/** Signing in by the user's own browser: the platform's page there sends the outcome back as a link to the app. */
+export class AuthCallback {
+  constructor(private readonly options: AuthCallbackOptions) {}
+
+  async openSystemBrowser(target?: LoginTarget): Promise<void> {
+    writeFileSync(this.options.startFile, String(Date.now()));
+    await this.options.shell.openExternal(getLoginUrl(target));
+  }
+
+  /** Never fails: whatever goes wrong, the page asks for its session by itself. */
+  async handle(url: string): Promise<void> {
+    try {
+      await this.accept(url);
+    } catch {
+      // See above.
+    }
+  }
+
+  private async accept(url: string): Promise<void> {
+    const { signIn, mainWindow, bootLog, startFile } = this.options;
+    if (!url.startsWith(AUTH_CALLBACK_URL)) return;
+    const result = parseAuthCallback(url);
+    if (result.kind === "error") {
+      mainWindow.send("authError", result.code);
+      mainWindow.current?.focus();
+      return;
+    }
+    if (result.kind !== "code") return;
+    if (!this.mayExchangeCallbackCode()) {
+      bootLog("auth callback ignored: no login was started from this app");
+      return;
+    }
+    rmSync(startFile); // one code for each start, also while this one is being exchanged
+    if (!(await signIn.exchangeCode(result.code))) return;
+    if ((await signIn.checkSession()) === null) return;
+    mainWindow.send("sessionEstablished");
+    mainWindow.current?.focus();
+  }
+
+  /** A code that nobody here asked for could sign the user in to a stranger's account. */
+  private mayExchangeCallbackCode(): boolean {
+    try {
+      const startedAt = Number(readFileSync(this.options.startFile, "utf8"));
+      return startedAt > 0 && Date.now() - startedAt <= LOGIN_CALLBACK_WINDOW_MS;
+    } catch {
+      return false;
+    }
+  }
+}

@@ -1,0 +1,125 @@
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import { AuthCallback, extractDeepLinkUrl, registerDeepLinkProtocol } from "./authCallback";
+import { bootLog, describeFailure } from "./bootLog";
+import { answerCall, bridgeHandlers } from "./bridgeHandlers";
+import { contentSecurityPolicy } from "./contentSecurityPolicy";
+import { KeepAwake } from "./keepAwake";
+import { UserData } from "./lib/userData";
+import { MainWindow } from "./mainWindow";
+import { externalUrlOpener } from "./openExternalUrl";
+import { isPermissionGranted } from "./permissions";
+import { PlatformApi } from "./services/api";
+import { SignInService } from "./services/auth";
+import { DownloadedRegistry } from "./services/database";
+import { ProjectFiles } from "./services/files";
+import { registerPrivilegedSchemes, registerRendererAssetProtocols } from "./services/protocols";
+import { ChromiumShell } from "./shell/chromium/chromiumShell";
+import type { HostShell } from "./shell/hostShell";
+import { readSettings } from "./shell/settings";
+
+bootLog("main: module loaded");
+
+/** This file runs from `dist/host/`, beside the built page in `dist/page/`. */
+const entryFolder = import.meta.dirname;
+const resources = join(entryFolder, "../..");
+const shell: HostShell = new ChromiumShell(readSettings(process.env, process.platform), resources);
+const { app, session } = shell;
+app.appendSwitch("ignore-gpu-blocklist");
+app.appendSwitch("enable-unsafe-webgpu");
+registerPrivilegedSchemes(session);
+
+const devServerUrl = process.env.DEV_SERVER_URL;
+const isDev = Boolean(devServerUrl);
+const icon = join(resources, "app/public/favicon-512x512.png");
+const userDataFolder = app.getPath("userData");
+
+const userData = new UserData(userDataFolder);
+const api = new PlatformApi(session.http);
+const signIn = new SignInService(session.http, session.cookies, api);
+const openExternalUrl = externalUrlOpener(shell, bootLog);
+const keepAwake = new KeepAwake(shell);
+const mainWindow = new MainWindow({
+  shell,
+  page: devServerUrl ? { devServerUrl } : { file: join(entryFolder, "../page/index.html") },
+  icon: existsSync(icon) ? icon : undefined,
+  keepAwake,
+  bootLog,
+  openExternalUrl,
+});
+const authCallback = new AuthCallback({
+  shell,
+  signIn,
+  mainWindow,
+  bootLog,
+  startFile: join(userDataFolder, "sign-in-started"),
+});
+const handlers = {
+  ...bridgeHandlers({
+    shell,
+    mainWindow,
+    keepAwake,
+    signIn,
+    authCallback,
+    api,
+    files: new ProjectFiles(session.http, userData),
+    registry: new DownloadedRegistry(userData),
+    openExternalUrl,
+  }),
+  startUp: { firstScreen: reportReady },
+};
+
+registerDeepLinkProtocol(shell);
+if (await app.requestSingleInstanceLock()) start();
+else app.quit();
+
+function start(): void {
+  app.on("secondInstance", (argv) => {
+    mainWindow.current?.restore();
+    mainWindow.current?.focus();
+    openDeepLink(extractDeepLinkUrl(argv));
+  });
+  app.on("openUrl", openDeepLink);
+  app.on("windowAllClosed", () => {
+    if (process.platform !== "darwin") app.quit();
+  });
+  app.on("activate", () => {
+    if (mainWindow.current === null) createWindow();
+  });
+  process.on("uncaughtException", (error) => bootLog(`uncaughtException: ${describeFailure(error)}`));
+  process.on("unhandledRejection", (reason) => bootLog(`unhandledRejection: ${describeFailure(reason)}`));
+  process.on("SIGINT", () => app.quit());
+  process.on("SIGTERM", () => app.quit());
+  run().catch((error) => bootLog(`app.whenReady rejected: ${describeFailure(error)}`));
+}
+
+async function run(): Promise<void> {
+  await app.whenReady();
+  bootLog(`app.whenReady arch=${process.arch} execPath=${process.execPath}`);
+  const assetsDir = join(entryFolder, isDev ? "../../app/public/zintara" : "../page/zintara");
+  registerRendererAssetProtocols(session, { userData, assetsDir, bootLog });
+  const policy = { "Content-Security-Policy": contentSecurityPolicy(isDev) };
+  session.onResponseHeaders((url) => (/^(?:file:\/\/|http:\/\/localhost)/.test(url) ? policy : {}));
+  session.setPermissionHandler(isPermissionGranted);
+  createWindow();
+  openDeepLink(extractDeepLinkUrl(process.argv));
+  bootLog("createWindow returned");
+}
+
+function createWindow(): void {
+  const onCall = (group: string, method: string, args: readonly unknown[]) =>
+    answerCall(handlers, group, method, args);
+  mainWindow.create(onCall).catch((error: Error) => {
+    console.error(`The app page could not be shown. ${error.message}`);
+    process.exitCode = 1;
+  });
+}
+
+function openDeepLink(url: string | undefined): void {
+  if (url) authCallback.handle(url);
+}
+
+function reportReady(): void {
+  const startedAt = Number(process.env.ORBIDEN_STARTED_AT) || performance.timeOrigin;
+  console.log(`ready ${Math.round(Date.now() - startedAt)}`);
+}

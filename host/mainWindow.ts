@@ -1,0 +1,131 @@
+import { existsSync } from "node:fs";
+import { pathToFileURL } from "node:url";
+import type { BootLog } from "./bootLog";
+import type { KeepAwake } from "./keepAwake";
+import type { OpenExternalUrl } from "./openExternalUrl";
+import { type BridgeEvents, exposeDesktopApi } from "./pageBridge";
+import type { HostShell, KeyCommand, ShellWindow, WindowOptions } from "./shell/hostShell";
+import { ViewerFullScreen } from "./viewerFullScreen";
+
+/** Where the app page comes from: a development server, or the built file. */
+export type PageSource = { readonly devServerUrl: string } | { readonly file: string };
+
+export interface MainWindowOptions {
+  readonly shell: HostShell;
+  readonly page: PageSource;
+  readonly icon?: string;
+  readonly keepAwake: KeepAwake;
+  readonly bootLog: BootLog;
+  readonly openExternalUrl: OpenExternalUrl;
+}
+
+/** The one window, which shows the app page. */
+export class MainWindow {
+  private window: ShellWindow | null = null;
+  private readonly appShellUrl: string;
+  private readonly fullScreen = new ViewerFullScreen((fullscreen) =>
+    this.send("fullscreenChanged", fullscreen),
+  );
+
+  constructor(private readonly options: MainWindowOptions) {
+    const { page } = options;
+    this.appShellUrl = "file" in page ? pathToFileURL(page.file).href : page.devServerUrl;
+  }
+
+  /** None before the window is made and after it is closed. */
+  get current(): ShellWindow | null {
+    return this.window?.isDestroyed() ? null : this.window;
+  }
+
+  send<Event extends keyof BridgeEvents>(event: Event, value?: BridgeEvents[Event]): void {
+    this.current?.send(event, value);
+  }
+
+  async requestFullScreen(enabled: boolean): Promise<void> {
+    if (this.current) await this.fullScreen.request(this.current, enabled);
+  }
+
+  /** Opens the window; completes when the page has loaded. */
+  async create(onCall: WindowOptions["onCall"]): Promise<void> {
+    const { shell, icon } = this.options;
+    const window = shell.createWindow({
+      title: "Orbiden Manager",
+      width: 1280,
+      height: 800,
+      minWidth: 800,
+      minHeight: 600,
+      backgroundColor: "#0f1117",
+      icon,
+      titleBar: process.platform === "darwin" ? "hiddenInset" : "hidden",
+      preload: exposeDesktopApi,
+      onCall,
+      keyCommands: this.keyCommands(),
+      mayNavigate: (url) => this.isAppShellUrl(url) || this.openOutside(url),
+    });
+    this.window = window;
+    this.watch(window);
+    await this.load(window);
+  }
+
+  /** Whether an address is the app page itself, on whatever route. */
+  isAppShellUrl(url: string): boolean {
+    if (!URL.canParse(url) || !URL.canParse(this.appShellUrl)) return false;
+    const [target, shell] = [new URL(url), new URL(this.appShellUrl)];
+    if (shell.protocol === "file:") return target.protocol === "file:" && target.pathname === shell.pathname;
+    return target.origin === shell.origin;
+  }
+
+  private watch(window: ShellWindow): void {
+    const { keepAwake, bootLog } = this.options;
+    this.fullScreen.watch(window);
+    window.on("maximize", () => this.send("maximizedChanged", window.isMaximized()));
+    window.on("unmaximize", () => this.send("maximizedChanged", window.isMaximized()));
+    window.on("startLoading", () => keepAwake.set(false));
+    window.on("closed", () => keepAwake.set(false));
+    window.on("newWindow", (url) => this.openOutside(url));
+    window.on("loadFailed", (code, description, url) =>
+      bootLog(`did-fail-load code=${code} desc=${description} url=${url}`),
+    );
+    window.on("pageProcessGone", (reason, exitCode) =>
+      bootLog(`render-process-gone reason=${reason} exitCode=${exitCode}`),
+    );
+  }
+
+  private async load(window: ShellWindow): Promise<void> {
+    const { page, bootLog } = this.options;
+    if ("devServerUrl" in page) {
+      await window.loadUrl(page.devServerUrl);
+      window.toggleDevTools();
+      return;
+    }
+    bootLog(`loadFile ${page.file} exists=${existsSync(page.file)}`);
+    try {
+      await window.loadFile(page.file);
+    } catch (error) {
+      bootLog(`loadFile failed: ${error}`);
+      throw error;
+    }
+  }
+
+  private keyCommands(): KeyCommand[] {
+    const toggleDevTools = (): void => this.current?.toggleDevTools();
+    return [
+      {
+        key: "Escape",
+        whileFullScreen: true,
+        run: () => {
+          this.current?.setFullScreen(false);
+          this.send("fullscreenChanged", false);
+        },
+      },
+      { key: "F12", run: toggleDevTools },
+      { key: "I", modifiers: ["meta", "alt"], run: toggleDevTools },
+    ];
+  }
+
+  /** False, as the answer to whether the page may go there. */
+  private openOutside(url: string): false {
+    this.options.openExternalUrl(url).catch((error) => this.options.bootLog(`openExternal failed: ${error}`));
+    return false;
+  }
+}

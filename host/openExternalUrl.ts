@@ -1,0 +1,13 @@
+import { isHttpUrl } from "../shared/url/external";
+import type { BootLog } from "./bootLog";
+import type { HostShell } from "./shell/hostShell";
+
+export type OpenExternalUrl = (url: string) => Promise<void>;
+
+/** Web addresses open in the user's own browser; nothing else ever leaves the app. */
+export function externalUrlOpener(shell: HostShell, bootLog: BootLog): OpenExternalUrl {
+  return async (url) => {
+    if (isHttpUrl(url)) await shell.openExternal(url);
+    else bootLog("openExternal refused a non-http url");
+  };
+}
