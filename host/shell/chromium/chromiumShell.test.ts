@@ -1,7 +1,7 @@
 import { truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { openTestWindow, type TestWindow } from "./testWindow";
+import { eventually, openTestWindow, type TestWindow } from "./testWindow";
 
 const SVG = '<svg xmlns="http://www.w3.org/2000/svg" width="5" height="4"/>';
 const POLICY = { "Content-Security-Policy": "script-src 'self'; img-src 'self' app-asset:" };
@@ -109,7 +109,7 @@ test("events reach every callback until it is removed", async () => {
   window.send("change", { at: 1 });
   window.send("stop");
   window.send("change", 2);
-  await expect.poll(() => page.evaluate("seen")).toEqual([{ at: 1 }, { at: 1 }, 2]);
+  await eventually(() => page.evaluate("seen")).toEqual([{ at: 1 }, { at: 1 }, 2]);
 });
 
 test("the page reads custom schemes, and keeps to the host's policy", async () => {
@@ -185,16 +185,14 @@ test("the page stays where it is, and opens no window", async () => {
   await page.click("#blank");
   await page.click("#mail");
   expect(await page.evaluate(() => window.open("https://outside.example/c"))).toBeNull();
-  await expect
-    .poll(() => told)
-    .toEqual(
-      expect.arrayContaining([
-        "https://outside.example/a",
-        "new https://outside.example/b",
-        "mailto:a@b.example",
-        "new https://outside.example/c",
-      ]),
-    );
+  await eventually(() => told).toEqual(
+    expect.arrayContaining([
+      "https://outside.example/a",
+      "new https://outside.example/b",
+      "mailto:a@b.example",
+      "new https://outside.example/c",
+    ]),
+  );
   expect(page.context().pages()).toHaveLength(1);
   expect(page.url()).toMatch(/\/page\/index\.html$/);
 });
@@ -207,29 +205,29 @@ test("the host's keys never reach the page", async () => {
   });
   for (const key of ["a", "F12", "Alt+Meta+i", "i", "Escape"]) await page.keyboard.press(key);
   expect(await page.evaluate("keys")).toEqual(["a", "Alt", "Meta", "i", "Escape"]);
-  await expect.poll(() => told).toEqual(["F12", "I"]);
+  await eventually(() => told).toEqual(["F12", "I"]);
 
   window.setFullScreen(true);
-  await expect.poll(() => window.isFullScreen()).toBe(true);
+  await eventually(() => window.isFullScreen()).toBe(true);
   await page.keyboard.press("Escape");
-  await expect.poll(() => window.isFullScreen()).toBe(false);
+  await eventually(() => window.isFullScreen()).toBe(false);
   expect(await page.evaluate("keys.length")).toBe(5);
 });
 
 test("the window tells its changes of state", async () => {
   const { window } = opened;
   window.maximize();
-  await expect.poll(() => window.isMaximized()).toBe(true);
+  await eventually(() => window.isMaximized()).toBe(true);
   window.unmaximize();
-  await expect.poll(() => window.isMaximized()).toBe(false);
+  await eventually(() => window.isMaximized()).toBe(false);
   window.minimize();
-  await expect.poll(() => window.isMinimized()).toBe(true);
+  await eventually(() => window.isMinimized()).toBe(true);
   window.restore();
-  await expect.poll(() => window.isMinimized()).toBe(false);
+  await eventually(() => window.isMinimized()).toBe(false);
   window.setFullScreen(true);
-  await expect.poll(() => window.isFullScreen()).toBe(true);
+  await eventually(() => window.isFullScreen()).toBe(true);
   window.setFullScreen(false);
-  await expect.poll(() => told).toEqual(["maximize", "unmaximize", "enterFullScreen", "leaveFullScreen"]);
+  await eventually(() => told).toEqual(["maximize", "unmaximize", "enterFullScreen", "leaveFullScreen"]);
 });
 
 test("the browser asks the user nothing: the host has decided on every permission", async () => {
@@ -266,7 +264,7 @@ test("a crash of the page is told, and the window can load it again", async () =
   window.on("closed", closed);
   const devtools = await page.context().newCDPSession(page);
   devtools.send("Page.crash").catch(() => {});
-  await expect.poll(() => told).toContain("crashed");
+  await eventually(() => told).toContain("crashed");
   expect(closed).not.toHaveBeenCalled();
   await window.loadFile(join(folder, "page/index.html"));
 });

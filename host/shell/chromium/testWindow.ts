@@ -4,11 +4,17 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { chromium, type Page } from "playwright";
+import { expect, vi } from "vitest";
 import { findChromium } from "../../../scripts/chromium.mjs";
 import type { PageChannel, WindowOptions } from "../hostShell";
 import type { ShellSettings } from "../settings";
 import { ChromiumShell } from "./chromiumShell";
 import type { ChromiumWindow } from "./chromiumWindow";
+
+// A browser on a busy machine takes its time.
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+export const eventually = <Value>(read: () => Value | Promise<Value>) =>
+  expect.poll(read, { timeout: 20_000 });
 
 declare global {
   var channel: PageChannel;

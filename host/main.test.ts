@@ -1,0 +1,240 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join, resolve } from "node:path";
+import { text } from "node:stream/consumers";
+import { type Browser, chromium, type Page } from "playwright";
+import { build } from "vite";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { findChromium } from "../scripts/chromium.mjs";
+import type { DesktopApi } from "../shared/desktopApi";
+import { eventually, freePort } from "./shell/chromium/testWindow";
+
+declare global {
+  var desktopApi: DesktopApi;
+}
+
+const LINK = "orbiden-manager://auth/callback";
+const folder = mkdtempSync(join(tmpdir(), "orbiden-host-"));
+const openLog = join(folder, "opened");
+const files = {
+  "page/index.html": `<!doctype html><title>App</title><div id="app-loader"></div>
+    <a href="mailto:a@b.example">mail</a><script src="page.js"></script>`,
+  "page/page.js": `
+    globalThis.told = [];
+    desktopApi.auth.onSessionEstablished(() => told.push("session"));
+    desktopApi.auth.onAuthError((code) => told.push(code));
+    document.getElementById("app-loader").remove();`,
+  "page/zintara/assets/font/a.txt": "asset",
+};
+
+/** A platform that signs in whoever brings the code "good". */
+const codes: string[] = [];
+const platform = createServer(async (request, response) => {
+  const body = await text(request);
+  if (request.url?.endsWith("/exchange-code")) {
+    const { code } = JSON.parse(body);
+    codes.push(code);
+    if (code === "good") response.setHeader("Set-Cookie", "session=1; Path=/; Max-Age=900");
+    response.end("{}");
+  } else {
+    const user = request.headers.cookie === "session=1" ? { id: "u1" } : null;
+    response.end(JSON.stringify({ data: { user } }));
+  }
+});
+
+interface App {
+  readonly process: ChildProcess;
+  readonly browser: Browser;
+  readonly page: Page;
+}
+
+let app: App | null = null;
+
+function start(env: NodeJS.ProcessEnv, ...args: string[]): ChildProcess {
+  return spawn(process.execPath, [join(folder, "dist/host/main.js"), ...args], {
+    stdio: ["ignore", "pipe", "inherit"],
+    env: {
+      PATH: process.env.PATH,
+      HOME: folder,
+      TMPDIR: folder,
+      CHROMIUM_PATH: findChromium() ?? "",
+      ORBIDEN_HEADLESS: "1",
+      ORBIDEN_OPEN_LOG: openLog,
+      LOCAL_PLATFORM: `http://127.0.0.1:${(platform.address() as AddressInfo).port}`,
+      ...env,
+    },
+  });
+}
+
+async function startApp(...args: string[]): Promise<App> {
+  const port = String(await freePort());
+  const process = start({ ORBIDEN_TEST_PORT: port }, ...args);
+  const [line] = await once(process.stdout!, "data");
+  expect(String(line)).toMatch(/^ready \d+\n$/);
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  app = { process, browser, page: browser.contexts()[0].pages()[0] };
+  return app;
+}
+
+async function stopApp(): Promise<void> {
+  if (app === null) return;
+  await app.browser.close();
+  app.process.kill();
+  expect(await once(app.process, "exit")).toEqual([0, null]);
+  app = null;
+}
+
+const bootLog = (): string => readFileSync(join(folder, "orbiden-manager-desktop-boot.log"), "utf8");
+const opened = (): string => (existsSync(openLog) ? readFileSync(openLog, "utf8") : "");
+const told = (page: Page) => page.evaluate<unknown[]>("told");
+
+beforeAll(async () => {
+  await new Promise<void>((done) => platform.listen(0, "127.0.0.1", done));
+  for (const [path, content] of Object.entries(files)) {
+    mkdirSync(join(folder, "dist", path, ".."), { recursive: true });
+    writeFileSync(join(folder, "dist", path), content);
+  }
+  writeFileSync(join(folder, "package.json"), '{"type":"module"}');
+  symlinkSync(resolve("node_modules"), join(folder, "node_modules"));
+  const input = { "host/main": resolve("host/main.ts") };
+  await build({
+    configFile: false,
+    publicDir: false,
+    logLevel: "error",
+    build: {
+      ssr: true,
+      outDir: join(folder, "dist"),
+      emptyOutDir: false,
+      rollupOptions: { input, output: { entryFileNames: "[name].js" } },
+    },
+  });
+});
+afterEach(stopApp);
+afterAll(() => {
+  platform.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+test("the page gets its policy, its files and the bridge, and nothing else", async () => {
+  const { page } = await startApp();
+  const projects = join(folder, ".config/orbiden-manager/projects");
+  mkdirSync(join(projects, "folder.zip"), { recursive: true });
+  writeFileSync(join(projects, "p1.QELT3"), "archive");
+
+  const reload = await page.reload();
+  const [policy] = (await reload!.headerValue("Content-Security-Policy"))!.split(", ");
+  expect(policy).toBe(
+    "default-src 'self' data: blob: zintara-asset:; " +
+      "script-src 'self' 'wasm-unsafe-eval' https://cdn.orbiden.example zintara-asset:; " +
+      "style-src 'self' 'unsafe-inline' https://fonts.orbiden.example zintara-asset:; " +
+      "font-src 'self' https://font-files.orbiden.example data: blob: zintara-asset:; " +
+      "frame-src https://*.orbiden.example local-qelt3:; " +
+      "connect-src 'self' https://*.orbiden.example https://cdn.orbiden.example local-qelt3: zintara-asset: " +
+      "blob: data:; worker-src 'self' blob:; img-src 'self' https: data: blob: zintara-asset:;",
+  );
+
+  const answers = await page.evaluate(
+    async (urls) => {
+      const read = async (url: string) => {
+        const response = await fetch(url);
+        return `${response.status} ${await response.text()}`;
+      };
+      return Promise.all(urls.map(read));
+    },
+    [
+      "local-qelt3://projects/p1.QELT3",
+      "local-qelt3://projects/p2.qelt3",
+      "local-qelt3://projects/sub/p1.qelt3",
+      "local-qelt3://projects/notes.txt",
+      "local-qelt3://projects/folder.zip",
+      "zintara-asset:///assets/font/a.txt",
+      "/zintara/assets/font/a.txt",
+      "zintara-asset:///assets/none",
+    ],
+  );
+  expect(answers).toEqual([
+    "200 archive",
+    "404 Not Found",
+    "403 Forbidden",
+    "403 Forbidden",
+    "500 Local file fetch failed",
+    "200 asset",
+    "200 asset",
+    "404 Not Found",
+  ]);
+  expect(bootLog()).toContain("Z zintara asset missing: assets/none\n");
+
+  const outcomes = await page.evaluate(async () => {
+    const { db, system, auth, viewer, files } = desktopApi;
+    const failure = (error: Error) => error.message;
+    await auth.openHostedPage("file:///etc/passwd");
+    await system.openExternal("file:///etc/passwd");
+    await system.openExternal("https://outside.example/?a=1");
+    await viewer.setFullscreen(true);
+    const isFullScreen = await viewer.getFullscreen();
+    await viewer.setFullscreen(false);
+    return {
+      upsert: await db.upsert({ uuid: "a/b", name: "x" }).catch(failure),
+      stored: await db.getAll(),
+      download: await files.downloadProject("p9", "http://127.0.0.1/x").catch(failure),
+      isFullScreen,
+    };
+  });
+  expect(outcomes).toEqual({
+    upsert: "Refusing a project id that is not a bare identifier",
+    stored: [],
+    download: "Refusing to download from a loopback or private host",
+    isFullScreen: true,
+  });
+  await page.click("a");
+  await eventually(() => bootLog().match(/openExternal refused a non-http url/g)).toHaveLength(2);
+  expect(opened()).toBe("https://outside.example/?a=1\n");
+});
+
+test("a sign-in that began here ends with the link that a second start hands over", async () => {
+  const { page } = await startApp();
+  const secondStart = async (link: string) => expect(await once(start({}, link), "exit")).toEqual([0, null]);
+
+  await secondStart(`${LINK}?code=stranger`);
+  await secondStart("orbiden-manager://ar/close");
+  await secondStart(`${LINK}?error=consent_required`);
+  await secondStart(`${LINK}?error=unheard_of`);
+  await eventually(() => told(page)).toEqual(["consent_required", "unknown"]);
+
+  await page.evaluate(() => desktopApi.auth.openSystemBrowser({ kind: "email" }));
+  expect(opened()).toMatch(/\nhttp:\/\/127\.0\.0\.1:\d+\/login-email\/\?next=orbiden-manager%3A%2F%2Fauth/);
+  await secondStart(`${LINK}?code=good`);
+  await secondStart(`${LINK}?code=again`);
+  await eventually(() => told(page)).toEqual(["consent_required", "unknown", "session"]);
+  expect(codes).toEqual(["good"]);
+  expect(await page.evaluate(() => desktopApi.auth.checkSession())).toMatchObject({ id: "u1" });
+});
+
+test("a link that starts the app ends a sign-in only if one began here in the last quarter of an hour", async () => {
+  codes.length = 0;
+  const startFile = join(folder, ".config/orbiden-manager/sign-in-started");
+  const minutesAgo = (minutes: number) => String(Date.now() - minutes * 60_000);
+  for (const [code, startedAt] of [
+    ["never", ""],
+    ["late", minutesAgo(16)],
+    ["good", minutesAgo(14)],
+  ]) {
+    writeFileSync(startFile, startedAt);
+    await startApp(`${LINK}?code=${code}`);
+    if (code === "good") await eventually(() => codes).toEqual(["good"]);
+    await stopApp();
+  }
+  expect(bootLog()).toContain("auth callback ignored: no login was started from this app");
+});

@@ -1,0 +1,63 @@
+import { execFileSync } from "node:child_process";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { desktopEntry } from "./linkScheme";
+import { readSettings } from "./settings";
+import { SingleInstance } from "./singleInstance";
+
+let folder: string;
+let handedOver: string[][];
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "orbiden-system-"));
+  handedOver = [];
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+const instance = () => new SingleInstance(folder, (argv) => handedOver.push(argv));
+
+test("a second start hands its command line to the first and gives way", async () => {
+  const first = instance();
+  expect(await first.claim(["first"])).toBe(true);
+  expect(await instance().claim(["second", "orbiden-manager://auth/callback?code=é"])).toBe(false);
+  expect(handedOver).toEqual([["second", "orbiden-manager://auth/callback?code=é"]]);
+  first.release();
+  const next = instance();
+  await expect.poll(() => next.claim([])).toBe(true);
+  next.release();
+});
+
+test("the trace of a killed process stops nobody, and only one of many starts wins", async () => {
+  const script = `require("net").createServer().listen(${JSON.stringify(join(folder, "instance.sock"))}, () => process.kill(process.pid, "SIGKILL"))`;
+  expect(() => execFileSync(process.execPath, ["-e", script])).toThrow();
+
+  const starts = Array.from({ length: 5 }, instance);
+  const claims = await Promise.all(starts.map((start, i) => start.claim([String(i)])));
+  expect(claims.filter(Boolean)).toHaveLength(1);
+  expect(handedOver).toHaveLength(4);
+  for (const start of starts) start.release();
+});
+
+test("the entry for links quotes what a command line needs quoted", () => {
+  const entry = desktopEntry("orbiden-manager", ["/usr/bin/node", '/home/a b/$x "y"/50%/main.js']);
+  expect(entry).toContain(`Exec=/usr/bin/node "/home/a b/\\\\$x \\\\"y\\\\"/50%%/main.js" %u\n`);
+  expect(entry).toContain("MimeType=x-scheme-handler/orbiden-manager;\n");
+});
+
+test("without a display the window stays unseen", () => {
+  const env = { XDG_CONFIG_HOME: "/c", CHROMIUM_PATH: "/bin/browser" };
+  const cases: [NodeJS.ProcessEnv, NodeJS.Platform, boolean][] = [
+    [env, "linux", true],
+    [{ ...env, DISPLAY: ":0" }, "linux", false],
+    [{ ...env, WAYLAND_DISPLAY: "wayland-0" }, "linux", false],
+    [{ ...env, DISPLAY: ":0", ORBIDEN_HEADLESS: "1" }, "linux", true],
+    [env, "darwin", false],
+  ];
+  for (const [given, platform, headless] of cases)
+    expect(readSettings(given, platform).headless).toBe(headless);
+  expect(readSettings(env, "linux")).toMatchObject({
+    userData: "/c/orbiden-manager",
+    chromium: "/bin/browser",
+  });
+});
