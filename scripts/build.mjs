@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { installPackages, root } from "./setup.mjs";
+import { copyEngineAssets } from "./vendor.mjs";
 
 const SOURCES = [
   "app",
@@ -27,6 +28,7 @@ export async function build() {
   const vite = await import("vite");
   const configs = ["vite.config.ts", "vite.host.config.ts"];
   await Promise.all(configs.map((name) => vite.build({ configFile: join(root, name), logLevel: "warn" })));
+  copyEngineAssets();
   writeFileSync(STAMP, "");
 }
 
