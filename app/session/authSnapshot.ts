@@ -1,0 +1,30 @@
+import type { SessionUser } from "../../shared/auth/session";
+
+/** What the app keeps of the signed-in user. */
+export type AuthUser = Pick<SessionUser, "id" | "username" | "picture">;
+
+const SNAPSHOT_KEY = "orbiden_auth_snapshot";
+
+/** The last signed-in user, who may use the app while the platform is out of reach. Holds no secret. */
+export function readAuthSnapshot(): AuthUser | null {
+  try {
+    const { user, isAuthenticated } = JSON.parse(localStorage.getItem(SNAPSHOT_KEY) ?? "{}");
+    if (isAuthenticated !== true || !user.id) return null;
+    return { id: user.id, username: user.username, picture: user.picture };
+  } catch {
+    return null;
+  }
+}
+
+/** Keeps the user, or forgets whoever was kept. Without storage the app works on, only not offline. */
+export function writeAuthSnapshot(user: AuthUser | null): void {
+  try {
+    if (user?.id) {
+      const { id, username, picture } = user;
+      const snapshot = { user: { id, username, picture }, isAuthenticated: true };
+      localStorage.setItem(SNAPSHOT_KEY, JSON.stringify(snapshot));
+    } else localStorage.removeItem(SNAPSHOT_KEY);
+  } catch {
+    // full or forbidden
+  }
+}

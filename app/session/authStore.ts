@@ -1,0 +1,46 @@
+import { create } from "zustand";
+import type { SessionUser } from "../../shared/auth/session";
+import { type AuthUser, readAuthSnapshot, writeAuthSnapshot } from "./authSnapshot";
+
+interface AuthStore {
+  readonly user: AuthUser | null;
+  /** The app's screens may be shown. */
+  readonly isAuthenticated: boolean;
+  /** The first session check hasn't finished. */
+  readonly isLoading: boolean;
+  /** A session of the platform that is held at a gate. */
+  readonly pendingSession: SessionUser | null;
+  /** The platform's own page that the pending session has to visit. */
+  readonly hostedGateUrl: string | null;
+  setUser(user: AuthUser): void;
+  setPendingSession(session: SessionUser | null, url?: string): void;
+  /** Signs in the last user without asking the platform; null when there is none. */
+  bootstrapOfflineAuth(): AuthUser | null;
+  clearAuth(): void;
+  setLoading(isLoading: boolean): void;
+}
+
+/** Who is signed in, and what still stands between a session and the app's screens. */
+export const useAuthStore = create<AuthStore>((set) => ({
+  user: null,
+  isAuthenticated: false,
+  isLoading: true,
+  pendingSession: null,
+  hostedGateUrl: null,
+  setUser(user) {
+    writeAuthSnapshot(user);
+    set({ user, isAuthenticated: true, pendingSession: null, hostedGateUrl: null });
+  },
+  setPendingSession: (pendingSession, url) =>
+    set({ pendingSession, hostedGateUrl: (pendingSession && url) ?? null }),
+  bootstrapOfflineAuth() {
+    const user = readAuthSnapshot();
+    if (user) set({ user, isAuthenticated: true });
+    return user;
+  },
+  clearAuth() {
+    writeAuthSnapshot(null);
+    set({ user: null, isAuthenticated: false });
+  },
+  setLoading: (isLoading) => set({ isLoading }),
+}));

@@ -1,0 +1,124 @@
+import { type QueryClient, useQueryClient } from "@tanstack/react-query";
+import { useMemo } from "react";
+import { MINIMAL_SESSION_USER_QUERY, parseSessionUser, type SessionUser } from "../../shared/auth/session";
+import type { PlatformBridge } from "../platform/platformBridge";
+import { usePlatform } from "../platform/usePlatform";
+import type { AuthUser } from "./authSnapshot";
+import { useAuthStore } from "./authStore";
+import { type Gate, pendingGate } from "./gates";
+
+export type SessionCheck =
+  /** No session, or no answer. */
+  | { readonly status: "none" }
+  | { readonly status: "gated"; readonly session: SessionUser; readonly gate: Gate }
+  /** The platform wants the user on a page of its own. */
+  | { readonly status: "blocked"; readonly session: SessionUser; readonly url: string }
+  | { readonly status: "authenticated"; readonly user: AuthUser };
+
+/** "deferred": the platform couldn't be asked, so whoever is signed in stays so. */
+export type SessionVerdict = "valid" | "invalid" | "deferred";
+
+interface Connection {
+  readonly isOnline: boolean;
+}
+
+const NO_SESSION: SessionCheck = { status: "none" };
+const USER_LISTS: readonly unknown[] = ["downloads", "workspaces", "folders", "projects", "projectLocation"];
+
+/** Users who passed the platform's own gates since the page was loaded; they aren't asked again. */
+const gateClearedUserIds = new Set<string>();
+/** Counts sign-outs, so that a check that began before one can't sign its user in again. */
+let signOuts = 0;
+
+async function askForSession({ auth }: PlatformBridge): Promise<SessionCheck> {
+  const session = await auth.checkSession();
+  if (!session?.id) return NO_SESSION;
+  const gate = pendingGate(session);
+  if (gate !== null) return { status: "gated", session, gate };
+  const { id, username, picture } = session;
+  if (auth.checkGate && !gateClearedUserIds.has(id)) {
+    const probe = await auth.checkGate();
+    if (probe.blocked) return { status: "blocked", session, url: probe.url };
+    gateClearedUserIds.add(id);
+  }
+  return { status: "authenticated", user: { id, username, picture } };
+}
+
+/**
+ * Whether the platform itself says that nobody is signed in. A status of 500 or above says as little about
+ * the session as no answer at all.
+ */
+async function isSessionOver({ api }: PlatformBridge): Promise<boolean> {
+  if (!(await api.probeReachable().catch(() => false))) return false;
+  try {
+    return parseSessionUser(await api.graphql(MINIMAL_SESSION_USER_QUERY)) === null;
+  } catch (error) {
+    return !/API error: 5\d\d/.test(String(error));
+  }
+}
+
+/** Everything that begins, checks and ends the user's session; each outcome goes to the store. */
+export function createAuth(platform: PlatformBridge, queryClient: QueryClient) {
+  const { setUser, setPendingSession, bootstrapOfflineAuth, clearAuth, setLoading } = useAuthStore.getState();
+
+  async function checkSession(): Promise<SessionCheck> {
+    const signOutsBefore = signOuts;
+    const check = await askForSession(platform).catch(() => NO_SESSION);
+    if (signOuts !== signOutsBefore) return NO_SESSION;
+    if (check.status === "gated") setPendingSession(check.session);
+    if (check.status === "blocked") setPendingSession(check.session, check.url);
+    if (check.status === "authenticated") setUser(check.user);
+    return check;
+  }
+
+  async function clearLocalData(): Promise<void> {
+    await platform.clearAllLocalProjectDownloads().catch(() => {});
+    queryClient.removeQueries({ predicate: ({ queryKey }) => USER_LISTS.includes(queryKey[0]) });
+  }
+
+  async function revalidateSession({ isOnline }: Connection): Promise<SessionVerdict> {
+    if (!isOnline) return "deferred";
+    const { status } = await checkSession();
+    if (status === "authenticated") return "valid";
+    if (status === "none" && !(await isSessionOver(platform))) return "deferred";
+    clearAuth();
+    return "invalid";
+  }
+
+  return {
+    checkSession,
+    revalidateSession,
+
+    /** The first check of the page. Out of the platform's reach the last user is signed in. */
+    async initSession(connection: Connection): Promise<AuthUser | null> {
+      const verdict = await revalidateSession(connection);
+      if (verdict === "deferred" && bootstrapOfflineAuth() === null) clearAuth();
+      setLoading(false);
+      return useAuthStore.getState().user;
+    },
+
+    async logout(): Promise<void> {
+      await clearLocalData();
+      await platform.auth.logout();
+      signOuts++;
+      clearAuth();
+      setPendingSession(null);
+      gateClearedUserIds.clear();
+    },
+
+    async deleteAccount(): Promise<void> {
+      const { user } = useAuthStore.getState();
+      if (user === null) throw new Error("Cannot delete account without a signed-in user");
+      await platform.auth.deleteAccount(user.id);
+      signOuts++;
+      await clearLocalData();
+      clearAuth();
+    },
+  };
+}
+
+export function useAuth() {
+  const platform = usePlatform();
+  const queryClient = useQueryClient();
+  return useMemo(() => createAuth(platform, queryClient), [platform, queryClient]);
+}
