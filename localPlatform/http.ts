@@ -1,0 +1,90 @@
+import type { IncomingMessage } from "node:http";
+import { PLATFORM_DOMAIN } from "../shared/platformDomain";
+
+/** The platform's hosts, by the first label of their names. */
+export type HostLabel = "www" | "app" | "public" | "cloudfront";
+
+export interface Answer {
+  readonly status: number;
+  readonly headers?: Readonly<Record<string, string | readonly string[]>>;
+  readonly body?: string | Uint8Array;
+}
+
+/** One request, and the address it was sent to: forwarded from a real platform host, or asked by a browser here. */
+export class PlatformRequest {
+  readonly method: string;
+  readonly label: string;
+  readonly url: URL;
+  /** The named segments of the route that answers. */
+  params: Readonly<Record<string, string>> = {};
+  /** The domain whose hosts the request came for; null when a browser asked this machine directly. */
+  readonly forwardedDomain: string | null;
+  private readonly ownOrigin: string;
+
+  constructor(private readonly message: IncomingMessage) {
+    this.method = message.method ?? "GET";
+    this.ownOrigin = `http://${message.headers.host}`;
+    const url = new URL(message.url ?? "/", this.ownOrigin);
+    const forwarded = message.headers["x-forwarded-host"];
+    if (typeof forwarded === "string") {
+      const host = forwarded.toLowerCase();
+      const dot = host.indexOf(".");
+      this.label = host === PLATFORM_DOMAIN ? "www" : host.slice(0, dot);
+      this.forwardedDomain = host === PLATFORM_DOMAIN ? host : host.slice(dot + 1);
+    } else {
+      const [, label, path] = /^\/~([a-z]+)(\/.*)$/.exec(url.pathname) ?? [];
+      this.label = label ?? "www";
+      this.forwardedDomain = null;
+      if (path !== undefined) url.pathname = path;
+    }
+    this.url = url;
+  }
+
+  /** The address of something on a platform host, as whoever asked can reach it. */
+  address(label: HostLabel, path: string): string {
+    if (this.forwardedDomain !== null) return `https://${label}.${this.forwardedDomain}${path}`;
+    return label === "www" ? this.ownOrigin + path : `${this.ownOrigin}/~${label}${path}`;
+  }
+
+  header(name: string): string | undefined {
+    const value = this.message.headers[name];
+    return typeof value === "string" ? value : undefined;
+  }
+
+  cookie(name: string): string | undefined {
+    const pairs = (this.header("cookie") ?? "").split("; ").map((pair) => pair.split("="));
+    return pairs.find(([key]) => key === name)?.[1];
+  }
+
+  async text(): Promise<string> {
+    const chunks: Buffer[] = [];
+    for await (const chunk of this.message as AsyncIterable<Buffer>) chunks.push(chunk);
+    return Buffer.concat(chunks).toString("utf8");
+  }
+
+  /** The fields of a JSON body; none when it holds no record. */
+  async json(): Promise<Readonly<Record<string, unknown>>> {
+    try {
+      const value: unknown = JSON.parse(await this.text());
+      return typeof value === "object" && value !== null ? (value as Record<string, unknown>) : {};
+    } catch {
+      return {};
+    }
+  }
+
+  async form(): Promise<URLSearchParams> {
+    return new URLSearchParams(await this.text());
+  }
+}
+
+export function json(value: unknown, status = 200, headers: Answer["headers"] = {}): Answer {
+  return { status, headers: { "Content-Type": "application/json", ...headers }, body: JSON.stringify(value) };
+}
+
+export function text(body: string, status = 200): Answer {
+  return { status, headers: { "Content-Type": "text/plain; charset=utf-8" }, body };
+}
+
+export function redirect(location: string, headers: Answer["headers"] = {}): Answer {
+  return { status: 302, headers: { Location: location, ...headers } };
+}

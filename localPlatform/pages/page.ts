@@ -1,0 +1,44 @@
+import font from "@fontsource-variable/inter/files/inter-latin-wght-normal.woff2?inline";
+import type { Answer } from "../http";
+import { type Html, html } from "./html";
+import styles from "./page.css?raw";
+
+interface PageOptions {
+  readonly status?: number;
+  readonly headers?: Answer["headers"];
+  /** For reading rather than for one small task. */
+  readonly wide?: boolean;
+}
+
+const MARK = html`<svg viewBox="0 0 16 16" fill="currentColor" aria-hidden="true"><path d="M13.88 6.18A6.6 6.6 0 1 1 9.82 2.12A3.2 3.2 0 0 0 9.65 3.29A4.3 4.3 0 1 0 12.71 6.35A3.2 3.2 0 0 0 13.88 6.18Z"/><circle cx="12.85" cy="3.15" r="2.1"/></svg>`;
+
+/** A page of the website, in its frame. */
+export function page(title: string, body: Html, options: PageOptions = {}): Answer {
+  const { text } = html`<!doctype html>
+<html lang="en">
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width">
+<title>${title} · Orbiden</title>
+<link rel="stylesheet" href="/hosted/page.css">
+<body>
+<header><a class="brand" href="/dashboard/">${MARK} Orbiden</a></header>
+<main class="${options.wide ? "wide" : ""}">${body}</main>
+<footer><a href="/terms-of-service/">Terms of Service</a><a href="/privacy-policy/">Privacy Policy</a></footer>
+</body>
+</html>`;
+  const headers = {
+    "Content-Type": "text/html; charset=utf-8",
+    "Content-Security-Policy": "frame-ancestors 'none'",
+  };
+  return { status: options.status ?? 200, headers: { ...headers, ...options.headers }, body: text };
+}
+
+const fixed = (type: string, body: string | Uint8Array): Answer => ({
+  status: 200,
+  headers: { "Content-Type": type, "Cache-Control": "max-age=3600" },
+  body,
+});
+const fontBytes = Buffer.from(font.slice(font.indexOf(",") + 1), "base64");
+
+export const pageStyles = (): Answer => fixed("text/css", styles);
+export const pageFont = (): Answer => fixed("font/woff2", fontBytes);

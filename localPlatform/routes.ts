@@ -1,0 +1,103 @@
+import {
+  EXCHANGE_CODE_PATH,
+  GATE_PROBE_PATH,
+  GRAPHQL_PATH,
+  LOGIN_EMAIL_PATH,
+  LOGIN_PATH,
+  LOGIN_SSO_PATH,
+  LOGOUT_PATH,
+  RESEND_VERIFICATION_PATH,
+} from "../shared/auth/urls";
+import type { Answer, HostLabel, PlatformRequest } from "./http";
+import { pageFont, pageStyles } from "./pages/page";
+import type { Platform } from "./platform";
+import { answerBinary } from "./services/binaries";
+import { saveCountry, showCountry, showDashboard } from "./services/gates";
+import { answerGraphql } from "./services/graphql";
+import { showSignIn, signIn, signInFinished } from "./services/hostedSignIn";
+import { showLetters } from "./services/letters";
+import { emailLogin, emailSignup, providerSignIn } from "./services/nativeSignIn";
+import { privacyPolicy, termsOfService } from "./services/policies";
+import { restorePassword, showRestorePassword } from "./services/restorePassword";
+import { deactivate, exchangeCode, logout, logoutInBrowser } from "./services/session";
+import * as shared from "./services/sharedProjects";
+import { resendVerification, sendFromPage, showVerifyEmail, verify } from "./services/verification";
+import { versionFile } from "./services/versionFile";
+
+type Handler = (platform: Platform, request: PlatformRequest) => Answer | Promise<Answer>;
+type Route = readonly [hosts: readonly HostLabel[], method: "GET" | "POST", path: string, handler: Handler];
+
+const SITE = ["www", "app"] as const;
+const RESOURCES = "/api/qelt-resources/v1";
+
+/** What the platform answers, and where. A segment with a colon takes any text without a slash. */
+const ROUTES: readonly Route[] = [
+  [SITE, "POST", GRAPHQL_PATH, answerGraphql],
+
+  [SITE, "POST", "/api/auth/native/email/login", emailLogin],
+  [SITE, "POST", "/api/auth/native/email/signup", emailSignup],
+  [SITE, "POST", "/api/auth/native/:provider/:authType", providerSignIn],
+  [SITE, "POST", EXCHANGE_CODE_PATH, exchangeCode],
+  [SITE, "POST", LOGOUT_PATH, logout],
+  [SITE, "GET", LOGOUT_PATH, logoutInBrowser],
+  [SITE, "POST", RESEND_VERIFICATION_PATH, resendVerification],
+  [SITE, "GET", "/api/auth/email-verification/:token", verify],
+  [SITE, "POST", "/api/auth/user/:id/deactivate", deactivate],
+
+  [SITE, "GET", LOGIN_PATH, showSignIn],
+  [SITE, "POST", LOGIN_PATH, signIn],
+  [SITE, "GET", LOGIN_EMAIL_PATH, showSignIn],
+  [SITE, "POST", LOGIN_EMAIL_PATH, signIn],
+  [SITE, "GET", LOGIN_SSO_PATH, showSignIn],
+  [SITE, "POST", LOGIN_SSO_PATH, signIn],
+  [SITE, "GET", "/auth/:provider/login/", showSignIn],
+  [SITE, "POST", "/auth/:provider/login/", signIn],
+  [SITE, "GET", "/login/finished/", signInFinished],
+  [SITE, "GET", "/restore-password/", showRestorePassword],
+  [SITE, "POST", "/restore-password/", restorePassword],
+
+  [SITE, "GET", GATE_PROBE_PATH, showDashboard],
+  [SITE, "GET", "/usercheck/country/", showCountry],
+  [SITE, "POST", "/usercheck/country/", saveCountry],
+  [SITE, "GET", "/verify-email/", showVerifyEmail],
+  [SITE, "POST", "/verify-email/", sendFromPage],
+  [SITE, "GET", "/letters/", showLetters],
+  [SITE, "GET", "/terms-of-service/", termsOfService],
+  [SITE, "GET", "/privacy-policy/", privacyPolicy],
+  [SITE, "GET", "/hosted/page.css", pageStyles],
+  [SITE, "GET", "/hosted/inter.woff2", pageFont],
+
+  [["public"], "GET", "/shared_project/:id", shared.publicSnapshot],
+  [SITE, "GET", `${RESOURCES}/public/shared_project/:id`, shared.snapshot],
+  [SITE, "GET", `${RESOURCES}/public/shared_project/:id/download`, shared.snapshotDownload],
+  [SITE, "GET", `${RESOURCES}/sharedProject/:id`, shared.memberSnapshot],
+  [SITE, "GET", `${RESOURCES}/sharedProject/:id/download`, shared.memberDownload],
+  [SITE, "GET", "/p/:shortId", shared.sharePage],
+  [SITE, "GET", "/p/:shortId/download", shared.shareDownload],
+
+  [["cloudfront"], "GET", "/:a/:b/:c/:name", answerBinary],
+  [SITE, "GET", "/api/qelt-repo/v2/binary/:owner/:name", answerBinary],
+  [SITE, "GET", "/ar/data/:name", answerBinary],
+  [SITE, "GET", "/zintara/version.json", versionFile],
+];
+
+const compiled = ROUTES.map(([hosts, method, path, handler]) => ({
+  hosts: new Set<string>(hosts),
+  method,
+  pattern: new RegExp(`^${path.replaceAll(".", "\\.").replace(/:(\w+)/g, "(?<$1>[^/]+)")}$`),
+  handler,
+}));
+
+/** The handler of a request, which gets its path's named segments. */
+export function findRoute(request: PlatformRequest): Handler | null {
+  const method = request.method === "HEAD" ? "GET" : request.method;
+  for (const route of compiled) {
+    if (route.method !== method || !route.hosts.has(request.label)) continue;
+    const match = route.pattern.exec(request.url.pathname);
+    if (match === null) continue;
+    const segments = Object.entries(match.groups ?? {});
+    request.params = Object.fromEntries(segments.map(([name, value]) => [name, decodeURIComponent(value)]));
+    return route.handler;
+  }
+  return null;
+}

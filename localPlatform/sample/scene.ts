@@ -1,0 +1,384 @@
+import type { SharedProjectNode, SharedProjectPayload } from "../../shared/qelt3/fromSharedProject";
+import { namedId } from "./namedId";
+
+type Vector = readonly [number, number, number];
+type Quaternion = readonly [number, number, number, number];
+
+/** The scene of a sample project. Lengths are in scene units, a hundred to the metre; z is up. */
+export interface SampleScene {
+  readonly background: string;
+  readonly camera: { readonly from: Vector; readonly to: Vector; readonly fov: number };
+  readonly materials: Readonly<Record<string, Finish>>;
+  readonly solids: readonly Solid[];
+}
+
+export interface Finish {
+  readonly color: string;
+  /** Percent. */
+  readonly roughness: number;
+  readonly metalness?: number;
+  readonly emission?: number;
+  /** A picture of the sample folder laid over the colour. */
+  readonly texture?: string;
+}
+
+export interface Solid {
+  readonly name: string;
+  readonly material: string;
+  readonly type: string;
+  readonly primitive: Readonly<Record<string, unknown>>;
+  readonly at: Vector;
+  readonly turned: Quaternion;
+  readonly scale: Vector;
+}
+
+interface Placing {
+  /** Where the middle of the solid's base stands. */
+  readonly at?: Vector;
+  readonly turned?: Quaternion;
+  readonly scale?: Vector;
+}
+
+const UNTURNED: Quaternion = [0, 0, 0, 1];
+const UNSCALED: Vector = [1, 1, 1];
+
+/** A rotation about one axis, in degrees. */
+export function turn(axis: "x" | "y" | "z", degrees: number): Quaternion {
+  const half = (degrees * Math.PI) / 360;
+  const s = Math.sin(half);
+  return [axis === "x" ? s : 0, axis === "y" ? s : 0, axis === "z" ? s : 0, Math.cos(half)];
+}
+
+/** The second rotation, then the first. */
+export function combine([ax, ay, az, aw]: Quaternion, [bx, by, bz, bw]: Quaternion): Quaternion {
+  return [
+    aw * bx + ax * bw + ay * bz - az * by,
+    aw * by - ax * bz + ay * bw + az * bx,
+    aw * bz + ax * by - ay * bx + az * bw,
+    aw * bw - ax * bx - ay * by - az * bz,
+  ];
+}
+
+/** Turns what looks along its -z axis with +y up so that it looks from one point at another, upright. */
+function lookFrom(from: Vector, to: Vector): { orientation: Quaternion; distance: number } {
+  const [x, y, z] = [to[0] - from[0], to[1] - from[1], to[2] - from[2]];
+  const distance = Math.hypot(x, y, z);
+  const degrees = 180 / Math.PI;
+  const yaw = Math.atan2(-x, y) * degrees;
+  const pitch = Math.asin(z / distance) * degrees;
+  return { orientation: combine(turn("z", yaw), turn("x", 90 + pitch)), distance };
+}
+
+function solid(
+  type: string,
+  name: string,
+  material: string,
+  primitive: Solid["primitive"],
+  { at = [0, 0, 0], turned = UNTURNED, scale = UNSCALED }: Placing = {},
+): Solid {
+  return { name, material, type, primitive: { computeNormals: true, ...primitive }, at, turned, scale };
+}
+
+const rounded = (radius: number) => ({
+  roundnessRadius: String(radius),
+  roundnessRadiusSegments: 6,
+  roundnessEnabled: radius > 0,
+});
+
+export function box(name: string, material: string, [x, y, z]: Vector, radius: number, placing?: Placing) {
+  const boxDimensions = { x: String(x), y: String(y), z: String(z) };
+  const primitive = { boxDimensions, boxSegments: { x: 1, y: 1, z: 1 }, ...rounded(radius) };
+  return solid("PRIMITIVE_BOX", name, material, primitive, placing);
+}
+
+export function cylinder(
+  name: string,
+  material: string,
+  size: { readonly radius: number; readonly height: number; readonly edge?: number },
+  placing?: Placing,
+) {
+  const primitive = {
+    cylinderRadiusTop: String(size.radius),
+    cylinderRadiusBottom: String(size.radius),
+    cylinderHeight: String(size.height),
+    cylinderRadiusSegments: 64,
+    cylinderHeightSegments: 1,
+    cylinderCapSegments: 1,
+    cylinderCloseEnds: true,
+    ...rounded(size.edge ?? 0),
+  };
+  return solid("PRIMITIVE_CYLINDER", name, material, primitive, placing);
+}
+
+export function cone(
+  name: string,
+  material: string,
+  size: { readonly radius: number; readonly height: number; readonly edge?: number },
+  placing?: Placing,
+) {
+  const primitive = {
+    coneRadiusBottom: String(size.radius),
+    coneHeight: String(size.height),
+    coneRadiusSegments: 64,
+    coneHeightSegments: 1,
+    coneCloseEnds: true,
+    ...rounded(size.edge ?? 0),
+  };
+  return solid("PRIMITIVE_CONE", name, material, primitive, placing);
+}
+
+export function sphere(name: string, material: string, radius: number, placing?: Placing) {
+  const primitive = { sphereRadius: String(radius), sphereWidthSegments: 64, sphereHeightSegments: 32 };
+  return solid("PRIMITIVE_SPHERE", name, material, primitive, placing);
+}
+
+export function torus(name: string, material: string, ring: number, tube: number, placing?: Placing) {
+  const primitive = {
+    torusRingRadius: String(ring),
+    torusTubeRadius: String(tube),
+    torusRingSegments: 64,
+    torusTubeSegments: 24,
+  };
+  return solid("PRIMITIVE_TORUS", name, material, primitive, placing);
+}
+
+/** Its axis runs from the middle of its base upwards; the height counts both caps. */
+export function capsule(name: string, material: string, radius: number, height: number, placing?: Placing) {
+  const primitive = {
+    capsuleRadius: radius,
+    capsuleHeight: height,
+    capsuleHeightSegments: 1,
+    capsuleCapSegments: 12,
+    capsuleRadiusSegments: 32,
+  };
+  return solid("PRIMITIVE_CAPSULE", name, material, primitive, placing);
+}
+
+const rgb = (hex: string): number[] =>
+  [1, 3, 5].map((start) => Number.parseInt(hex.slice(start, start + 2), 16) / 255);
+
+/** The record that every object of a scene starts with. */
+function objectData(type: string, name: string, at: Vector, rotation: Quaternion, scale = UNSCALED) {
+  return {
+    type,
+    name,
+    visible: true,
+    locked: false,
+    turnedOn: true,
+    translation: at.map(String),
+    rotation,
+    rotationType: "quaternion",
+    scale: scale.map(String),
+    comments: [],
+    uvMapping: null,
+    childrenDependencyIndices: [] as number[],
+    primitives: [],
+  };
+}
+
+function materialData(name: string, finish: Finish, textureId: string | undefined) {
+  const color = finish.texture ? "#ffffff" : finish.color;
+  return {
+    type: 4,
+    name,
+    opacity: "100",
+    pbrMaterial: {
+      version: 4,
+      globalTextureMapping: { repeatX: "1", repeatY: "1", offsetX: "0", offsetY: "0", rotation: "0" },
+      metallicFactor: String(finish.metalness ?? 0),
+      reflectivityFactor: 0.04,
+      roughnessFactor: String(finish.roughness),
+      occlusionFactor: 0,
+      emissionFactor: String(finish.emission ?? 0),
+      alphaMode: 0,
+      alphaCutoff: 0.5,
+      doubleSided: false,
+      normalFactor: "0",
+      lightmapStrength: 1,
+      lightmapEnabled: false,
+      opacityFromRGB: false,
+      baseColorFactor: rgb(color),
+      baseColorFactorInput: color,
+      emissionColor: rgb(finish.color),
+      emissionColorInput: finish.color,
+      refract: 0,
+      IOR: 1.333,
+      refractAbsorptionDepth: 10,
+      refractAbsorptionColor: [1, 1, 1],
+      thicknessIntensity: 10,
+      subsurface: 0,
+      subsurfaceRadius: 10,
+      subsurfaceColor: [1, 1, 1],
+      subsurfaceColorInput: "#ffffff",
+      clearcoat: 0,
+      clearcoatReflectivity: 0.04,
+      clearcoatRoughness: 0.2,
+      clearcoatTint: [1, 1, 1],
+      iridescenceIntensity: 0,
+      heightScale: 1,
+      heightBias: 0,
+      shadowCatcher: false,
+      ...(textureId && {
+        baseColorTextureConfig: {
+          version: 2,
+          imageDependencyIdx: 0,
+          wrapping: 0,
+          uv: "texCoords",
+          mapping: {
+            repeatX: "1",
+            repeatY: "1",
+            offsetX: "0",
+            offsetY: "0",
+            rotation: "0",
+            objectFit: "cover",
+          },
+          postprocessing: { hue: 0, saturation: 1, brightness: 1, contrast: 1, invert: false },
+        },
+      }),
+    },
+    nodeDependencies: textureId ? [textureId] : [],
+  };
+}
+
+function softbox(name: string, from: Vector, size: readonly [number, number], intensity: number, id: string) {
+  const { orientation, distance } = lookFrom(from, [0, 0, 60]);
+  return {
+    ...objectData("RECTANGLE_LIGHT", name, from, orientation),
+    settings: {
+      version: 1,
+      common: { renderLightGeometry: false, dynamic: false, useAO: false },
+      settingsId: id,
+      targetDistance: distance,
+      size: size.map(String),
+      color: [1, 1, 1],
+      intensity: String(intensity),
+      maxDistance: 10000,
+      falloffOffset: 1,
+      shadow: { __version: 2, casting: true },
+    },
+  };
+}
+
+function cameraData({ from, to, fov }: SampleScene["camera"]) {
+  const { orientation, distance } = lookFrom(from, to);
+  return {
+    ...objectData("CAMERA", "Camera", from, orientation),
+    settings: [
+      {
+        version: 2,
+        cameraType: 1,
+        settingsCommon: { version: 2, clipNear: 1, clipFar: 20000 },
+        settingsPerspective: { fov: String(fov) },
+        settingsOrthographic: { heightHalf: 50 },
+        settingsDepthOfField: { enabled: false, size: 10, shape: 0, shapeRotation: 0, depthOffset: 0 },
+        targetDistance: distance,
+      },
+    ],
+  };
+}
+
+function environmentData(color: string) {
+  const mapping = { repeatX: "1", repeatY: "1", offsetX: "0", offsetY: "0", rotation: "0" };
+  const postprocessing = { hue: 0, saturation: 1, brightness: 1, contrast: 1, invert: false };
+  return {
+    version: 3,
+    name: "",
+    hdrZipDependencyIdx: -1,
+    baseIntensity: 1,
+    baseRotation: 0,
+    intensity: "10",
+    rotation: "0",
+    shadow: { __version: 2, casting: true, extent: [1000, 1000, 1000] },
+    shadowReflectionIntensity: 0.5,
+    shadowSoftnessDegrees: 10,
+    shadowIntensitySingle: 0.5,
+    blurLevel: 0,
+    projected: false,
+    groundSize: 500,
+    blurBackground: false,
+    postprocessing: {},
+    background: {
+      type: "color",
+      color,
+      image: { imageDependencyIdx: -1, fit: "cover", mapping, postprocessing },
+    },
+  };
+}
+
+/** The nodes of a scene and the project's own record of it, as the platform stores both. */
+export function buildScene(
+  projectId: string,
+  projectName: string,
+  scene: SampleScene,
+  textureUrl: (picture: string) => string,
+): Pick<SharedProjectPayload, "scene" | "nodes"> {
+  const nodes: SharedProjectNode[] = [];
+  const add = (category: string, name: string, data: object, binaries: readonly string[] = []): string => {
+    const id = namedId(`${projectId} ${category} ${name}`);
+    const lists = { nodeDependencies: [], referenceDependencies: [] };
+    nodes.push({
+      id,
+      category,
+      name,
+      description: "",
+      data: { ...lists, instanceId: namedId(`${id} instance`), ...data },
+      binaries,
+      files: [],
+      libraryItem: false,
+    });
+    return id;
+  };
+
+  const materialIds = new Map<string, string>();
+  const textureIds: string[] = [];
+  for (const [name, finish] of Object.entries(scene.materials)) {
+    let textureId: string | undefined;
+    if (finish.texture) {
+      const texture = {
+        type: "IMAGE",
+        name: finish.texture,
+        settings: { resolution: -1 },
+        isNormalMap: false,
+      };
+      textureId = add("texture", `${name} texture`, texture, [textureUrl(finish.texture)]);
+      textureIds.push(textureId);
+    }
+    materialIds.set(name, add("material", name, materialData(name, finish, textureId)));
+  }
+
+  const objectIds = scene.solids.map(({ name, material, type, primitive, at, turned, scale }) => {
+    const materialId = materialIds.get(material);
+    if (materialId === undefined) throw new Error(`${projectName} has no material "${material}"`);
+    return add("model", name, {
+      ...objectData(type, name, at, turned, scale),
+      settings: {
+        settingsId: namedId(`${projectId} settings ${name}`),
+        primitiveSettings: primitive,
+        additionalMatrix: [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1],
+        materialIdx: 0,
+        materialListIndices: [0],
+      },
+      nodeDependencies: [materialId],
+    });
+  });
+  const key = softbox("Key light", [-300, -280, 360], [250, 250], 40, namedId(`${projectId} settings key`));
+  const rim = softbox("Rim light", [360, 30, 200], [140, 300], 25, namedId(`${projectId} settings rim`));
+  objectIds.push(add("model", "Key light", key), add("model", "Rim light", rim));
+
+  const environmentId = add("environment", "Environment", environmentData(scene.background));
+  const cameraId = add("camera", "Camera", cameraData(scene.camera));
+  const nodeDependencies = [...objectIds, ...materialIds.values(), ...textureIds, environmentId, cameraId];
+  return {
+    nodes,
+    scene: {
+      id: namedId(`${projectId} scene`),
+      ...objectData("SCENE", projectName, [0, 0, 0], UNTURNED),
+      childrenDependencyIndices: objectIds.map((_, index) => index),
+      uiChildrenDependencyIndices: [],
+      settings: {
+        orbitSettings: { mainCameraIdx: nodeDependencies.indexOf(cameraId), attachedCameraIdx: -1 },
+      },
+      nodeDependencies,
+    },
+  };
+}

@@ -1,0 +1,384 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { unzipSync } from "fflate";
+import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
+import { parseAuthCallback } from "../shared/auth/callback";
+import { parseGateProbe } from "../shared/auth/gateProbe";
+import { fetchSessionUser, MINIMAL_SESSION_USER_QUERY, SESSION_USER_QUERY } from "../shared/auth/session";
+import { AUTH_CALLBACK_URL, GRAPHQL_PATH, loginUrl, PRODUCTION_ORIGIN } from "../shared/auth/urls";
+import { parseSharedProjectPayload } from "../shared/qelt3/fromSharedProject";
+import { SAMPLE_PASSWORD } from "./sample/accounts";
+import { type Project, WORKSPACES } from "./sample/workspaces";
+import { type LocalPlatform, startPlatform } from "./server";
+
+const dataFolder = mkdtempSync(join(tmpdir(), "platform-"));
+let platform: LocalPlatform;
+beforeAll(async () => {
+  platform = await startPlatform({ port: 0, dataFolder });
+});
+beforeEach(() => platform.reset());
+afterAll(async () => {
+  await platform.close();
+  rmSync(dataFolder, { recursive: true });
+});
+
+const projects = WORKSPACES.flatMap((workspace) => workspace.folders.flatMap((folder) => folder.projects));
+const projectNamed = (start: string): Project => projects.find(({ name }) => name.startsWith(start))!;
+
+/** Somebody who asks for the platform's real addresses and keeps its cookie, as the app's host does. */
+class Visitor {
+  cookie = "";
+
+  async fetch(address: string, init: RequestInit = {}): Promise<Response> {
+    const { host, pathname, search } = new URL(address, PRODUCTION_ORIGIN);
+    const headers = { Cookie: this.cookie, "X-Forwarded-Host": host, "X-Forwarded-Proto": "https" };
+    const response = await fetch(platform.url + pathname + search, {
+      redirect: "manual",
+      ...init,
+      headers: { ...headers, ...(init.headers as Record<string, string>) },
+    });
+    const [cookie] = response.headers.getSetCookie();
+    if (cookie) this.cookie = cookie.split(";")[0];
+    return response;
+  }
+
+  post(path: string, body: unknown): Promise<Response> {
+    return this.fetch(path, { method: "POST", body: JSON.stringify(body) });
+  }
+
+  submit(address: string, fields: Record<string, string>): Promise<Response> {
+    return this.fetch(address, { method: "POST", body: new URLSearchParams(fields) });
+  }
+
+  async query(query: string, variables?: object) {
+    return (await this.post(GRAPHQL_PATH, { query, variables })).json();
+  }
+
+  user() {
+    return fetchSessionUser((query) => this.query(query));
+  }
+
+  async signedIn(name: string): Promise<this> {
+    const email = `${name}@orbiden.example`;
+    const { status } = await this.post("/api/auth/native/email/login", { email, password: SAMPLE_PASSWORD });
+    expect(status).toBe(200);
+    return this;
+  }
+}
+
+const ada = () => new Visitor().signedIn("ada");
+
+it("answers every document of the app", async () => {
+  const visitor = await ada();
+  const { id } = (await visitor.user())!;
+  const [workspace] = WORKSPACES;
+  const [folder] = workspace.folders;
+  const [project] = folder.projects;
+  const documents: [string, object?][] = [
+    [SESSION_USER_QUERY],
+    [MINIMAL_SESSION_USER_QUERY],
+    ["query __orbidenConnectivityProbe { __typename }"],
+    ["{ policies { gdprVersion touVersion gdprEffectiveAt touEffectiveAt } }"],
+    [
+      "mutation AcceptGdprAndTou($id: UUID!, $gdpr: Boolean, $tou: Boolean) { acceptGdprAndTou(id: $id, gdpr: $gdpr, tou: $tou) { id } }",
+      { id, gdpr: true, tou: true },
+    ],
+    [
+      "mutation UpdateUser($id: UUID!, $firstName: String, $lastName: String, $username: String, $questionnaire: QuestionnaireInputObjectType) { updateUser(id: $id, firstName: $firstName, lastName: $lastName, username: $username, questionnaire: $questionnaire) { id } }",
+      { id, questionnaire: { occupation: { value: "Research" } } },
+    ],
+    [
+      "mutation UpdateUserEmailDetails($userId: UUID!, $newsletter: Boolean) { updateUserEmailDetails(userId: $userId, newsletter: $newsletter) { id } }",
+      { userId: id, newsletter: true },
+    ],
+    ["{ user { emailDetails { verificationToken } } }"],
+    ["{ user { workspaces { items { id name picture ordering } } } }"],
+    [
+      "query ($id: UUID!) { workspace(id: $id) { folders { items { id name ordering } } } }",
+      { id: workspace.id },
+    ],
+    [
+      "query ($folderId: UUID!, $deleted: BooleanFilter) { folder(id: $folderId) { projects(deleted: $deleted) { items { id name description keywords picture published kavrelVersion deleted } } } }",
+      { folderId: folder.id, deleted: { filter: "equal_to", value: false } },
+    ],
+    [
+      "query ($folderId: UUID!) { folder(id: $folderId) { projects { items { id name picture kavrelVersion updatedAt published } } } }",
+      { folderId: folder.id },
+    ],
+    [
+      "query ($id: UUID!) { project(id: $id) { id name description keywords picture published kavrelVersion } }",
+      { id: project.id },
+    ],
+    ["query ($id: UUID!) { project(id: $id) { files { urls } } }", { id: project.id }],
+    ["query ($id: UUID!) { project(id: $id) { view } }", { id: project.id }],
+    ["query ($id: UUID!) { project(id: $id) { scene files { purpose urls } } }", { id: project.id }],
+  ];
+  for (const [query, variables] of documents) {
+    const answer = await visitor.query(query, variables);
+    expect(answer.errors, query).toBeUndefined();
+    expect(Object.values(answer.data)[0], query).not.toBeNull();
+  }
+  expect((await visitor.user())?.profile.occupation).toBe("Research");
+});
+
+it("refuses wrong documents, strangers and what belongs to others", async () => {
+  const visitor = await ada();
+  const [{ folders }] = WORKSPACES;
+  const folderQuery = "query ($id: UUID!) { folder(id: $id) { name } }";
+  const code = async (who: Visitor, query: string, variables?: object) =>
+    (await who.query(query, variables)).errors?.[0].extensions?.code;
+
+  expect((await visitor.query("{ user { shoeSize } }")).errors[0].message).toContain("shoeSize");
+  expect((await visitor.query(folderQuery, { id: "../1" })).errors).toHaveLength(1);
+  expect(await code(new Visitor(), SESSION_USER_QUERY)).toBe("UNAUTHENTICATED");
+  expect(await code(await new Visitor().signedIn("emil"), folderQuery, { id: folders[0].id })).toBe(
+    "FORBIDDEN",
+  );
+  const others = 'mutation ($id: UUID!) { updateUser(id: $id, username: "x") { id } }';
+  expect(await code(visitor, others, { id: folders[0].id })).toBe("FORBIDDEN");
+});
+
+it("keeps a session in one cookie until signing out", async () => {
+  const visitor = new Visitor();
+  const body = { email: "ada@orbiden.example", password: SAMPLE_PASSWORD };
+  const [cookie] = (await visitor.post("/api/auth/native/email/login", body)).headers.getSetCookie();
+  for (const attribute of ["HttpOnly", "SameSite=Lax", "Secure", "Domain=orbiden.example", "Path=/"]) {
+    expect(cookie.split("; ")).toContain(attribute);
+  }
+  expect((await visitor.user())?.username).toBe("Ada Lind");
+  const stored = readdirSync(dataFolder).map((name) => readFileSync(join(dataFolder, name), "utf8"));
+  const token = visitor.cookie.split("=")[1];
+  for (const secret of [token, SAMPLE_PASSWORD]) expect(stored.join()).not.toContain(secret);
+
+  const stolen = Object.assign(new Visitor(), { cookie: visitor.cookie });
+  await visitor.fetch("/api/auth/logout", { method: "POST" });
+  expect(await stolen.user()).toBeNull();
+});
+
+const signup = {
+  firstname: "Liv",
+  lastname: "Ness",
+  password: "long enough",
+  gdpr: true,
+  tou: true,
+  mails: false,
+};
+it.each([
+  ["login", { email: "nobody@orbiden.example", password: "x" }, 404, "account_not_found"],
+  ["login", { email: "greta@orbiden.example", password: "x" }, 409, "email_registered_elsewhere"],
+  ["login", { email: "ada@orbiden.example", password: "x" }, 401, "authentication_failed"],
+  ["signup", { ...signup, email: "ada@orbiden.example" }, 409, "email_already_exists"],
+  ["signup", { ...signup, email: "greta@orbiden.example" }, 409, "email_registered_elsewhere"],
+  ["signup", { ...signup, email: "liv@orbiden.example", tou: false }, 400, "consent_required"],
+  ["signup", { ...signup, email: "liv@orbiden.example", password: "short" }, 400, "authentication_failed"],
+])("refuses a %s of %j", async (type, body, status, error) => {
+  const answer = await new Visitor().post(`/api/auth/native/email/${type}`, body);
+  expect([answer.status, (await answer.json()).error]).toEqual([status, error]);
+});
+
+it("slows down guessing", async () => {
+  const visitor = new Visitor();
+  const guess = async () =>
+    (await visitor.post("/api/auth/native/email/login", { email: "ada@orbiden.example", password: "x" }))
+      .status;
+  const answers = [];
+  for (let i = 0; i < 6; i++) answers.push(await guess());
+  expect(answers).toEqual([401, 401, 401, 401, 401, 429]);
+});
+
+it("lets a new user in once the address is confirmed", async () => {
+  const visitor = new Visitor();
+  await visitor.post("/api/auth/native/email/signup", { ...signup, email: "liv@orbiden.example" });
+  expect(await visitor.user()).toMatchObject({
+    emailVerified: false,
+    profile: { complete: false, firstName: "Liv" },
+  });
+  expect((await visitor.post("/api/auth/resend-verification", {})).status).toBe(200);
+  const [link] = /\/api\/auth\/email-verification\/[\w-]+/.exec(
+    await (await visitor.fetch("/letters/")).text(),
+  )!;
+  expect((await new Visitor().fetch(link)).status).toBe(200);
+  expect((await visitor.user())?.emailVerified).toBe(true);
+});
+
+it("deletes nobody's account but one's own", async () => {
+  const visitor = await ada();
+  const { id } = (await visitor.user())!;
+  const other = await new Visitor().signedIn("vera");
+  expect((await other.post(`/api/auth/user/${id}/deactivate`, {})).status).toBe(403);
+  expect((await visitor.post(`/api/auth/user/${id}/deactivate`, {})).status).toBe(200);
+  expect(await visitor.user()).toBeNull();
+});
+
+const page = (target: Parameters<typeof loginUrl>[0]["target"]) =>
+  loginUrl({ origin: PRODUCTION_ORIGIN, target, next: AUTH_CALLBACK_URL });
+it.each([
+  [{ kind: "email" }, "ada", SAMPLE_PASSWORD, { kind: "code" }],
+  [{ kind: "social", provider: "google" }, "greta", SAMPLE_PASSWORD, { kind: "code" }],
+  [{ kind: "sso" }, "sven", SAMPLE_PASSWORD, { kind: "code" }],
+  [{ kind: "landing" }, "nobody", "x", { kind: "error", code: "account_not_found" }],
+  [{ kind: "landing" }, "greta", "x", { kind: "error", code: "email_registered_elsewhere" }],
+  [{ kind: "sso" }, "ada", "x", { kind: "error", code: "email_already_exists" }],
+  [{ kind: "sso" }, "newcomer", "x", { kind: "error", code: "consent_required" }],
+] as const)(
+  "sends the browser from the page for %j back to the app",
+  async (target, name, password, result) => {
+    const browser = new Visitor();
+    const address = page(target);
+    expect(await (await browser.fetch(address)).text()).toContain('type="password"');
+    const answer = await browser.submit(address, { email: `${name}@orbiden.example`, password });
+    const callback = parseAuthCallback(answer.headers.get("location")!);
+    expect(callback).toMatchObject(result);
+    if (callback.kind !== "code") return;
+
+    const app = new Visitor();
+    expect((await app.post("/api/auth/exchange-code", { code: callback.code })).status).toBe(200);
+    expect((await app.user())?.email).toBe(`${name}@orbiden.example`);
+    expect((await app.post("/api/auth/exchange-code", { code: callback.code })).status).toBe(400);
+  },
+);
+
+it("sends a signed-in browser to no foreign address", async () => {
+  const fields = { email: "ada@orbiden.example", password: SAMPLE_PASSWORD };
+  for (const next of [
+    "https://elsewhere.example/",
+    "orbiden-manager://auth/callback.elsewhere",
+    "//elsewhere.example",
+  ]) {
+    const answer = await new Visitor().submit(`/login/?${new URLSearchParams({ next })}`, fields);
+    expect(answer.headers.get("location")).toBe(`${PRODUCTION_ORIGIN}/login/finished/`);
+  }
+});
+
+it.each([
+  ["ada", null],
+  ["vera", "/verify-email/"],
+  ["hugo", "/usercheck/country/"],
+])("answers the gate probe of %s with %s", async (name, path) => {
+  const visitor = await new Visitor().signedIn(name);
+  const probe = async () => {
+    const { status, headers } = await visitor.fetch("/dashboard/", { method: "HEAD" });
+    return parseGateProbe({ status, location: headers.get("location") }, PRODUCTION_ORIGIN);
+  };
+  expect(await probe()).toEqual(path ? { blocked: true, url: PRODUCTION_ORIGIN + path } : { blocked: false });
+  if (name !== "hugo") return;
+  await visitor.submit("/usercheck/country/", { country: "Norway" });
+  expect(await probe()).toEqual({ blocked: false });
+});
+
+async function publishedId(visitor: Visitor, project: Project): Promise<string> {
+  const { data } = await visitor.query("query ($id: UUID!) { project(id: $id) { published } }", {
+    id: project.id,
+  });
+  return data.project.published[0];
+}
+
+it("serves a shared project in every form", async () => {
+  const visitor = await ada();
+  const id = await publishedId(visitor, projectNamed("Halden lounge chair"));
+  const resources = "/api/qelt-resources/v1";
+  const read = async (address: string) => (await visitor.fetch(address)).text();
+
+  const payload = parseSharedProjectPayload(
+    await read(`https://public.orbiden.example/shared_project/${id}`),
+  )!;
+  expect(payload.id).toBe(id);
+  expect(parseSharedProjectPayload(await read(`${resources}/public/shared_project/${id}`))).toEqual(payload);
+  expect(parseSharedProjectPayload(await read(`${resources}/sharedProject/${id}`))).toEqual(payload);
+  const { downloadUrl } = JSON.parse(await read(`${resources}/public/shared_project/${id}/download`));
+  expect(await read(`${resources}/sharedProject/${id}/download`)).toBe(downloadUrl);
+  expect(downloadUrl).toMatch(/^https:\/\/app\.orbiden\.example\/p\/\w+\/download$/);
+
+  const entries = unzipSync(new Uint8Array(await (await visitor.fetch(downloadUrl)).arrayBuffer()));
+  const names = Object.keys(entries);
+  expect(names.slice(0, 3)).toEqual(["binaries/", "nodes/", `nodes/${id}`]);
+  const binaries = payload.nodes.flatMap((node) => (node as { binaries: string[] }).binaries);
+  expect(binaries).toHaveLength(2);
+  for (const address of binaries) {
+    const bytes = new Uint8Array(await (await new Visitor().fetch(address)).arrayBuffer());
+    expect(entries[`binaries/${address.split("/").pop()}`]).toEqual(bytes);
+  }
+});
+
+it("keeps private archives for members, wherever they are asked for", async () => {
+  const visitor = await ada();
+  const id = await publishedId(visitor, projectNamed("Rondane"));
+  const addresses = [
+    `https://public.orbiden.example/shared_project/${id}`,
+    `/api/qelt-resources/v1/public/shared_project/${id}`,
+    `/api/qelt-resources/v1/sharedProject/${id}`,
+  ];
+  const statuses = (who: Visitor) =>
+    Promise.all(addresses.map(async (address) => (await who.fetch(address)).status));
+  expect(await statuses(visitor)).toEqual([403, 404, 200]);
+  expect(await statuses(new Visitor())).toEqual([403, 404, 403]);
+});
+
+it("publishes the lively project anew once somebody has it", async () => {
+  const visitor = await ada();
+  const project = projectNamed("Sonde");
+  const first = await publishedId(visitor, project);
+  const address = `https://public.orbiden.example/shared_project/${first}`;
+  await visitor.fetch(address);
+  const second = await publishedId(visitor, project);
+  expect(second).not.toBe(first);
+  expect((await visitor.fetch(address)).status).toBe(200);
+  expect(await publishedId(visitor, project)).toBe(second);
+});
+
+it("has a picture for every published project and workspace", async () => {
+  const pictures = [
+    ...WORKSPACES,
+    ...projects.filter((project) => project.publications > 0 && !project.deleted),
+  ];
+  expect(pictures.every(({ picture }) => picture !== undefined)).toBe(true);
+  const visitor = await ada();
+  const { data } = await visitor.query("{ user { workspaces { items { picture } } } }");
+  const { status, headers } = await new Visitor().fetch(data.user.workspaces.items[0].picture);
+  expect([status, headers.get("content-type")]).toEqual([200, "image/svg+xml"]);
+  for (const path of ["/ar/data/ar-button.svg", "/api/qelt-repo/v2/binary/owner/enter-xr.svg"]) {
+    expect((await visitor.fetch(path)).status).toBe(200);
+  }
+});
+
+it("names its own address to a browser that asks this machine directly", async () => {
+  const host = platform.url.replace("127.0.0.1", "localhost");
+  const login = await fetch(`${host}/api/auth/native/email/login`, {
+    method: "POST",
+    body: JSON.stringify({ email: "ada@orbiden.example", password: SAMPLE_PASSWORD }),
+  });
+  const [cookie] = login.headers.getSetCookie();
+  expect(cookie).not.toMatch(/Secure|Domain/);
+  const answer = await fetch(host + GRAPHQL_PATH, {
+    method: "POST",
+    headers: { Cookie: cookie.split(";")[0] },
+    body: JSON.stringify({ query: "{ user { workspaces { items { picture } } } }" }),
+  });
+  const { picture } = (await answer.json()).data.user.workspaces.items[0];
+  expect(picture.startsWith(`${host}/~cloudfront/`)).toBe(true);
+  expect((await fetch(picture)).status).toBe(200);
+});
+
+it("remembers accounts and sessions over a restart", async () => {
+  const visitor = new Visitor();
+  await visitor.post("/api/auth/native/email/signup", { ...signup, email: "liv@orbiden.example" });
+  await platform.close();
+  platform = await startPlatform({ port: 0, dataFolder });
+  expect((await visitor.user())?.email).toBe("liv@orbiden.example");
+});
+
+it("can be disturbed and cut off", async () => {
+  const visitor = new Visitor();
+  const version = () => visitor.fetch("/zintara/version.json", { signal: AbortSignal.timeout(200) });
+  const settle = platform.disturb("/zintara/", 503);
+  expect((await version()).status).toBe(503);
+  settle();
+  const release = platform.disturb("/zintara/", "hang");
+  await expect(version()).rejects.toThrow("timeout");
+  release();
+  platform.setOnline(false);
+  await expect(version()).rejects.toThrow("fetch failed");
+  platform.setOnline(true);
+  expect((await version()).status).toBe(200);
+});

@@ -1,0 +1,130 @@
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo, Socket } from "node:net";
+import { type Answer, PlatformRequest, text } from "./http";
+import { html } from "./pages/html";
+import { page } from "./pages/page";
+import { Platform } from "./platform";
+import { findRoute } from "./routes";
+import { appPageFile } from "./services/appPage";
+
+export interface PlatformOptions {
+  /** 0 takes any free one. */
+  readonly port: number;
+  /** Holds everything that the platform remembers; made when missing. */
+  readonly dataFolder: string;
+  /** The built app page, served at "/". */
+  readonly pageFolder?: string;
+}
+
+export interface LocalPlatform {
+  readonly url: string;
+  close(): Promise<void>;
+  /** Brings the sample data back and forgets everybody who signed in. */
+  reset(): void;
+  /** Every request whose path begins so gets this status, or no answer at all, until the returned function is called. */
+  disturb(pathStart: string, behaviour: number | "hang"): () => void;
+  /** While offline every connection breaks, as if there were no network. */
+  setOnline(online: boolean): void;
+  /** Publishes a project anew: whoever has downloaded it has an update. */
+  publish(projectId: string): void;
+}
+
+const LOOPBACK = "127.0.0.1";
+
+/** Pages that this machine serves elsewhere, such as the app's own window, may read the answers. */
+function crossOriginHeaders(message: IncomingMessage): Record<string, string> {
+  const { origin } = message.headers;
+  if (origin === undefined || !/^http:\/\/(localhost|127\.0\.0\.1)(:\d+)?$/.test(origin)) return {};
+  return {
+    "Access-Control-Allow-Origin": origin,
+    "Access-Control-Allow-Credentials": "true",
+    "Access-Control-Allow-Headers": "Content-Type",
+    Vary: "Origin",
+  };
+}
+
+const notFound = (): Answer =>
+  page(
+    "Not found",
+    html`<h1>There is nothing here</h1><p>Check the address, or go back to <a href="/dashboard/">your account</a>.</p>`,
+    { status: 404 },
+  );
+
+export async function startPlatform(options: PlatformOptions): Promise<LocalPlatform> {
+  const platform = new Platform(options.dataFolder);
+  const disturbances = new Set<readonly [pathStart: string, behaviour: number | "hang"]>();
+  const sockets = new Set<Socket>();
+  let isOnline = true;
+
+  async function answer(request: PlatformRequest): Promise<Answer | null> {
+    for (const [pathStart, behaviour] of disturbances) {
+      if (!request.url.pathname.startsWith(pathStart)) continue;
+      return behaviour === "hang" ? null : text("", behaviour);
+    }
+    const handler = findRoute(request);
+    if (handler !== null) return handler(platform, request);
+    const file = request.label === "www" ? appPageFile(options.pageFolder, request.url.pathname) : null;
+    return file ?? notFound();
+  }
+
+  async function respond(message: IncomingMessage, response: ServerResponse): Promise<void> {
+    const crossOrigin = crossOriginHeaders(message);
+    if (message.method === "OPTIONS") {
+      response.writeHead(204, crossOrigin).end();
+      return;
+    }
+    const result = await answer(new PlatformRequest(message));
+    if (result === null) return;
+    const headers = { ...crossOrigin, ...result.headers } as Record<string, string>;
+    response.writeHead(result.status, { ...headers, "Content-Length": Buffer.byteLength(result.body ?? "") });
+    response.end(message.method === "HEAD" ? undefined : result.body);
+  }
+
+  const server = createServer((message, response) => {
+    respond(message, response).catch((error: unknown) => {
+      console.error(`${message.method} ${message.url} failed`, error);
+      response.writeHead(500).end();
+    });
+  });
+  server.on("connection", (socket) => {
+    if (!isOnline) {
+      socket.destroy();
+      return;
+    }
+    sockets.add(socket);
+    socket.once("close", () => sockets.delete(socket));
+  });
+  const hangUp = (): void => {
+    for (const socket of sockets) socket.destroy();
+  };
+
+  await new Promise<void>((resolve, reject) => {
+    server.once("error", reject);
+    server.listen(options.port, LOOPBACK, resolve);
+  });
+  const { port } = server.address() as AddressInfo;
+
+  return {
+    url: `http://${LOOPBACK}:${port}`,
+    close: () =>
+      new Promise((resolve) => {
+        server.close(() => resolve());
+        hangUp();
+      }),
+    reset: () => platform.reset(),
+    disturb(pathStart, behaviour) {
+      const disturbance = [pathStart, behaviour] as const;
+      disturbances.add(disturbance);
+      return () => disturbances.delete(disturbance);
+    },
+    setOnline(online) {
+      isOnline = online;
+      if (!online) hangUp();
+    },
+    publish(projectId) {
+      const found = platform.library.project(projectId);
+      if (found === undefined) throw new Error(`There is no project ${projectId}`);
+      platform.library.publish(found.item);
+    },
+  };
+}

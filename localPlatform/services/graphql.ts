@@ -1,0 +1,200 @@
+import { buildSchema, type ExecutionResult, GraphQLError, type GraphQLScalarType, graphql } from "graphql";
+import { isRecord } from "../../shared/qelt3/ids";
+import { type Answer, json, type PlatformRequest } from "../http";
+import type { Platform } from "../platform";
+import type { Folder, Project, Workspace } from "../sample/workspaces";
+import type { Account } from "../state/account";
+import { binaryPath } from "../state/binaries";
+import { POLICIES } from "../state/policies";
+import source from "./schema.graphql?raw";
+import { buildPayload } from "./sharedProjects";
+
+const schema = buildSchema(source);
+const uuid = schema.getType("UUID") as GraphQLScalarType;
+uuid.parseValue = (value) => {
+  if (typeof value === "string" && /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i.test(value)) return value;
+  throw new GraphQLError("This is no UUID");
+};
+
+interface BooleanFilter {
+  readonly filter?: "equal_to" | "not_equal_to";
+  readonly value?: boolean;
+}
+
+interface Id {
+  readonly id: string;
+}
+
+const refusal = (code: "UNAUTHENTICATED" | "FORBIDDEN", message: string) =>
+  new GraphQLError(message, { extensions: { code } });
+
+/** Answers one request for whoever sent it. Each method resolves the field of its name. */
+class Resolver {
+  constructor(
+    private readonly platform: Platform,
+    private readonly request: PlatformRequest,
+  ) {}
+
+  private get account(): Account {
+    const account = this.platform.accountOf(this.request);
+    if (account === null) throw refusal("UNAUTHENTICATED", "Nobody is signed in");
+    return account;
+  }
+
+  user() {
+    return this.userNode(this.account);
+  }
+
+  policies() {
+    return POLICIES;
+  }
+
+  workspace({ id }: Id) {
+    const found = this.visible(this.platform.library.workspace(id));
+    return (
+      found && {
+        id,
+        name: found.name,
+        picture: this.picture(found.picture),
+        folders: { items: found.folders.map((folder) => this.folderNode(folder)) },
+      }
+    );
+  }
+
+  folder({ id }: Id) {
+    const found = this.visible(this.platform.library.folder(id));
+    return found && this.folderNode(found);
+  }
+
+  project({ id }: Id) {
+    const found = this.visible(this.platform.library.project(id));
+    return found && this.projectNode(found);
+  }
+
+  acceptGdprAndTou({ id, gdpr, tou }: Id & { gdpr?: boolean; tou?: boolean }) {
+    return this.updateOwn(id, {
+      ...(gdpr && { gdpr: POLICIES.gdprVersion }),
+      ...(tou && { tou: POLICIES.touVersion }),
+    });
+  }
+
+  updateUser(changes: Id & Partial<Account> & { questionnaire?: { occupation?: { value?: string } } }) {
+    const { id, questionnaire, ...names } = changes;
+    const occupation = questionnaire?.occupation?.value;
+    return this.updateOwn(id, { ...names, ...(occupation !== undefined && { occupation }) });
+  }
+
+  updateUserEmailDetails({ userId, newsletter }: { userId: string; newsletter?: boolean }) {
+    return this.updateOwn(userId, newsletter === undefined ? {} : { newsletter });
+  }
+
+  private updateOwn(id: string, changes: Partial<Account>) {
+    const { account } = this;
+    if (account.id !== id) throw refusal("FORBIDDEN", "This is somebody else's account");
+    this.platform.accounts.update(account, changes);
+    return this.userNode(account);
+  }
+
+  /** What a member of its workspace may see; nothing for an unknown id. */
+  private visible<T>(found: { readonly item: T; readonly workspace: Workspace } | undefined): T | null {
+    const { workspaceIds } = this.account;
+    if (found === undefined) return null;
+    if (!workspaceIds.includes(found.workspace.id))
+      throw refusal("FORBIDDEN", "You are no member of this workspace");
+    return found.item;
+  }
+
+  private picture(name: string): string {
+    return this.request.address("cloudfront", binaryPath(name));
+  }
+
+  private userNode(account: Account) {
+    const { id, username, tou, gdpr, firstName, lastName, occupation, email, newsletter, verificationToken } =
+      account;
+    return {
+      id,
+      username,
+      picture: null,
+      tou,
+      gdpr,
+      isTouCurrent: tou >= POLICIES.touVersion,
+      isGdprCurrent: gdpr >= POLICIES.gdprVersion,
+      firstName,
+      lastName,
+      questionnaire: occupation === null ? null : { occupation: { value: occupation } },
+      isCiamUser: account.method === "sso",
+      emailDetails: { email, newsletter, verificationToken },
+      workspaces: {
+        items: this.platform.library.workspacesOf(account).map((workspace) => ({
+          ...workspace,
+          picture: this.picture(workspace.picture),
+        })),
+      },
+    };
+  }
+
+  private folderNode({ id, name, ordering, projects }: Folder) {
+    return {
+      id,
+      name,
+      ordering,
+      projects: ({ deleted }: { deleted?: BooleanFilter }) => ({
+        items: projects
+          .filter((project) => matches(deleted, project.deleted === true))
+          .map((project) => this.projectNode(project)),
+      }),
+    };
+  }
+
+  private projectNode(project: Project) {
+    const { id, name, description, keywords, kavrelVersion, updatedAt } = project;
+    const payload = () => buildPayload(project, id, this.request);
+    return {
+      id,
+      name,
+      description,
+      keywords,
+      picture: project.picture === undefined ? null : this.picture(project.picture),
+      published: this.platform.library.published(project),
+      kavrelVersion,
+      updatedAt,
+      deleted: project.deleted === true,
+      view: { ar: arSettings(project) },
+      scene: () => payload().scene,
+      files: () => payload().files,
+    };
+  }
+}
+
+function matches(filter: BooleanFilter | undefined, value: boolean): boolean {
+  if (filter?.value === undefined) return true;
+  return (filter.value === value) === (filter.filter !== "not_equal_to");
+}
+
+const arSettings = ({ hasAr }: Project) =>
+  hasAr
+    ? {
+        enabled: true,
+        scaling: true,
+        sceneScale: 1,
+        button: {
+          image: "ar-button.svg",
+          width: 160,
+          alignment: "bottom-right",
+          padding: 24,
+          enableXr: true,
+        },
+      }
+    : { enabled: false };
+
+/** Refused documents are answered like any other, with their errors and status 200. */
+export async function answerGraphql(platform: Platform, request: PlatformRequest): Promise<Answer> {
+  const { query, variables } = await request.json();
+  const result: ExecutionResult = await graphql({
+    schema,
+    source: typeof query === "string" ? query : "",
+    rootValue: new Resolver(platform, request),
+    variableValues: isRecord(variables) ? variables : undefined,
+  });
+  return json(result);
+}

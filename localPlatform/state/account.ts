@@ -1,0 +1,43 @@
+import { randomUUID } from "node:crypto";
+import { WORKSPACES } from "../sample/workspaces";
+
+/** How an account signs in. Those of other providers have their password there, which is this platform here. */
+export type SignInMethod = "email" | "google" | "apple" | "github" | "slack" | "sso";
+
+export interface Account {
+  readonly id: string;
+  readonly email: string;
+  readonly method: SignInMethod;
+  /** As `hashPassword` stores it. */
+  password: string;
+  username: string;
+  firstName: string;
+  lastName: string;
+  occupation: string | null;
+  /** The versions of the policies last accepted; 0 for never. */
+  tou: number;
+  gdpr: number;
+  newsletter: boolean;
+  /** Outstanding until the address is confirmed. */
+  verificationToken: string | null;
+  /** Asked for on the website alone, so that the app has to send people there. */
+  country: string | null;
+  readonly workspaceIds: readonly string[];
+}
+
+type Required = "email" | "method" | "password" | "firstName" | "lastName";
+
+export function newAccount(fields: Pick<Account, Required> & Partial<Account>): Account {
+  return {
+    id: randomUUID(),
+    username: `${fields.firstName} ${fields.lastName}`.trim(),
+    occupation: null,
+    tou: 0,
+    gdpr: 0,
+    newsletter: false,
+    verificationToken: null,
+    country: "Norway",
+    workspaceIds: WORKSPACES.map(({ id }) => id),
+    ...fields,
+  };
+}

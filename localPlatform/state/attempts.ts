@@ -1,0 +1,28 @@
+const WINDOW_MS = 60_000;
+const MAX_FAILURES = 5;
+
+/** Slows down guessing: after some wrong passwords an address has to wait. */
+export class Attempts {
+  private readonly failures = new Map<string, number[]>();
+
+  private recent(email: string): number[] {
+    const since = Date.now() - WINDOW_MS;
+    return (this.failures.get(email) ?? []).filter((time) => time > since);
+  }
+
+  isExhausted(email: string): boolean {
+    return this.recent(email).length >= MAX_FAILURES;
+  }
+
+  fail(email: string): void {
+    this.failures.set(email, [...this.recent(email), Date.now()]);
+  }
+
+  succeed(email: string): void {
+    this.failures.delete(email);
+  }
+
+  reset(): void {
+    this.failures.clear();
+  }
+}

@@ -1,0 +1,14 @@
+import { randomBytes, scryptSync, timingSafeEqual } from "node:crypto";
+
+const KEY_BYTES = 32;
+
+/** The stored form of a password: its salt and what scrypt makes of both. */
+export function hashPassword(password: string): string {
+  const salt = randomBytes(16);
+  return `${salt.toString("hex")}:${scryptSync(password, salt, KEY_BYTES).toString("hex")}`;
+}
+
+export function isPassword(password: string, stored: string): boolean {
+  const [salt, key] = stored.split(":").map((part) => Buffer.from(part, "hex"));
+  return timingSafeEqual(scryptSync(password, salt, KEY_BYTES), key);
+}
