@@ -1,0 +1,97 @@
+import { useEffect, useState } from "react";
+import { useStore } from "zustand";
+import { usePlatform } from "../platform/usePlatform";
+import { AuthLayout } from "./AuthLayout";
+import { useApplyOccupation } from "./accountRequests";
+import { useAuthStore } from "./authStore";
+import { ConsentCard } from "./cards/ConsentCard";
+import { EmailAuthCard } from "./cards/EmailAuthCard";
+import { HostedGateCard } from "./cards/HostedGateCard";
+import { LandingCard } from "./cards/LandingCard";
+import { NativeSignupCard } from "./cards/NativeSignupCard";
+import { ProfileCard } from "./cards/ProfileCard";
+import { VerifyEmailCard } from "./cards/VerifyEmailCard";
+import { errorCopy } from "./errorCopy";
+import { pendingGate } from "./gates";
+import { SignInFlow } from "./signInFlow";
+import { useAuth } from "./useAuth";
+
+/** What the app shows while nobody is signed in: the ways to sign in, and the gates behind them. */
+export function AuthScreen() {
+  const { auth } = usePlatform();
+  const session = useAuth();
+  const applyOccupation = useApplyOccupation();
+  const [flow] = useState(() => new SignInFlow(auth, session, applyOccupation));
+  useEffect(() => flow.listen(), [flow]);
+  return (
+    <AuthLayout>
+      <NextCard flow={flow} />
+    </AuthLayout>
+  );
+}
+
+/** The first thing that still stands between the user and the app. */
+function NextCard({ flow }: { readonly flow: SignInFlow }) {
+  const { auth } = usePlatform();
+  const { pendingSession, hostedGateUrl } = useAuthStore();
+  const state = useStore(flow.store);
+  const session = state.isCompleting ? null : pendingSession;
+  const gate = session && pendingGate(session);
+  const error = state.error && errorCopy(state.error);
+  const { signup } = state;
+  const { isThrough, switchAccount } = flow;
+
+  if (session && hostedGateUrl) {
+    return (
+      <HostedGateCard
+        url={hostedGateUrl}
+        onOpen={auth.openHostedPage}
+        onResolved={isThrough}
+        onSwitchAccount={switchAccount}
+      />
+    );
+  }
+  if (signup) {
+    return (
+      <NativeSignupCard
+        {...signup}
+        isBusy={state.isSigningIn}
+        error={error}
+        onCreate={(consent, profile) => flow.signUp(signup.provider, consent, profile)}
+        onCancel={flow.leaveForm}
+      />
+    );
+  }
+  if (session && gate === "consent") {
+    return <ConsentCard consent={session.consent} onAccepted={isThrough} onSwitchAccount={switchAccount} />;
+  }
+  if (session && gate === "profile") {
+    return <ProfileCard profile={session.profile} onSaved={isThrough} onSwitchAccount={switchAccount} />;
+  }
+  if (session && gate === "verify") {
+    return <VerifyEmailCard email={session.email} onVerified={isThrough} onSwitchAccount={switchAccount} />;
+  }
+  if (state.showsEmailForm && auth.nativeEmail) {
+    return (
+      <EmailAuthCard
+        onSubmit={auth.nativeEmail}
+        onAuthenticated={flow.completeProfile}
+        onBack={flow.leaveForm}
+        onForgotPassword={flow.resetPassword}
+        describe={({ code, message }) => errorCopy({ kind: "native", code, message })}
+        savedPasswords={auth}
+      />
+    );
+  }
+  return (
+    <LandingCard
+      error={error}
+      isWaiting={state.isWaiting}
+      isSigningIn={state.isSigningIn}
+      lastTarget={flow.lastTarget}
+      onChoose={flow.choose}
+      onTryAgain={flow.tryAgain}
+      onCancel={flow.cancel}
+    />
+  );
+}

@@ -1,0 +1,60 @@
+import { useMutation } from "@tanstack/react-query";
+import { useEffect, useEffectEvent } from "react";
+import { PLATFORM_DOMAIN } from "../../../shared/platformDomain";
+import { Notice } from "../../ui/Notice";
+import { ButtonSpinner } from "../controls/ButtonSpinner";
+import { LinkButton } from "../controls/LinkButton";
+import { PrimaryButton } from "../controls/PrimaryButton";
+import { AuthCard } from "./AuthCard";
+import { useStep } from "./useStep";
+
+interface HostedGateCardProps {
+  readonly url: string;
+  readonly onOpen: (url: string) => Promise<void>;
+  readonly onResolved: () => Promise<boolean>;
+  readonly onSwitchAccount: () => void;
+}
+
+/** Sends the user to a page of the platform that asks for something the app can't. */
+export function HostedGateCard({ url, onOpen, onResolved, onSwitchAccount }: HostedGateCardProps) {
+  const open = useMutation({ networkMode: "always", mutationFn: () => onOpen(url) });
+  const check = useStep(onResolved);
+  const silentCheck = useStep(onResolved);
+  const isChecking = check.isPending || silentCheck.isPending;
+
+  const checkOnReturn = useEffectEvent(() => {
+    if (document.visibilityState !== "visible" || isChecking) return;
+    check.reset();
+    silentCheck.mutate();
+  });
+  useEffect(() => {
+    const listener = () => checkOnReturn();
+    document.addEventListener("visibilitychange", listener);
+    return () => document.removeEventListener("visibilitychange", listener);
+  }, []);
+
+  return (
+    <AuthCard
+      title="One more step"
+      lead={`Orbiden needs something else from your account before you can start. Finish up on ${PLATFORM_DOMAIN} and come straight back — we’ll pick up where you left off.`}
+      action={<PrimaryButton onClick={() => open.mutate()}>Continue on {PLATFORM_DOMAIN}</PrimaryButton>}
+      links={
+        <>
+          <LinkButton disabled={isChecking} onClick={() => check.mutate()}>
+            {isChecking ? <ButtonSpinner>Checking</ButtonSpinner> : "I've finished"}
+          </LinkButton>
+          <LinkButton onClick={onSwitchAccount}>Sign in with a different account</LinkButton>
+        </>
+      }
+    >
+      {open.isError && (
+        <Notice tone="error">We couldn’t open that page. Check your connection and try again.</Notice>
+      )}
+      {check.isError && (
+        <Notice tone="error">
+          That’s still outstanding. Open the page again and complete every step it asks for.
+        </Notice>
+      )}
+    </AuthCard>
+  );
+}

@@ -1,0 +1,86 @@
+import { KeyRound, Mail } from "lucide-react";
+import { type LoginTarget, PRIVACY_URL } from "../../../shared/auth/urls";
+import { Button } from "../../ui/Button";
+import { Notice } from "../../ui/Notice";
+import { ButtonSpinner } from "../controls/ButtonSpinner";
+import { LinkButton } from "../controls/LinkButton";
+import { PrimaryButton } from "../controls/PrimaryButton";
+import { AuthCard } from "./AuthCard";
+import styles from "./LandingCard.module.css";
+import { socialProviders } from "./socialProviders";
+
+const TITLE = "Welcome to Orbiden";
+
+interface LandingCardProps {
+  readonly error: string | null;
+  /** The user is signing in on the platform's own page. */
+  readonly isWaiting: boolean;
+  /** A provider's sign-in runs inside the app. */
+  readonly isSigningIn: boolean;
+  /** The way chosen last, where the keyboard comes back to. */
+  readonly lastTarget: LoginTarget;
+  readonly onChoose: (target: LoginTarget) => void;
+  readonly onTryAgain: () => void;
+  readonly onCancel: () => void;
+}
+
+/** All ways to sign in. */
+export function LandingCard(props: LandingCardProps) {
+  const { error, isWaiting, isSigningIn, lastTarget, onChoose, onTryAgain, onCancel } = props;
+  const lastWay = lastTarget.kind === "social" ? lastTarget.provider : lastTarget.kind;
+  const way = (id: string, target: LoginTarget) => ({
+    "data-main": id === lastWay ? "" : undefined,
+    onClick: () => onChoose(target),
+  });
+  return (
+    <AuthCard
+      title={TITLE}
+      links={
+        <a className={styles.privacy} href={PRIVACY_URL} target="_blank" rel="noopener noreferrer">
+          Privacy Policy
+        </a>
+      }
+    >
+      {error !== null && (
+        <>
+          <Notice tone="error">{error}</Notice>
+          <PrimaryButton onClick={onTryAgain}>Try again</PrimaryButton>
+        </>
+      )}
+      {isWaiting && (
+        <div className={styles.waiting}>
+          <div role="status">
+            <ButtonSpinner>Complete this in the browser, then return here.</ButtonSpinner>
+          </div>
+          <LinkButton onClick={onCancel}>Cancel</LinkButton>
+        </div>
+      )}
+      {isSigningIn && (
+        <div className={styles.waiting} role="status">
+          <ButtonSpinner>Signing you in</ButtonSpinner>
+        </div>
+      )}
+      <div className={styles.ways}>
+        {socialProviders.map(({ id, label, Icon }) => (
+          <Button
+            key={id}
+            wide
+            icon={<Icon />}
+            disabled={isSigningIn}
+            {...way(id, { kind: "social", provider: id })}
+          >
+            {label}
+          </Button>
+        ))}
+      </div>
+      <div className={styles.ways}>
+        <Button wide icon={<Mail />} {...way("email", { kind: "email" })}>
+          Use email
+        </Button>
+        <Button wide icon={<KeyRound />} {...way("sso", { kind: "sso" })}>
+          Use single sign-on
+        </Button>
+      </div>
+    </AuthCard>
+  );
+}

@@ -1,0 +1,61 @@
+import type { SignupConsent } from "../../../shared/auth/native";
+import { PRIVACY_URL, TERMS_URL } from "../../../shared/auth/urls";
+import { Checkbox } from "../../ui/Checkbox";
+import styles from "./ConsentFields.module.css";
+
+export type ConsentValue = Required<SignupConsent>;
+
+export const NO_CONSENT: ConsentValue = { tou: false, gdpr: false, mails: false };
+
+/** Which policies there are to accept; both unless told otherwise. */
+interface ShownPolicies {
+  readonly terms?: boolean;
+  readonly privacy?: boolean;
+}
+
+/** Whether every policy that is shown is accepted. */
+export function consentGiven(value: ConsentValue, { terms = true, privacy = true }: ShownPolicies = {}) {
+  return (value.tou || !terms) && (value.gdpr || !privacy);
+}
+
+interface ConsentFieldsProps {
+  readonly value: ConsentValue;
+  readonly onChange: (value: ConsentValue) => void;
+  readonly show?: ShownPolicies & { readonly newsletter?: boolean };
+  readonly termsSuffix?: string;
+  readonly privacySuffix?: string;
+}
+
+export function ConsentFields(props: ConsentFieldsProps) {
+  const { value, onChange, show = {}, termsSuffix, privacySuffix } = props;
+  const { terms = true, privacy = true, newsletter = false } = show;
+  const box = (flag: keyof ConsentValue) => ({
+    checked: value[flag],
+    onChange: (event: { target: HTMLInputElement }) => onChange({ ...value, [flag]: event.target.checked }),
+  });
+  return (
+    <div className={styles.boxes}>
+      {terms && (
+        <Checkbox required {...box("tou")}>
+          I agree to the <PolicyLink url={TERMS_URL}>Terms of Service</PolicyLink>
+          {termsSuffix}.
+        </Checkbox>
+      )}
+      {privacy && (
+        <Checkbox required {...box("gdpr")}>
+          I agree to the <PolicyLink url={PRIVACY_URL}>Privacy Policy</PolicyLink>
+          {privacySuffix}.
+        </Checkbox>
+      )}
+      {newsletter && <Checkbox {...box("mails")}>Send me occasional product news. Optional.</Checkbox>}
+    </div>
+  );
+}
+
+function PolicyLink({ url, children }: { readonly url: string; readonly children: string }) {
+  return (
+    <a href={url} target="_blank" rel="noopener noreferrer">
+      {children}
+    </a>
+  );
+}

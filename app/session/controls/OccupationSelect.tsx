@@ -1,0 +1,49 @@
+import { ChevronDown } from "lucide-react";
+import { useId } from "react";
+import styles from "./OccupationSelect.module.css";
+
+const OCCUPATION_LABEL = "What kind of work do you do?";
+const OCCUPATION_OPTIONS = [
+  "Product Design",
+  "Web Design",
+  "Software Development",
+  "Engineering (CAD)",
+  "Marketing",
+  "Project Management",
+  "Leadership",
+  "Research",
+  "Educator",
+  "Student",
+  "Other",
+];
+
+interface OccupationSelectProps {
+  readonly value: string;
+  readonly onChange: (occupation: string) => void;
+}
+
+export function OccupationSelect({ value, onChange }: OccupationSelectProps) {
+  const id = useId();
+  return (
+    <div className={styles.field}>
+      <label htmlFor={id}>{OCCUPATION_LABEL}</label>
+      <div className={styles.box}>
+        <select
+          id={id}
+          required
+          value={value}
+          data-empty={value === "" ? "" : undefined}
+          onChange={(event) => onChange(event.target.value)}
+        >
+          <option value="" disabled>
+            Choose one
+          </option>
+          {OCCUPATION_OPTIONS.map((option) => (
+            <option key={option}>{option}</option>
+          ))}
+        </select>
+        <ChevronDown aria-hidden="true" />
+      </div>
+    </div>
+  );
+}
