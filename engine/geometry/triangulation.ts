@@ -1,5 +1,5 @@
 import { SweepContext } from "poly2tri";
-import { Vector2, type Vector2Like, Vector3, type Vector3Like, Vector4 } from "../core/math";
+import { Box2, Vector2, type Vector2Like, Vector3, type Vector3Like, Vector4 } from "../core/math";
 import { getPerpendicularUnitVector } from "../core/mathHelpers";
 import { MersenneTwister } from "../core/mersenneTwister";
 
@@ -22,6 +22,9 @@ const QUAD_CUT_FROM_1_TO_3: readonly IndexTriple[] = [
 const MAX_TRIES = 10;
 /** How far each further try may move a corner, so that repeated points and touching sides come apart. */
 const JITTER = 0.001;
+
+/** Outlines are triangulated at one size, because the library takes very small areas for none. */
+const OUTLINE_SIZE = 1000;
 
 const TANGENT_EPSILON = 1e-5;
 
@@ -94,7 +97,7 @@ function getPolygonTriangulation(points: readonly Vector3Like[]): readonly Index
   const jitter = (k: number) => k * (random.random() * JITTER - JITTER / 2);
   for (let k = 0; k < MAX_TRIES; k++) {
     const triangles = triangulateOutline(
-      outline.map(({ x, y }, index) => ({ x: x + jitter(k), y: y + jitter(k), index })),
+      outline.map(({ x, y }) => new Vector2(x + jitter(k), y + jitter(k))),
     );
     if (triangles !== null) return triangles;
   }
@@ -102,17 +105,16 @@ function getPolygonTriangulation(points: readonly Vector3Like[]): readonly Index
   return points.slice(2).map((_, i) => [0, i + 1, i + 2]);
 }
 
-interface OutlinePoint extends Vector2Like {
-  readonly index: number;
-}
-
 /** The constrained Delaunay triangulation of an outline, or null when it crosses or touches itself. */
-function triangulateOutline(outline: OutlinePoint[]): IndexTriple[] | null {
+function triangulateOutline(outline: readonly Vector2[]): IndexTriple[] | null {
+  const { x: width, y: height } = new Box2().setFromPoints([...outline]).getSize(new Vector2());
+  const scale = OUTLINE_SIZE / Math.max(width, height);
+  const contour = outline.map(({ x, y }, index) => ({ x: x * scale, y: y * scale, index }));
   try {
-    const triangles = new SweepContext(outline).triangulate().getTriangles();
+    const triangles = new SweepContext(contour).triangulate().getTriangles();
     if (triangles.length !== outline.length - 2) return null;
     return triangles.map((triangle) => {
-      const [a, b, c] = triangle.getPoints() as unknown as OutlinePoint[];
+      const [a, b, c] = triangle.getPoints() as unknown as typeof contour;
       return [a.index, b.index, c.index];
     });
   } catch {

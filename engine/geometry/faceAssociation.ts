@@ -1,0 +1,14 @@
+import type { Face } from "./face";
+import { UV_TYPE } from "./geometry";
+
+/** Associates the face of a polygon mesh with its face in a UV mesh, in place of a former one. */
+export function associateFaces(sgFace: Face, tgFace: Face, uvType: UV_TYPE): void {
+  disassociateFaces(sgFace, uvType);
+  sgFace.setAssociatedFace(uvType, tgFace);
+  tgFace.setAssociatedFace(UV_TYPE.STRUCTURED, sgFace);
+}
+
+export function disassociateFaces(sgFace: Face, uvType: UV_TYPE): void {
+  sgFace.getAssociatedFace(uvType)?.disassociateFace(UV_TYPE.STRUCTURED);
+  sgFace.disassociateFace(uvType);
+}
