@@ -1,0 +1,78 @@
+import type { MorphTarget, QeltBufferGeometry } from "./bufferGeometry";
+
+/** A typed array with a fixed number of values for every triangle corner. */
+export type CornerArray = Float32Array | Uint16Array | Uint32Array;
+
+/** Fills `target` so that its element k is the element `elements[k]` of `source`. */
+export function gatherElements<A extends CornerArray>(
+  source: ArrayLike<number>,
+  elements: ArrayLike<number>,
+  width: number,
+  target: A,
+): A {
+  for (let k = 0, to = 0; k < elements.length; k++) {
+    for (let from = elements[k] * width, end = from + width; from < end; from++) target[to++] = source[from];
+  }
+  return target;
+}
+
+/**
+ * Gives `target` what `map` makes of every per-corner array of `source`, told its number of values per corner.
+ * Both may be the same geometry.
+ */
+export function mapCornerArrays(
+  source: QeltBufferGeometry,
+  target: QeltBufferGeometry,
+  map: <A extends CornerArray>(array: A, width: number) => A,
+): void {
+  target.vertices = map(source.vertices, 3);
+  target.normals = source.normals && map(source.normals, 3);
+  target.uvs = mapValues(source.uvs, (uvs) => map(uvs, 2));
+  target.tangents = source.tangents && map(source.tangents, 4);
+  target.joints = source.joints && map(source.joints, 4);
+  target.jointWeights = source.jointWeights && map(source.jointWeights, 4);
+  target.morphTargets = source.morphTargets.map((morphTarget) => mapMorphTarget(morphTarget, map));
+  target.vertexIndices = source.vertexIndices && map(source.vertexIndices, 1);
+  target.uvIndices = mapValues(source.uvIndices, (indices) => map(indices, 1));
+}
+
+export function mapMorphTarget(
+  morphTarget: MorphTarget,
+  map: (array: Float32Array, width: number) => Float32Array,
+): MorphTarget {
+  return {
+    name: morphTarget.name,
+    positions: map(morphTarget.positions, 3),
+    normals: morphTarget.normals && map(morphTarget.normals, 3),
+    tangents: morphTarget.tangents && map(morphTarget.tangents, 4),
+  };
+}
+
+function mapValues<K, V>(source: ReadonlyMap<K, V>, map: (value: V) => V): Map<K, V> {
+  return new Map(Array.from(source, ([key, value]) => [key, map(value)]));
+}
+
+/** Replaces all content of a geometry by an independent copy of another's. */
+export function copyContent(geometry: QeltBufferGeometry, other: QeltBufferGeometry): void {
+  mapCornerArrays(other, geometry, <A extends CornerArray>(array: A) => array.slice() as A);
+  geometry.normals ??= new Float32Array();
+  if (!other.hasVertexIndices()) geometry.vertexIndices = null;
+  geometry.morphWeights = [...other.morphWeights];
+  geometry.triangulations = other.triangulations?.map((group) => [...group]) ?? null;
+  geometry.markTransformed();
+}
+
+export function clearContent(geometry: QeltBufferGeometry): void {
+  geometry.vertices = new Float32Array();
+  geometry.normals = new Float32Array();
+  geometry.uvs = new Map();
+  geometry.tangents = new Float32Array();
+  geometry.joints = new Uint16Array();
+  geometry.jointWeights = new Float32Array();
+  geometry.morphTargets = [];
+  geometry.morphWeights = [];
+  geometry.triangulations = null;
+  geometry.vertexIndices = null;
+  geometry.uvIndices = new Map();
+  geometry.markTransformed();
+}
