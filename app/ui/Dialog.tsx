@@ -1,19 +1,27 @@
 import { type ReactNode, useEffect, useId, useRef } from "react";
 import styles from "./Dialog.module.css";
+import { useBodyScrollLock } from "./useBodyScrollLock";
 
 interface DialogProps {
   readonly title: string;
-  readonly children: ReactNode;
+  readonly description?: ReactNode;
+  /** An alert interrupts with a question; its description is read out with the title. */
+  readonly role?: "dialog" | "alertdialog";
+  readonly children?: ReactNode;
   /** The buttons, the main one last. */
   readonly actions: ReactNode;
-  /** Called for Escape and for a press beside the dialog. */
-  readonly onDismiss: () => void;
+  /** Names the area beside the dialog, which dismisses it. */
+  readonly dismissLabel: string;
+  /** Called for Escape and for a press beside the dialog. Without it the dialog stays. */
+  readonly onDismiss?: () => void;
 }
 
-/** A modal question over the page: focus stays inside and returns to where it was. Mount it to open it. */
-export function Dialog({ title, children, actions, onDismiss }: DialogProps) {
+/** A modal panel over the page: focus stays inside and returns to where it was. Mount it to open it. */
+export function Dialog(props: DialogProps) {
+  const { title, description, role, children, actions, dismissLabel, onDismiss } = props;
   const dialog = useRef<HTMLDialogElement>(null);
-  const titleId = useId();
+  const id = useId();
+  useBodyScrollLock(true);
 
   useEffect(() => {
     const element = dialog.current;
@@ -22,22 +30,38 @@ export function Dialog({ title, children, actions, onDismiss }: DialogProps) {
   }, []);
 
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: Escape dismisses the dialog through its cancel event
     <dialog
       ref={dialog}
-      className={styles.dialog}
-      aria-labelledby={titleId}
+      className={styles.layer}
+      role={role}
+      aria-labelledby={`${id}-title`}
+      aria-describedby={description ? `${id}-description` : undefined}
+      onKeyDown={(event) => {
+        if (event.key !== "Escape") return;
+        event.preventDefault(); // the browser would close it without asking
+        onDismiss?.();
+      }}
       onCancel={(event) => {
         event.preventDefault();
-        onDismiss();
-      }}
-      onClick={(event) => {
-        if (event.target === dialog.current) onDismiss();
+        onDismiss?.();
       }}
     >
+      <button
+        type="button"
+        tabIndex={-1}
+        className={styles.beside}
+        aria-label={dismissLabel}
+        disabled={!onDismiss}
+        onClick={onDismiss}
+      />
       <div className={styles.panel}>
-        <h2 id={titleId}>{title}</h2>
-        <div className={styles.body}>{children}</div>
+        <h2 id={`${id}-title`}>{title}</h2>
+        {description && (
+          <p id={`${id}-description`} className={styles.description}>
+            {description}
+          </p>
+        )}
+        {children}
         <div className={styles.actions}>{actions}</div>
       </div>
     </dialog>

@@ -4,19 +4,27 @@ import styles from "./TextField.module.css";
 
 export interface TextFieldProps extends ComponentProps<"input"> {
   readonly label: string;
+  /** The label is there for those who can't see that the field speaks for itself. */
+  readonly isLabelHidden?: boolean;
   /** What is wrong with the entry, shown below it. */
   readonly error?: string | null;
+  /** An icon inside the field's left end. */
+  readonly leading?: ReactNode;
   /** A control inside the field's right end. */
   readonly trailing?: ReactNode;
 }
 
-export function TextField({ label, error, trailing, className, id, ...rest }: TextFieldProps) {
+export function TextField(props: TextFieldProps) {
+  const { label, isLabelHidden = false, error, leading, trailing, className, id, ...rest } = props;
   const generatedId = useId();
   const inputId = id ?? generatedId;
   return (
     <div className={classes(styles.field, className)}>
-      <label htmlFor={inputId}>{label}</label>
+      <label htmlFor={inputId} className={isLabelHidden ? "visually-hidden" : undefined}>
+        {label}
+      </label>
       <div className={styles.box} data-invalid={error ? "" : undefined}>
+        {leading}
         <input
           id={inputId}
           {...rest}

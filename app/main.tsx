@@ -1,0 +1,37 @@
+import "./ui/base.css";
+import { QueryClient, QueryClientProvider } from "@tanstack/react-query";
+import { StrictMode } from "react";
+import { createRoot } from "react-dom/client";
+import { HashRouter } from "react-router";
+import { PlatformProvider } from "./platform/PlatformProvider";
+import { isPhoneShell } from "./platform/shellKind";
+import { App } from "./screens/App";
+import { ErrorBoundary } from "./screens/ErrorBoundary";
+import { installPressFeedback } from "./screens/layout/pressFeedback";
+import { patchConsoleForXcode } from "./screens/start/nativeLog";
+import { Uncovering } from "./screens/start/Uncovering";
+
+patchConsoleForXcode();
+installPressFeedback();
+
+const queryClient = new QueryClient({ defaultOptions: { queries: { retry: 1, staleTime: 30_000 } } });
+
+if (isPhoneShell()) {
+  document.documentElement.classList.add("is-phone-shell");
+  if (/android/i.test(navigator.userAgent)) document.documentElement.classList.add("is-android");
+}
+
+createRoot(document.getElementById("root") as HTMLElement).render(
+  <StrictMode>
+    <Uncovering />
+    <ErrorBoundary>
+      <QueryClientProvider client={queryClient}>
+        <HashRouter>
+          <PlatformProvider>
+            <App />
+          </PlatformProvider>
+        </HashRouter>
+      </QueryClientProvider>
+    </ErrorBoundary>
+  </StrictMode>,
+);

@@ -1,0 +1,65 @@
+import { useEffect, useEffectEvent, useRef } from "react";
+import { useVersionCheck } from "../downloads/useVersionCheck";
+import { useConnectionState } from "../platform/connection";
+import { AuthScreen } from "../session/AuthScreen";
+import { useAuthStore } from "../session/authStore";
+import { useAuth } from "../session/useAuth";
+import { AnimatedRoutes } from "./AnimatedRoutes";
+import styles from "./App.module.css";
+import { AppShellLoading } from "./AppShellLoading";
+import { TitleBar } from "./layout/TitleBar";
+import { NavigationDirectionProvider } from "./navigationDirection";
+
+const DRAG_EVENTS = ["dragstart", "dragover", "drop"];
+
+/** A file dropped on the window would replace the page. */
+function useNoDragAndDrop(): void {
+  useEffect(() => {
+    const prevent = (event: Event) => event.preventDefault();
+    for (const name of DRAG_EVENTS) document.addEventListener(name, prevent);
+    return () => {
+      for (const name of DRAG_EVENTS) document.removeEventListener(name, prevent);
+    };
+  }, []);
+}
+
+function useSession(): void {
+  const { isOnline, lastReconnectAt } = useConnectionState();
+  const { initSession, revalidateSession } = useAuth();
+  const isLoading = useAuthStore((session) => session.isLoading);
+  const started = useRef(false); // development runs effects twice
+
+  const start = useEffectEvent(() => void initSession({ isOnline }));
+  useEffect(() => {
+    if (started.current) return;
+    started.current = true;
+    start();
+  }, []);
+
+  useEffect(() => {
+    if (!isLoading && lastReconnectAt > 0) void revalidateSession({ isOnline: true });
+  }, [isLoading, lastReconnectAt, revalidateSession]);
+}
+
+export function App() {
+  const isLoading = useAuthStore((session) => session.isLoading);
+  const isAuthenticated = useAuthStore((session) => session.isAuthenticated);
+  useVersionCheck(isAuthenticated && !isLoading);
+  useSession();
+  useNoDragAndDrop();
+
+  if (isLoading) return <AppShellLoading message="Checking authentication..." />;
+  if (isAuthenticated) {
+    return (
+      <NavigationDirectionProvider>
+        <AnimatedRoutes />
+      </NavigationDirectionProvider>
+    );
+  }
+  return (
+    <div className={styles.signIn}>
+      <TitleBar />
+      <AuthScreen />
+    </div>
+  );
+}

@@ -1,0 +1,42 @@
+import { TriangleAlert } from "lucide-react";
+import { Component, type ErrorInfo, type ReactNode } from "react";
+import { Button } from "../ui/Button";
+import { EmptyState } from "../ui/EmptyState";
+import styles from "./ErrorBoundary.module.css";
+import { normalizeError } from "./normalizeError";
+
+interface ErrorBoundaryProps {
+  readonly children: ReactNode;
+}
+
+/** The last resort: once anything below fails to render, only a reload helps. */
+export class ErrorBoundary extends Component<ErrorBoundaryProps, { readonly hasFailed: boolean }> {
+  override state = { hasFailed: false };
+
+  static getDerivedStateFromError() {
+    return { hasFailed: true };
+  }
+
+  override componentDidCatch(error: unknown, { componentStack }: ErrorInfo): void {
+    console.error("[ErrorBoundary] Uncaught error", { error: normalizeError(error), componentStack });
+  }
+
+  override render(): ReactNode {
+    if (!this.state.hasFailed) return this.props.children;
+    return (
+      <div className={styles.screen}>
+        <EmptyState
+          icon={<TriangleAlert />}
+          title="Something went wrong"
+          action={
+            <Button look="primary" onClick={() => window.location.reload()}>
+              Reload App
+            </Button>
+          }
+        >
+          The app ran into an unexpected error. Please try reloading.
+        </EmptyState>
+      </div>
+    );
+  }
+}

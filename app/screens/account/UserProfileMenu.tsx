@@ -1,0 +1,142 @@
+import { ChevronsUpDown, LogOut, Settings, ShieldCheck } from "lucide-react";
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
+import { createPortal } from "react-dom";
+import { PRIVACY_URL } from "../../../shared/auth/urls";
+import { useAuthStore } from "../../session/authStore";
+import { useBodyScrollLock } from "../../ui/useBodyScrollLock";
+import { ProfileSettingsDialog } from "./ProfileSettingsDialog";
+import styles from "./UserProfileMenu.module.css";
+import { getInitials, resolveUserPictureUrl } from "./userPicture";
+
+/** Between the trigger and the menu above it. */
+const GAP_PX = 8;
+
+interface UserProfileMenuProps {
+  onSignOutClick(): void;
+  onDeleteAccountClick(): void;
+}
+
+export function UserProfileMenu({ onSignOutClick, onDeleteAccountClick }: UserProfileMenuProps) {
+  const user = useAuthStore((session) => session.user);
+  /** The pressed row while its menu is open. */
+  const [trigger, setTrigger] = useState<HTMLElement | null>(null);
+  const [showsSettings, setShowsSettings] = useState(false);
+  const name = user?.username?.trim() || "Profile";
+  const picture = resolveUserPictureUrl(user?.picture);
+
+  return (
+    <>
+      <button
+        type="button"
+        className={styles.trigger}
+        aria-haspopup="menu"
+        aria-expanded={trigger !== null}
+        onClick={(event) => setTrigger(trigger ? null : event.currentTarget)}
+      >
+        <span className={styles.avatar}>
+          {picture ? <img src={picture} alt={`${name} avatar`} /> : getInitials(name)}
+        </span>
+        <span className={styles.name}>{name}</span>
+        <ChevronsUpDown className={styles.arrows} />
+      </button>
+      {trigger && (
+        <ProfileActions
+          trigger={trigger}
+          onClose={() => setTrigger(null)}
+          onSettingsClick={() => setShowsSettings(true)}
+          onSignOutClick={onSignOutClick}
+        />
+      )}
+      <ProfileSettingsDialog
+        open={showsSettings}
+        onClose={() => setShowsSettings(false)}
+        onDeleteAccount={() => {
+          setShowsSettings(false);
+          onDeleteAccountClick();
+        }}
+      />
+    </>
+  );
+}
+
+interface ProfileActionsProps {
+  readonly trigger: HTMLElement;
+  onClose(): void;
+  onSettingsClick(): void;
+  onSignOutClick(): void;
+}
+
+/** The menu above the trigger, which it follows. The arrow keys move within it; Tab and Escape leave it. */
+function ProfileActions({ trigger, onClose, onSettingsClick, onSignOutClick }: ProfileActionsProps) {
+  const menu = useRef<HTMLDivElement>(null);
+  const [place, setPlace] = useState(() => trigger.getBoundingClientRect());
+  useBodyScrollLock(true);
+
+  useLayoutEffect(() => {
+    const measure = () => setPlace(trigger.getBoundingClientRect());
+    (menu.current?.firstElementChild as HTMLElement | undefined)?.focus();
+    window.addEventListener("resize", measure);
+    window.addEventListener("scroll", measure, true);
+    return () => {
+      window.removeEventListener("resize", measure);
+      window.removeEventListener("scroll", measure, true);
+      trigger.focus();
+    };
+  }, [trigger]);
+
+  const onKey = useEffectEvent((event: KeyboardEvent) => {
+    const entries = [...(menu.current?.children ?? [])] as HTMLElement[];
+    const current = entries.indexOf(document.activeElement as HTMLElement);
+    const next = {
+      ArrowDown: current + 1,
+      ArrowUp: current < 0 ? -1 : current - 1,
+      Home: 0,
+      End: -1,
+    }[event.key];
+    if (next !== undefined) {
+      event.preventDefault();
+      entries.at(next % entries.length)?.focus();
+    } else if (event.key === "Escape" || event.key === "Tab") onClose();
+  });
+  useEffect(() => {
+    document.addEventListener("keydown", onKey);
+    return () => document.removeEventListener("keydown", onKey);
+  }, []);
+
+  const closeAnd = (act: () => void) => () => {
+    onClose();
+    act();
+  };
+  return createPortal(
+    <div className={styles.layer}>
+      <button
+        type="button"
+        tabIndex={-1}
+        className={styles.backdrop}
+        aria-label="Close profile actions"
+        onClick={onClose}
+      />
+      <div
+        ref={menu}
+        role="menu"
+        aria-label="Profile actions"
+        className={styles.menu}
+        style={{ left: place.left, width: place.width, bottom: `calc(100% - ${place.top - GAP_PX}px)` }}
+      >
+        <button type="button" role="menuitem" onClick={closeAnd(onSettingsClick)}>
+          <Settings />
+          Profile Settings
+        </button>
+        <a role="menuitem" href={PRIVACY_URL} target="_blank" rel="noopener noreferrer">
+          <ShieldCheck />
+          Privacy Policy
+        </a>
+        <button type="button" role="menuitem" onClick={closeAnd(onSignOutClick)}>
+          <LogOut />
+          Sign Out
+        </button>
+      </div>
+    </div>,
+    document.body,
+  );
+}

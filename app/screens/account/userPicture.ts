@@ -1,0 +1,9 @@
+import { getPlatformOrigin } from "../../platform/platformUrl";
+
+/** The address of a user's picture, if there is one. */
+export function resolveUserPictureUrl(picture?: string): string | null {
+  if (!picture?.trim()) return null;
+  return picture.startsWith("/") ? getPlatformOrigin() + picture : picture;
+}
+
+export const getInitials = (name: string): string => name.trim().charAt(0).toUpperCase() || "?";

@@ -1,0 +1,39 @@
+import { CircleAlert, SearchX } from "lucide-react";
+import type { ReactNode } from "react";
+import { Button } from "../../ui/Button";
+import { EmptyState } from "../../ui/EmptyState";
+import { BrowseOfflineNotice } from "./BrowseOfflineNotice";
+import { ItemList, ItemSkeletons } from "./ItemList";
+
+interface BrowseListShellProps {
+  readonly look: "rows" | "tiles";
+  readonly isOnline: boolean;
+  readonly isLoading: boolean;
+  readonly error: unknown;
+  readonly itemsCount: number;
+  /** How many placeholders stand in for items on their way. */
+  readonly loadingCount: number;
+  readonly emptyMessage: string;
+  readonly errorPrefix: string;
+  onRetry(): void;
+  readonly children: ReactNode;
+}
+
+/** A list from the platform, or what is to be said in its place. */
+export function BrowseListShell(props: BrowseListShellProps) {
+  const { look, isOnline, isLoading, error, itemsCount, loadingCount, emptyMessage, errorPrefix } = props;
+  if (!isOnline) return <BrowseOfflineNotice />;
+  if (isLoading) return <ItemSkeletons look={look} count={loadingCount} />;
+  if (error) {
+    const message = error instanceof Error ? error.message : String(error);
+    return (
+      <EmptyState
+        icon={<CircleAlert />}
+        title={`${errorPrefix}: ${message}`}
+        action={<Button onClick={props.onRetry}>Try again</Button>}
+      />
+    );
+  }
+  if (itemsCount === 0) return <EmptyState icon={<SearchX />} title={emptyMessage} />;
+  return <ItemList look={look}>{props.children}</ItemList>;
+}

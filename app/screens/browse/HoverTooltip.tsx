@@ -1,0 +1,73 @@
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from "react";
+import styles from "./HoverTooltip.module.css";
+
+const EDGE_PX = 8;
+
+/** A touch screen has no hover, and a tooltip would cover what the finger is on. */
+function isTouchDevice(): boolean {
+  const isPhoneOrTablet = /android|ipad|iphone|ipod/i.test(navigator.userAgent);
+  return (
+    isPhoneOrTablet &&
+    (navigator.maxTouchPoints > 0 || window.matchMedia("(hover: none), (pointer: coarse)").matches)
+  );
+}
+
+interface HoverTooltipProps {
+  readonly label: string;
+  /** One control, which names itself for those who can't see the tooltip. */
+  readonly children: ReactNode;
+}
+
+/** Shows the label over a control while the pointer or the keyboard is on it, inside the app's width. */
+export function HoverTooltip({ label, children }: HoverTooltipProps) {
+  const [isPlain] = useState(isTouchDevice);
+  const wrapper = useRef<HTMLSpanElement>(null);
+  const tooltip = useRef<HTMLSpanElement>(null);
+  const [shift, setShift] = useState(0);
+
+  function keepInside(): void {
+    if (!wrapper.current || !tooltip.current) return;
+    const control = wrapper.current.getBoundingClientRect();
+    const { width } = tooltip.current.getBoundingClientRect();
+    const root = document.getElementById("root")?.getBoundingClientRect();
+    const left = control.left + (control.width - width) / 2;
+    const toRight = Math.max((root?.left ?? 0) + EDGE_PX - left, 0);
+    const toLeft = Math.max(left + toRight + width - ((root?.right ?? window.innerWidth) - EDGE_PX), 0);
+    setShift(toRight - toLeft);
+  }
+  const onEnter = () => void requestAnimationFrame(keepInside);
+
+  const onResize = useEffectEvent(() => {
+    if (wrapper.current?.matches(":hover, :focus-within")) keepInside();
+  });
+  useEffect(() => {
+    window.addEventListener("resize", onResize);
+    return () => window.removeEventListener("resize", onResize);
+  }, []);
+
+  if (isPlain) return children;
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only follows what happens to the control
+    <span
+      ref={wrapper}
+      className={styles.wrapper}
+      onPointerEnter={onEnter}
+      onFocus={onEnter}
+      onPointerLeave={() => setShift(0)}
+      onBlur={({ currentTarget, relatedTarget }) => {
+        if (!currentTarget.contains(relatedTarget)) setShift(0);
+      }}
+    >
+      {children}
+      <span
+        ref={tooltip}
+        role="tooltip"
+        aria-hidden="true"
+        className={styles.tooltip}
+        style={{ translate: `calc(-50% + ${shift}px)` }}
+      >
+        {label}
+      </span>
+    </span>
+  );
+}

@@ -1,0 +1,102 @@
+import { Check, Download, RefreshCw } from "lucide-react";
+import { useState } from "react";
+import { useNavigate } from "react-router";
+import { useDownloads } from "../../downloads/useDownloads";
+import { isWeb } from "../../platform/shellKind";
+import { IconButton } from "../../ui/IconButton";
+import { Spinner } from "../../ui/Spinner";
+import { normalizeError } from "../normalizeError";
+import type { ProjectListItem } from "../queries";
+import type { ViewerNavState } from "../viewerNavState";
+import { HoverTooltip } from "./HoverTooltip";
+import { ProjectTile } from "./ProjectTile";
+
+/** Pictures that can't be had; nobody asks for them again while the page lives. */
+const failedThumbnailUrls = new Set<string>();
+
+const DOWNLOAD_STATES = {
+  downloading: { label: "Downloading…", icon: <Spinner />, isEnabled: false },
+  outdated: { label: "Update download", icon: <RefreshCw />, isEnabled: true },
+  downloaded: { label: "Already downloaded", icon: <Check />, isEnabled: false },
+  absent: { label: "Download project", icon: <Download />, isEnabled: true },
+};
+
+interface ProjectCardProps {
+  readonly project: ProjectListItem;
+  readonly workspaceId: string;
+  readonly folderId: string;
+}
+
+export function ProjectCard({ project, workspaceId, folderId }: ProjectCardProps) {
+  const { id, name, sharedUrl, sharedProjectId, sharedVersion } = project;
+  const navigate = useNavigate();
+  const { isDownloaded, isDownloading, hasUpdate, download } = useDownloads();
+  const [failedThumbnail, setFailedThumbnail] = useState<string | null>(null);
+  const thumbnail = project.thumbnail?.trim() ?? "";
+  const hasFailed = thumbnail === failedThumbnail || failedThumbnailUrls.has(thumbnail);
+  const isOutdated = hasUpdate(id, sharedProjectId, sharedVersion);
+
+  function stateOfDownload(): keyof typeof DOWNLOAD_STATES {
+    if (isDownloading(id)) return "downloading";
+    if (isOutdated) return "outdated";
+    return isDownloaded(id) ? "downloaded" : "absent";
+  }
+  const { label, icon, isEnabled } = DOWNLOAD_STATES[stateOfDownload()];
+
+  function open(): void {
+    const { arEnabled, arAllowScaling, arSceneScale, arButtonImage, arButtonWidth } = project;
+    const state: ViewerNavState = {
+      sharedUrl,
+      name,
+      workspaceId,
+      folderId,
+      thumbnail: project.thumbnail,
+      sharedProjectId,
+      sharedVersion,
+      arEnabled,
+      arAllowScaling,
+      arSceneScale,
+      arButtonImage,
+      arButtonWidth,
+    };
+    void navigate(`/viewer/${id}`, { state });
+  }
+
+  async function startDownload(): Promise<void> {
+    try {
+      await download.mutateAsync({ project, workspaceId, folderId });
+    } catch (error) {
+      console.error("[ProjectCard] download failed", { projectId: id, name, error: normalizeError(error) });
+    }
+  }
+
+  return (
+    <ProjectTile
+      name={name}
+      picture={hasFailed ? null : thumbnail}
+      onPictureError={() => {
+        failedThumbnailUrls.add(thumbnail);
+        setFailedThumbnail(thumbnail);
+      }}
+      badge={
+        isOutdated
+          ? { text: "Update Available", isNews: true }
+          : isDownloaded(id)
+            ? { text: "Downloaded", isNews: false }
+            : null
+      }
+      opensWhole
+      onOpen={sharedUrl ? open : undefined}
+      actions={
+        !isWeb() &&
+        sharedUrl && (
+          <HoverTooltip label={label}>
+            <IconButton label={label} disabled={!isEnabled} onClick={() => void startDownload()}>
+              {icon}
+            </IconButton>
+          </HoverTooltip>
+        )
+      }
+    />
+  );
+}

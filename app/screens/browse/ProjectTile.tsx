@@ -1,0 +1,63 @@
+import { Box } from "lucide-react";
+import { type ReactNode, useId } from "react";
+import { classes } from "../../ui/classes";
+import { Picture } from "../../ui/Picture";
+import { Skeleton } from "../../ui/Skeleton";
+import styles from "./ProjectTile.module.css";
+
+interface ProjectTileProps {
+  readonly name: string;
+  readonly picture?: string | null;
+  readonly onPictureError?: () => void;
+  readonly badge?: { readonly text: string; readonly isNews: boolean } | null;
+  /** What keeps the project from working, under its name. */
+  readonly warning?: string | null;
+  readonly actions?: ReactNode;
+  /** The project opens from anywhere on the tile but its actions, not from its picture only. */
+  readonly opensWhole?: boolean;
+  readonly onOpen?: () => void;
+}
+
+export function ProjectTile(props: ProjectTileProps) {
+  const { name, picture, onPictureError, badge, warning, actions, opensWhole, onOpen } = props;
+  const badgeId = useId();
+  return (
+    <li className={styles.tile}>
+      <button
+        type="button"
+        className={classes(styles.open, opensWhole && styles.whole)}
+        aria-label={name}
+        aria-describedby={badge ? badgeId : undefined}
+        disabled={!onOpen}
+        onClick={onOpen}
+      >
+        <Picture src={picture} fallback={<Box />} onError={onPictureError} />
+        {badge && (
+          <span id={badgeId} className={styles.badge} data-news={badge.isNews ? "" : undefined}>
+            {badge.text}
+          </span>
+        )}
+      </button>
+      <div className={styles.line}>
+        <div className={styles.text}>
+          <p className={styles.name} title={name}>
+            {name}
+          </p>
+          {warning && <p className={styles.warning}>{warning}</p>}
+        </div>
+        {actions && <div className={styles.actions}>{actions}</div>}
+      </div>
+    </li>
+  );
+}
+
+export function TileSkeleton() {
+  return (
+    <li className={styles.tile}>
+      <Skeleton className={styles.open} />
+      <div className={styles.line}>
+        <Skeleton style={{ width: "60%", height: 14 }} />
+      </div>
+    </li>
+  );
+}

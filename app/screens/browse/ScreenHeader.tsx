@@ -1,0 +1,43 @@
+import { ArrowLeft } from "lucide-react";
+import { Link } from "react-router";
+import { IconButton } from "../../ui/IconButton";
+import { useLayoutContext } from "../layout/layoutContext";
+import styles from "./ScreenHeader.module.css";
+import { SearchBar } from "./SearchBar";
+
+interface ScreenHeaderProps {
+  readonly title: string;
+  /** The screens above this one, the topmost first. */
+  readonly parents?: readonly { readonly title: string; readonly to: string }[];
+  readonly searchPlaceholder?: string;
+  /** Leads back in the narrow layout. */
+  onBack(): void;
+}
+
+/** Stays at the top of a list and is as tall on every screen. */
+export function ScreenHeader({ title, parents = [], searchPlaceholder, onBack }: ScreenHeaderProps) {
+  const { isNarrowLayout } = useLayoutContext();
+  return (
+    <header className={isNarrowLayout ? styles.narrow : styles.wide}>
+      <div className={styles.place}>
+        {isNarrowLayout && (
+          <IconButton label="Go back" className={styles.back} onClick={onBack}>
+            <ArrowLeft />
+          </IconButton>
+        )}
+        {parents.map(({ title: parent, to }) => (
+          <span key={to} className={styles.parent}>
+            <Link to={to}>{parent}</Link>
+            <span aria-hidden="true">/</span>
+          </span>
+        ))}
+        <h1>{title}</h1>
+      </div>
+      {searchPlaceholder ? (
+        <SearchBar placeholder={searchPlaceholder} fullWidth={isNarrowLayout} />
+      ) : (
+        !isNarrowLayout && <div className={styles.searchSpace} />
+      )}
+    </header>
+  );
+}

@@ -1,0 +1,56 @@
+import { Search, X } from "lucide-react";
+import { useEffect, useState } from "react";
+import { IconButton } from "../../ui/IconButton";
+import { TextField } from "../../ui/TextField";
+import { useSearchStore } from "../projectSearch";
+import styles from "./SearchBar.module.css";
+
+const SEARCH_DEBOUNCE_MS = 300;
+
+interface SearchBarProps {
+  readonly placeholder: string;
+  readonly fullWidth: boolean;
+}
+
+/** Shows what is typed at once and searches for it after a pause. */
+export function SearchBar({ placeholder, fullWidth }: SearchBarProps) {
+  const { query, setQuery, clearQuery } = useSearchStore();
+  const [text, setText] = useState(query);
+  const [seenQuery, setSeenQuery] = useState(query);
+  if (query !== seenQuery) {
+    setSeenQuery(query);
+    setText(query);
+  }
+
+  useEffect(() => {
+    if (text === query) return;
+    const timer = setTimeout(() => setQuery(text), SEARCH_DEBOUNCE_MS);
+    return () => clearTimeout(timer);
+  }, [text, query, setQuery]);
+
+  return (
+    <TextField
+      className={fullWidth ? styles.full : styles.bar}
+      label={placeholder}
+      isLabelHidden
+      placeholder={placeholder}
+      leading={<Search className={styles.icon} />}
+      trailing={
+        text.trim() !== "" && (
+          <IconButton
+            label="Clear search"
+            className={styles.clear}
+            onClick={() => {
+              setText("");
+              clearQuery();
+            }}
+          >
+            <X />
+          </IconButton>
+        )
+      }
+      value={text}
+      onChange={(event) => setText(event.target.value)}
+    />
+  );
+}

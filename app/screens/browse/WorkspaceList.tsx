@@ -1,0 +1,47 @@
+import { BriefcaseBusiness } from "lucide-react";
+import { useState } from "react";
+import { useOnlineStatus } from "../../platform/connection";
+import { Picture } from "../../ui/Picture";
+import { useLayoutContext } from "../layout/layoutContext";
+import { useWorkspaces } from "../queries";
+import { BrowseListShell } from "./BrowseListShell";
+import { BrowseRow } from "./BrowseRow";
+import { ScreenHeader } from "./ScreenHeader";
+import { resolveWorkspacePictureUrl } from "./workspacePicture";
+
+export function WorkspaceList() {
+  const { showMenuPanel } = useLayoutContext();
+  const { data: workspaces = [], isPending, error, refetch } = useWorkspaces();
+  const [failedIds, setFailedIds] = useState<ReadonlySet<string>>(new Set());
+  return (
+    <>
+      <ScreenHeader title="Workspaces" onBack={showMenuPanel} />
+      <BrowseListShell
+        look="rows"
+        isOnline={useOnlineStatus()}
+        isLoading={isPending}
+        error={error}
+        itemsCount={workspaces.length}
+        loadingCount={4}
+        emptyMessage="No workspaces found."
+        errorPrefix="Failed to load workspaces"
+        onRetry={refetch}
+      >
+        {workspaces.map(({ id, name, picture }) => (
+          <BrowseRow
+            key={id}
+            to={`/workspace/${id}`}
+            name={name}
+            picture={
+              <Picture
+                src={failedIds.has(id) ? null : resolveWorkspacePictureUrl(picture)}
+                fallback={<BriefcaseBusiness />}
+                onError={() => setFailedIds((ids) => new Set(ids).add(id))}
+              />
+            }
+          />
+        ))}
+      </BrowseListShell>
+    </>
+  );
+}

@@ -1,0 +1,8 @@
+import { getPlatformOrigin } from "../../platform/platformUrl";
+
+/** The address of a workspace's picture, if there is one. */
+export function resolveWorkspacePictureUrl(picture?: string | null): string | null {
+  if (!picture?.trim()) return null;
+  if (/^(https?:)?\/\//i.test(picture)) return picture;
+  return `${getPlatformOrigin()}${picture.startsWith("/") ? "" : "/"}${picture}`;
+}

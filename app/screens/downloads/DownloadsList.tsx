@@ -1,0 +1,105 @@
+import { Download } from "lucide-react";
+import { useState } from "react";
+import { useNavigate } from "react-router";
+import type { DownloadedProject } from "../../../shared/downloadedProject";
+import { useDownloads } from "../../downloads/useDownloads";
+import { type ProjectUpdate, useVersionStore } from "../../downloads/versionStore";
+import { EmptyState } from "../../ui/EmptyState";
+import { ConfirmDialog } from "../account/ConfirmDialog";
+import { ItemList, ItemSkeletons } from "../browse/ItemList";
+import { ScreenHeader } from "../browse/ScreenHeader";
+import { useLayoutContext } from "../layout/layoutContext";
+import type { ViewerNavState } from "../viewerNavState";
+import { DownloadedCard } from "./DownloadedCard";
+
+/** What is known of a download, with what the platform lists now in the place of what was stored. */
+function latest(project: DownloadedProject, update?: ProjectUpdate) {
+  const { sharedUrl, arEnabled, arAllowScaling, arSceneScale, arButtonImage, arButtonWidth } = project;
+  return {
+    sharedUrl,
+    name: update?.remoteName || project.name,
+    thumbnail: update?.remoteThumbnailUrl || project.thumbnailUrl,
+    sharedProjectId: update?.remoteSharedProjectId || project.sharedProjectId,
+    sharedVersion: update?.remoteVersion || project.remoteVersion,
+    arEnabled,
+    arAllowScaling,
+    arSceneScale,
+    arButtonImage,
+    arButtonWidth: arButtonWidth as number | undefined, // as it was stored
+  };
+}
+
+export function DownloadsList() {
+  const { showMenuPanel } = useLayoutContext();
+  const { downloads, isLoading, download, remove, isDownloading } = useDownloads();
+  const { projectUpdates, incompatibleProjects } = useVersionStore();
+  const navigate = useNavigate();
+  const [leaving, setLeaving] = useState<DownloadedProject | null>(null);
+
+  function view(project: DownloadedProject): void {
+    const { uuid, workspaceId, folderId, arXrButtonImage } = project;
+    const state: ViewerNavState = {
+      ...latest(project, projectUpdates[uuid]),
+      workspaceId,
+      folderId,
+      arXrButtonImage,
+      source: "downloads",
+    };
+    void navigate(`/viewer/${uuid}`, { state });
+  }
+
+  function update(project: DownloadedProject): void {
+    const { uuid, workspaceId = "", folderId = "" } = project;
+    download.mutate({
+      project: { id: uuid, ...latest(project, projectUpdates[uuid]), hasSharedVersion: true },
+      workspaceId,
+      folderId,
+    });
+  }
+
+  async function removeLeaving(): Promise<void> {
+    if (leaving === null) return;
+    const { uuid, localFilePath } = leaving;
+    await remove.mutateAsync({ uuid, localFilePath });
+    setLeaving(null);
+  }
+
+  return (
+    <>
+      <ScreenHeader title="Downloaded Projects" onBack={showMenuPanel} />
+      {isLoading ? (
+        <ItemSkeletons look="tiles" count={3} />
+      ) : downloads.length === 0 ? (
+        <EmptyState icon={<Download />} title="No downloaded projects yet">
+          Browse your workspaces and download shared projects
+        </EmptyState>
+      ) : (
+        <ItemList look="tiles">
+          {downloads.map((project) => (
+            <DownloadedCard
+              key={project.uuid}
+              project={project}
+              hasUpdate={project.uuid in projectUpdates}
+              incompatible={incompatibleProjects.includes(project.uuid)}
+              isDeleting={remove.isPending}
+              isUpdating={isDownloading(project.uuid)}
+              onView={() => view(project)}
+              onDelete={() => setLeaving(project)}
+              onUpdate={() => update(project)}
+            />
+          ))}
+        </ItemList>
+      )}
+      <ConfirmDialog
+        open={leaving !== null}
+        onClose={() => setLeaving(null)}
+        onConfirm={removeLeaving}
+        title="Remove downloaded project?"
+        description={leaving && `This will permanently remove "${leaving.name}" from this device.`}
+        confirmLabel="Remove"
+        pendingLabel="Removing…"
+        confirmTone="danger"
+      />
+    </>
+  );
+}

@@ -1,0 +1,57 @@
+import { type RefObject, useLayoutEffect } from "react";
+
+const SCROLL_STATE_KEY = "layout:content-scroll-positions";
+const SCROLL_RESTORE_MAX_FRAMES = 24;
+const SCROLL_RESTORE_TOLERANCE_PX = 1;
+
+/** How far each location was scrolled when it was left, in pixels. */
+export type ScrollPositions = Record<string, number>;
+
+export function readStoredContentScrollPositions(): ScrollPositions {
+  if (typeof window === "undefined") return {};
+  try {
+    const stored: unknown = JSON.parse(sessionStorage.getItem(SCROLL_STATE_KEY) ?? "{}");
+    if (typeof stored !== "object" || stored === null || Array.isArray(stored)) return {};
+    return Object.fromEntries(Object.entries(stored).filter(([, offset]) => typeof offset === "number"));
+  } catch {
+    return {};
+  }
+}
+
+interface ContentScrollProps {
+  readonly area: RefObject<HTMLElement | null>;
+  readonly location: string;
+  readonly positions: ScrollPositions;
+}
+
+/**
+ * Brings a location back to where the user left it. Mount one for each location, keyed by it and after the area:
+ * only then does it read the last offset while the old screen still stands.
+ */
+export function ContentScroll({ area, location, positions }: ContentScrollProps) {
+  useLayoutEffect(() => {
+    const element = area.current;
+    if (element === null) return;
+    const target = positions[location] ?? 0;
+    let framesLeft = SCROLL_RESTORE_MAX_FRAMES;
+    let frame = 0;
+    const restore = () => {
+      element.scrollTop = target;
+      const isReached = Math.abs(element.scrollTop - target) <= SCROLL_RESTORE_TOLERANCE_PX;
+      // The screen may still grow to its height.
+      if (!isReached && framesLeft-- > 0) frame = requestAnimationFrame(restore);
+    };
+    const remember = () => {
+      positions[location] = element.scrollTop;
+    };
+    restore();
+    element.addEventListener("scroll", remember, { passive: true });
+    return () => {
+      cancelAnimationFrame(frame);
+      element.removeEventListener("scroll", remember);
+      remember();
+      sessionStorage.setItem(SCROLL_STATE_KEY, JSON.stringify(positions));
+    };
+  }, [area, location, positions]);
+  return null;
+}

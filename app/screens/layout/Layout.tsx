@@ -1,0 +1,119 @@
+import { type CSSProperties, useMemo, useRef, useState } from "react";
+import { useLocation, useNavigate } from "react-router";
+import { useAuth } from "../../session/useAuth";
+import { AnimatedOutlet } from "../AnimatedOutlet";
+import { DeleteAccountDialog, SignOutConfirmDialog } from "../account/accountDialogs";
+import { useNavigationDirection } from "../navigationDirection";
+import { ContentScroll, readStoredContentScrollPositions } from "./ContentScroll";
+import styles from "./Layout.module.css";
+import type { LayoutOutletContext } from "./layoutContext";
+import { Sidebar } from "./Sidebar";
+import { TitleBar } from "./TitleBar";
+import { useEdgeSwipeBack } from "./useEdgeSwipeBack";
+import { useMenuPanel } from "./useMenuPanel";
+import { useNarrowLayout } from "./useNarrowLayout";
+
+/** The frame of the lists: a sidebar beside them, or a menu panel over them where the window is narrow. */
+export function Layout() {
+  const isNarrowLayout = useNarrowLayout();
+  const { showMenu, showContentPanel, showMenuPanel } = useMenuPanel(isNarrowLayout);
+  const context = useMemo<LayoutOutletContext>(
+    () => ({ isNarrowLayout, showMenu, showContentPanel, showMenuPanel }),
+    [isNarrowLayout, showMenu, showContentPanel, showMenuPanel],
+  );
+  const [question, setQuestion] = useState<"signOut" | "deleteAccount" | null>(null);
+  const { logout, deleteAccount } = useAuth();
+  const navigate = useNavigate();
+  const closeQuestion = () => setQuestion(null);
+  const leaveAfter = (action: () => Promise<void>) => async () => {
+    await action();
+    await navigate("/", { replace: true });
+  };
+
+  const sidebar = (
+    <Sidebar
+      layout={context}
+      onSignOutClick={() => setQuestion("signOut")}
+      onDeleteAccountClick={() => setQuestion("deleteAccount")}
+    />
+  );
+  const Body = isNarrowLayout ? NarrowBody : WideBody;
+  return (
+    <div className={styles.layout}>
+      <TitleBar />
+      <Body sidebar={sidebar} context={context} />
+      <SignOutConfirmDialog
+        open={question === "signOut"}
+        onClose={closeQuestion}
+        onConfirm={leaveAfter(logout)}
+      />
+      <DeleteAccountDialog
+        open={question === "deleteAccount"}
+        onClose={closeQuestion}
+        onConfirm={leaveAfter(deleteAccount)}
+      />
+    </div>
+  );
+}
+
+interface BodyProps {
+  readonly sidebar: React.ReactNode;
+  readonly context: LayoutOutletContext;
+}
+
+/** A swipe from the edge leads one level up, and from the top level to the menu. */
+function useSwipeUp({ showMenuPanel }: LayoutOutletContext) {
+  const { pathname } = useLocation();
+  const { navigateBack } = useNavigationDirection();
+  return useEdgeSwipeBack(() => {
+    const [, root, workspaceId, below] = pathname.split("/");
+    if (root !== "workspace") showMenuPanel();
+    else navigateBack(below === "folder" ? `/workspace/${workspaceId}` : "/");
+  });
+}
+
+function WideBody({ sidebar, context }: BodyProps) {
+  const content = useRef<HTMLElement>(null);
+  const [positions] = useState(readStoredContentScrollPositions);
+  const { pathname, search } = useLocation();
+  const { touchHandlers } = useSwipeUp(context);
+  const location = pathname + search;
+  return (
+    <div className={styles.wide}>
+      <aside className={styles.aside}>{sidebar}</aside>
+      <main ref={content} className={styles.content} {...touchHandlers}>
+        <AnimatedOutlet context={context} isNarrow={false} />
+      </main>
+      <ContentScroll key={location} area={content} location={location} positions={positions} />
+    </div>
+  );
+}
+
+const shiftedBy = (widths: number): CSSProperties => ({ translate: `${widths * 100}%` });
+
+function NarrowBody({ sidebar, context }: BodyProps) {
+  const { showMenu } = context;
+  const { touchHandlers, dragProgress, isDragging } = useSwipeUp(context);
+  const isRevealing = isDragging && !showMenu;
+  // The menu slides in; it leaves at once.
+  const isSliding = showMenu && !isDragging ? "" : undefined;
+  const menuShift = isRevealing ? dragProgress - 1 : showMenu ? 0 : -1;
+  const contentShift = isRevealing ? dragProgress : showMenu ? 1 : 0;
+  return (
+    <div className={styles.narrow}>
+      <main
+        className={styles.panel}
+        data-sliding={isSliding}
+        style={shiftedBy(contentShift)}
+        inert={showMenu}
+        {...touchHandlers}
+      >
+        <AnimatedOutlet context={context} isNarrow />
+      </main>
+      {isRevealing && <div className={styles.shade} style={{ opacity: 0.3 * (1 - dragProgress) }} />}
+      <aside className={styles.panel} data-sliding={isSliding} style={shiftedBy(menuShift)} inert={!showMenu}>
+        {sidebar}
+      </aside>
+    </div>
+  );
+}

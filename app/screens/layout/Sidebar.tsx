@@ -1,0 +1,44 @@
+import { ChevronRight, Download, Folder } from "lucide-react";
+import { Link, useLocation } from "react-router";
+import { version } from "../../../package.json";
+import { UserProfileMenu } from "../account/UserProfileMenu";
+import type { LayoutOutletContext } from "./layoutContext";
+import styles from "./Sidebar.module.css";
+
+const ENTRIES = [
+  { to: "/", label: "Browse", Icon: Folder, holds: /^\/($|workspace\/)/ },
+  { to: "/downloads", label: "Downloads", Icon: Download, holds: /^\/downloads$/ },
+];
+
+interface SidebarProps {
+  readonly layout: LayoutOutletContext;
+  onSignOutClick(): void;
+  onDeleteAccountClick(): void;
+}
+
+export function Sidebar({ layout, onSignOutClick, onDeleteAccountClick }: SidebarProps) {
+  const { pathname } = useLocation();
+  const { isNarrowLayout, showContentPanel } = layout;
+  return (
+    <div className={styles.sidebar} data-narrow={isNarrowLayout ? "" : undefined}>
+      <nav className={styles.entries}>
+        {ENTRIES.map(({ to, label, Icon, holds }) => (
+          <Link
+            key={to}
+            to={to}
+            onClick={showContentPanel}
+            aria-current={!isNarrowLayout && holds.test(pathname) ? "page" : undefined}
+          >
+            <Icon />
+            {label}
+            {isNarrowLayout && <ChevronRight className={styles.arrow} />}
+          </Link>
+        ))}
+      </nav>
+      <footer className={styles.footer}>
+        <p className={styles.version}>version {version}</p>
+        <UserProfileMenu onSignOutClick={onSignOutClick} onDeleteAccountClick={onDeleteAccountClick} />
+      </footer>
+    </div>
+  );
+}

@@ -1,0 +1,46 @@
+import { Copy, Minus, Square, X } from "lucide-react";
+import { useEffect, useState } from "react";
+import type { DesktopApi } from "../../../shared/desktopApi";
+import { usePlatform } from "../../platform/usePlatform";
+import styles from "./TitleBar.module.css";
+
+/** Stands in for the title bar that the desktop window hides. */
+export function TitleBar() {
+  const { desktopExtras } = usePlatform();
+  if (!desktopExtras) return null;
+  const { platform, windowControls } = desktopExtras;
+  return (
+    <div className={styles.bar}>
+      {platform === "darwin" && <div className={styles.systemButtons} />}
+      <div className={styles.drag} />
+      {platform === "win32" && <WindowButtons controls={windowControls} />}
+    </div>
+  );
+}
+
+function WindowButtons({ controls }: { readonly controls: DesktopApi["windowControls"] }) {
+  const [isMaximized, setMaximized] = useState(false);
+
+  useEffect(() => {
+    controls.isMaximized().then(setMaximized, () => {});
+    return controls.onMaximizedChanged(setMaximized);
+  }, [controls]);
+
+  return (
+    <div className={styles.buttons}>
+      <button type="button" aria-label="Minimize window" onClick={() => void controls.minimize()}>
+        <Minus />
+      </button>
+      <button
+        type="button"
+        aria-label={isMaximized ? "Restore window" : "Maximize window"}
+        onClick={() => void controls.toggleMaximize()}
+      >
+        {isMaximized ? <Copy /> : <Square />}
+      </button>
+      <button type="button" aria-label="Close window" onClick={() => void controls.close()}>
+        <X />
+      </button>
+    </div>
+  );
+}

@@ -1,0 +1,60 @@
+import { PLATFORM_DOMAIN } from "../../shared/platformDomain";
+
+const BASE62_CHARS = "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
+const PROJECT_PATH = /^\/p\/([0-9A-Za-z]+)/;
+const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
+
+/** A project id as share links write it. */
+export function uuidToShortId(uuid: string): string {
+  let value = BigInt(`0x${uuid.replaceAll("-", "")}`);
+  let shortId = "";
+  do {
+    shortId = BASE62_CHARS[Number(value % 62n)] + shortId;
+    value /= 62n;
+  } while (value > 0n);
+  return shortId;
+}
+
+export function shortIdToUuid(shortId: string): string | null {
+  if (!/^[0-9A-Za-z]+$/.test(shortId)) return null;
+  let value = 0n;
+  for (const char of shortId) value = value * 62n + BigInt(BASE62_CHARS.indexOf(char));
+  const digits = value.toString(16).padStart(32, "0");
+  if (digits.length > 32) return null;
+  return digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, "$1-$2-$3-$4-");
+}
+
+export const orbidenShareUrl = (shortId: string): string => `https://app.${PLATFORM_DOMAIN}/p/${shortId}`;
+
+export function extractProjectShortId(url: string | URL): string | null {
+  if (!URL.canParse(url)) return null;
+  return PROJECT_PATH.exec(new URL(url).pathname)?.[1] ?? null;
+}
+
+export function isOrbidenHost(hostname: string): boolean {
+  const host = hostname.toLowerCase();
+  return host === PLATFORM_DOMAIN || host.endsWith(`.${PLATFORM_DOMAIN}`);
+}
+
+export type OrbidenProjectLink =
+  | { readonly kind: "project"; readonly shortId: string; readonly uuid: string | null }
+  /** A page of this app. */
+  | { readonly kind: "self" }
+  | { readonly kind: "external" };
+
+/** Where a link inside a viewed project leads. */
+export function parseOrbidenProjectLink(
+  link: string | URL,
+  ownOrigin = typeof window === "undefined" ? undefined : window.location.origin,
+): OrbidenProjectLink {
+  if (!URL.canParse(link)) return { kind: "external" };
+  const { hostname, searchParams, origin } = new URL(link);
+  if (isOrbidenHost(hostname)) {
+    const shortId = extractProjectShortId(link);
+    if (shortId !== null) return { kind: "project", shortId, uuid: shortIdToUuid(shortId) };
+    const model = searchParams.get("model")?.toLowerCase() ?? "";
+    if (UUID.test(model)) return { kind: "project", shortId: uuidToShortId(model), uuid: model };
+  }
+  // Pages loaded from files have the origin "null".
+  return { kind: ownOrigin && ownOrigin !== "null" && origin === ownOrigin ? "self" : "external" };
+}

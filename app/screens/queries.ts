@@ -1,0 +1,131 @@
+import { queryOptions, useQueries, useQuery } from "@tanstack/react-query";
+import { member } from "../downloads/member";
+import { useOnlineStatus } from "../platform/connection";
+import type { GraphqlRequest } from "../platform/platformBridge";
+import { usePlatform } from "../platform/usePlatform";
+import { useAuthStore } from "../session/authStore";
+import { sortFoldersForDisplay, sortWorkspacesForDisplay } from "./displayOrder";
+import { fetchFolderProjects, isPublishedProject, mapApiProjectToProject } from "./folderProjects";
+import { matchesProjectSearch } from "./projectSearch";
+
+export interface Workspace {
+  readonly id: string;
+  readonly name: string;
+  /** An address, or a path on the platform's origin. */
+  readonly picture?: string | null;
+  readonly ordering?: number | null;
+}
+
+export type Folder = Omit<Workspace, "picture">;
+
+/** A published project as the lists show it. */
+export interface ProjectListItem {
+  readonly id: string;
+  readonly name: string;
+  readonly description?: string;
+  readonly keywords?: readonly string[];
+  readonly thumbnail?: string;
+  readonly sharedUrl?: string;
+  /** What was published last. */
+  readonly sharedProjectId?: string;
+  /** The version of the editor that saved the project. */
+  readonly sharedVersion?: string;
+  readonly hasSharedVersion: true;
+  readonly arEnabled?: boolean;
+  readonly arAllowScaling?: boolean;
+  readonly arSceneScale?: number;
+  readonly arButtonImage?: string;
+  readonly arButtonWidth?: number;
+  /** The folder that a search found it in. */
+  readonly folderId?: string;
+}
+
+const WORKSPACES_QUERY = "{ user { workspaces { items { id name picture ordering } } } }";
+const FOLDERS_QUERY =
+  "query ($workspaceId: UUID!) { workspace(id: $workspaceId) { folders { items { id name ordering } } } }";
+
+/** What stands at a path of an answer. Without it the list fails, with the platform's own words if it has any. */
+function requirePart(answer: unknown, ...path: string[]): unknown {
+  const value = member(answer, ...path);
+  if (value !== undefined && value !== null) return value;
+  const errors = member(answer, "errors");
+  const message = Array.isArray(errors) && member(errors[0], "message");
+  throw new Error(String(message || "The server returned an empty response."));
+}
+
+/** Lists are kept apart for each signed-in user and asked for only while the platform is there. */
+function useAsker() {
+  const { graphql } = usePlatform().api;
+  const isOnline = useOnlineStatus();
+  const userId = useAuthStore(({ user }) => user?.id ?? "");
+  return { graphql, userId, mayAsk: isOnline && userId !== "" };
+}
+
+export function useWorkspaces() {
+  const { graphql, userId, mayAsk } = useAsker();
+  return useQuery({
+    queryKey: ["workspaces", userId],
+    async queryFn() {
+      const workspaces = requirePart(await graphql(WORKSPACES_QUERY), "data", "user", "workspaces");
+      return sortWorkspacesForDisplay((member(workspaces, "items") ?? []) as Workspace[]);
+    },
+    enabled: mayAsk,
+  });
+}
+
+export function useFolders(workspaceId: string) {
+  const { graphql, userId, mayAsk } = useAsker();
+  return useQuery({
+    queryKey: ["folders", userId, workspaceId],
+    async queryFn() {
+      const answer = await graphql(FOLDERS_QUERY, { workspaceId });
+      return sortFoldersForDisplay(requirePart(answer, "data", "workspace", "folders", "items") as Folder[]);
+    },
+    enabled: mayAsk && workspaceId !== "",
+  });
+}
+
+const projectsQuery = (graphql: GraphqlRequest, userId: string, folderId: string) =>
+  queryOptions({
+    queryKey: ["projects", userId, folderId],
+    async queryFn(): Promise<ProjectListItem[]> {
+      const projects = await fetchFolderProjects(graphql, folderId);
+      return projects.filter(isPublishedProject).map(mapApiProjectToProject);
+    },
+  });
+
+export function useProjects(folderId: string) {
+  const { graphql, userId, mayAsk } = useAsker();
+  return useQuery({ ...projectsQuery(graphql, userId, folderId), enabled: mayAsk && folderId !== "" });
+}
+
+/** Looks for projects in all folders of a workspace. */
+export function useWorkspaceProjectSearch({
+  workspaceId,
+  query,
+}: {
+  readonly workspaceId: string;
+  readonly query: string;
+}) {
+  const { graphql, userId, mayAsk } = useAsker();
+  const isSearching = query.trim() !== "";
+  const isActive = isSearching && mayAsk && workspaceId !== "";
+  const folders = useFolders(workspaceId);
+  const searched = (isActive && folders.data) || [];
+  const lists = useQueries({ queries: searched.map(({ id }) => projectsQuery(graphql, userId, id)) });
+  const failed = [folders, ...lists].filter(({ isError }) => isError);
+  return {
+    results: lists.flatMap(({ data = [] }, i) =>
+      data
+        .filter((project) => matchesProjectSearch(project, query))
+        .map((project) => ({ ...project, folderId: searched[i].id })),
+    ),
+    isLoading: isActive && [folders, ...lists].some(({ isPending }) => isPending),
+    isError: failed.length > 0,
+    error: failed[0]?.error ?? null,
+    isSearching,
+    refetch() {
+      for (const list of failed) void list.refetch();
+    },
+  };
+}
