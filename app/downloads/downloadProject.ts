@@ -1,0 +1,79 @@
+import type { QueryClient } from "@tanstack/react-query";
+import type { DownloadedProject } from "../../shared/downloadedProject";
+import type { PlatformBridge } from "../platform/platformBridge";
+import { summarizeUrl } from "../platform/summarizeUrl";
+import { normalizeError } from "../screens/normalizeError";
+import type { ProjectListItem } from "../screens/queries";
+import { fetchArMeta } from "./arMeta";
+import { fetchArButtonImageAsDataUrl, fetchXrButtonImageDataUrl } from "./buttonImages";
+import { getDownloadCandidates } from "./candidates";
+import { prewarmArOffline } from "./prewarmArOffline";
+import { fetchProjectFileUrlsCached } from "./projectFileUrls";
+import { downloadFirstSuccessfulCandidate } from "./tryCandidates";
+
+export interface DownloadRequest {
+  readonly project: Omit<ProjectListItem, "description" | "keywords" | "folderId">;
+  readonly workspaceId: string;
+  readonly folderId: string;
+}
+
+/** Stores a project's archive with all that shows it offline, and answers its record in the registry. */
+export async function downloadProject(
+  { project, workspaceId, folderId }: DownloadRequest,
+  platform: PlatformBridge,
+  queryClient: QueryClient,
+): Promise<DownloadedProject> {
+  const { id } = project;
+  if (!id) throw new Error("Missing project id");
+  const { graphql } = platform.api;
+  const [fileUrls, ar, xrButtonImage] = await Promise.all([
+    fetchProjectFileUrlsCached(queryClient, platform, id),
+    fetchArMeta(graphql, id, project),
+    fetchXrButtonImageDataUrl(graphql, id),
+  ]);
+
+  const candidates = getDownloadCandidates(project.sharedProjectId, fileUrls, project.sharedUrl);
+  if (candidates.length === 0) throw new Error("No download URL candidates available for this project");
+  const { localPath } = await downloadFirstSuccessfulCandidate(candidates, async (candidate) => {
+    try {
+      return await platform.files.downloadProject(id, candidate);
+    } catch (error) {
+      console.warn("[Downloads] candidate failed", {
+        projectId: id,
+        candidate: summarizeUrl(candidate),
+        error: normalizeError(error),
+      });
+      throw error;
+    }
+  });
+
+  const arButtonImage = ar.buttonImage && (await fetchArButtonImageAsDataUrl(ar.buttonImage));
+  const arOfflineReady = ar.enabled ? await prewarmArOffline() : undefined;
+  const downloadedAt = new Date().toISOString();
+  const version = project.sharedVersion || downloadedAt;
+  const record: DownloadedProject = {
+    uuid: id,
+    name: project.name,
+    workspaceId,
+    folderId,
+    sharedUrl: project.sharedUrl || "",
+    sharedProjectId: project.sharedProjectId,
+    thumbnailUrl: project.thumbnail,
+    localFilePath: localPath,
+    remoteVersion: version,
+    localVersion: version,
+    downloadedAt,
+    arEnabled: ar.enabled,
+    arAllowScaling: ar.scaling,
+    arSceneScale: ar.sceneScale,
+    arButtonImage: arButtonImage || ar.buttonImage,
+    arButtonWidth: ar.buttonWidth,
+    arButtonAlignment: ar.buttonAlignment,
+    arButtonPadding: ar.buttonPadding,
+    arXrButtonImage: xrButtonImage ?? undefined,
+    arEnableXr: ar.enableXr,
+    arOfflineReady,
+  };
+  await platform.db.upsertProject(record);
+  return record;
+}

@@ -1,0 +1,193 @@
+import { onlineManager, QueryClient, QueryClientProvider } from "@tanstack/react-query";
+import { act } from "react";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import type { DownloadedProject } from "../../shared/downloadedProject";
+import type { PlatformBridge } from "../platform/platformBridge";
+import { PlatformContext } from "../platform/usePlatform";
+import type { DownloadRequest } from "./downloadProject";
+import { useDownloads } from "./useDownloads";
+import { useVersionStore } from "./versionStore";
+
+const cdn = "https://public.orbiden.example/shared_project/s1";
+const request: DownloadRequest = {
+  project: {
+    id: "p1",
+    name: "One",
+    sharedUrl: "https://app.orbiden.example/p/abc",
+    sharedProjectId: "s1",
+    hasSharedVersion: true,
+  },
+  workspaceId: "w1",
+  folderId: "f1",
+};
+
+let root: Root;
+let manager: ReturnType<typeof useDownloads>;
+let onOtherScreen: ReturnType<typeof useDownloads>;
+let stored: DownloadedProject[];
+let answers: Record<string, unknown>;
+const downloadProject = vi.fn(async (id: string, _url: string) => `projects/${id}.qelt3`);
+const deleteProject = vi.fn(async (_id: string, _path?: string) => {});
+const removeProject = vi.fn(async (id: string) => {
+  stored = stored.filter(({ uuid }) => uuid !== id);
+});
+const platform = {
+  api: {
+    graphql: async (query: string) => ({
+      data: { project: answers[query.match(/view|scene|files/)?.[0] ?? ""] },
+    }),
+  },
+  files: { downloadProject, deleteProject },
+  db: {
+    getDownloadedProjects: async () => stored,
+    upsertProject: async (project: DownloadedProject) => void stored.push(project),
+    removeProject,
+  },
+} as unknown as PlatformBridge;
+
+function Screens() {
+  manager = useDownloads();
+  return <OtherScreen />;
+}
+function OtherScreen() {
+  onOtherScreen = useDownloads();
+  return null;
+}
+
+const settle = () => act(() => new Promise<void>((resolve) => setTimeout(resolve, 20)));
+
+beforeEach(async () => {
+  vi.stubGlobal("IS_REACT_ACT_ENVIRONMENT", true);
+  stored = [];
+  answers = {};
+  root = createRoot(document.createElement("div"));
+  await act(async () =>
+    root.render(
+      <QueryClientProvider client={new QueryClient()}>
+        <PlatformContext value={platform}>
+          <Screens />
+        </PlatformContext>
+      </QueryClientProvider>,
+    ),
+  );
+  await settle();
+});
+afterEach(async () => {
+  await act(async () => root.unmount());
+  onlineManager.setOnline(true);
+  vi.clearAllMocks();
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+it("keeps a project with all that shows it offline", async () => {
+  const warned = vi.spyOn(console, "warn").mockImplementation(() => {});
+  answers = {
+    view: { view: { ar: { enabled: true, button: { image: "data:image/png;base64,AA==", width: 90 } } } },
+    files: { files: [{ purpose: "archive", urls: ["https://a.cloudfront.net/p1?token=secret"] }] },
+  };
+  downloadProject.mockImplementation(async (id, url) => {
+    if (url.startsWith("https://a.cloudfront.net/")) return `projects/${id}.qelt3`;
+    throw new Error("Download failed: 404 host/path");
+  });
+  useVersionStore.getState().setProjectUpdates({ p1: { remoteSharedProjectId: "s1" } });
+  let record: DownloadedProject | undefined;
+  await act(async () => {
+    record = await manager.download.mutateAsync(request);
+  });
+  await settle();
+
+  expect(downloadProject.mock.calls[0]).toEqual(["p1", cdn]);
+  expect(downloadProject).toHaveBeenLastCalledWith("p1", "https://a.cloudfront.net/p1?token=secret");
+  expect(JSON.parse(JSON.stringify(record))).toEqual({
+    uuid: "p1",
+    name: "One",
+    workspaceId: "w1",
+    folderId: "f1",
+    sharedUrl: "https://app.orbiden.example/p/abc",
+    sharedProjectId: "s1",
+    localFilePath: "projects/p1.qelt3",
+    remoteVersion: record?.downloadedAt,
+    localVersion: record?.downloadedAt,
+    downloadedAt: expect.stringMatching(/^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/),
+    arEnabled: true,
+    arAllowScaling: false,
+    arButtonImage: "data:image/png;base64,AA==",
+    arButtonWidth: 90,
+  });
+  expect([stored, onOtherScreen.downloads]).toEqual([[record], [record]]);
+  expect(useVersionStore.getState().projectUpdates).toEqual({});
+  expect(warned).toHaveBeenCalledTimes(11);
+});
+
+it("logs no signature of an address that fails", async () => {
+  const warned = vi.spyOn(console, "warn").mockImplementation(() => {});
+  downloadProject.mockRejectedValue(new Error("offline"));
+  const project = {
+    ...request.project,
+    sharedProjectId: undefined,
+    sharedUrl: "https://a.example/x?sig=secret",
+  };
+  const download = async () => act(() => manager.download.mutateAsync({ ...request, project }));
+  await expect(download()).rejects.toThrow("offline");
+  expect(JSON.stringify(warned.mock.calls)).not.toContain("secret");
+  expect(stored).toEqual([]);
+});
+
+it("lists and removes without the platform, and downloads as soon as it is back", async () => {
+  downloadProject.mockImplementation(async (id) => `projects/${id}.qelt3`);
+  onlineManager.setOnline(false);
+  stored = [{ uuid: "p2", name: "Two", localFilePath: "projects/p2.qelt3" }];
+  await act(async () => manager.remove.mutate({ uuid: "other" }));
+  await settle();
+  expect(manager.isDownloaded("p2")).toBe(true);
+
+  await act(async () => manager.download.mutate(request));
+  await act(() => manager.remove.mutateAsync({ uuid: "p2", localFilePath: "projects/p2.qelt3" }));
+  expect(deleteProject).toHaveBeenLastCalledWith("p2", "projects/p2.qelt3");
+  expect([stored, manager.downloads]).toEqual([[], []]);
+  expect([onOtherScreen.isDownloading("p1"), downloadProject.mock.calls]).toEqual([true, []]);
+
+  await act(async () => onlineManager.setOnline(true));
+  await settle();
+  expect([onOtherScreen.isDownloading("p1"), onOtherScreen.isDownloaded("p1")]).toEqual([false, true]);
+});
+
+it("shows a project again whose record can't be removed, but not one whose file can't", async () => {
+  const logged = vi.spyOn(console, "error").mockImplementation(() => {});
+  stored = [{ uuid: "p1", name: "One" }];
+  await act(async () => manager.remove.mutate({ uuid: "other" }));
+  await settle();
+
+  deleteProject.mockRejectedValueOnce(new Error("busy"));
+  removeProject.mockRejectedValueOnce(new Error("disk full"));
+  const remove = async () => act(() => manager.remove.mutateAsync({ uuid: "p1" }));
+  await expect(remove()).rejects.toThrow("disk full");
+  await settle();
+  expect(manager.isDownloaded("p1")).toBe(true);
+  await remove();
+  expect(manager.isDownloaded("p1")).toBe(false);
+  expect(logged).toHaveBeenCalledOnce();
+});
+
+it("sees an update in another published copy or, without one, in another version", async () => {
+  stored = [
+    { uuid: "p1", name: "One", sharedProjectId: "s1", localVersion: "1" },
+    { uuid: "p2", name: "Two", localVersion: "1" },
+  ];
+  await act(async () => manager.remove.mutate({ uuid: "other" }));
+  await settle();
+  const { hasUpdate } = manager;
+  expect([hasUpdate("p1", "s1", "2"), hasUpdate("p1", "s2", "1"), hasUpdate("p1", undefined, "2")]).toEqual([
+    false,
+    true,
+    true,
+  ]);
+  expect([
+    hasUpdate("p2", "s1", "1"),
+    hasUpdate("p2", "s1", "2"),
+    hasUpdate("p2"),
+    hasUpdate("p3", "s1", "2"),
+  ]).toEqual([false, true, false, false]);
+});

@@ -1,0 +1,95 @@
+import { useMutation, useMutationState, useQuery, useQueryClient } from "@tanstack/react-query";
+import type { DownloadedProject } from "../../shared/downloadedProject";
+import { mergeDownloadedProject } from "../platform/mergeDownloadedProject";
+import { usePlatform } from "../platform/usePlatform";
+import { normalizeError } from "../screens/normalizeError";
+import { type DownloadRequest, downloadProject } from "./downloadProject";
+import { useVersionStore } from "./versionStore";
+
+const DOWNLOADS_KEY = ["downloads"];
+const DOWNLOAD_MUTATION_KEY = ["downloadProject"];
+const NO_DOWNLOADS: readonly DownloadedProject[] = [];
+
+type RemovalRequest = Pick<DownloadedProject, "uuid" | "localFilePath">;
+
+/** The project that a pending download is for. */
+function pendingDownloadProjectId(request: unknown): string | undefined {
+  return (request as DownloadRequest | undefined)?.project?.id || undefined;
+}
+
+/** The projects kept on this device, and what puts them there and removes them. All screens share one list. */
+export function useDownloads() {
+  const platform = usePlatform();
+  const queryClient = useQueryClient();
+  const { clearProjectUpdate } = useVersionStore.getState();
+
+  const { data: downloads = NO_DOWNLOADS, isLoading } = useQuery({
+    queryKey: DOWNLOADS_KEY,
+    queryFn: () => platform.db.getDownloadedProjects(),
+    networkMode: "always",
+  });
+  const refresh = () => void queryClient.invalidateQueries({ queryKey: DOWNLOADS_KEY });
+
+  const download = useMutation({
+    mutationKey: DOWNLOAD_MUTATION_KEY,
+    mutationFn: (request: DownloadRequest) => downloadProject(request, platform, queryClient),
+    onSuccess(record) {
+      queryClient.setQueryData<DownloadedProject[]>(DOWNLOADS_KEY, (list) =>
+        mergeDownloadedProject(list, record),
+      );
+      clearProjectUpdate(record.uuid);
+      refresh();
+    },
+  });
+
+  const remove = useMutation({
+    networkMode: "always",
+    async mutationFn({ uuid, localFilePath }: RemovalRequest) {
+      try {
+        await platform.files.deleteProject(uuid, localFilePath);
+      } catch (error) {
+        console.error("[Downloads] deleteProject failed", {
+          uuid,
+          localFilePath,
+          error: normalizeError(error),
+        });
+      }
+      await platform.db.removeProject(uuid);
+    },
+    async onMutate({ uuid }) {
+      await queryClient.cancelQueries({ queryKey: DOWNLOADS_KEY });
+      const before = queryClient.getQueryData<DownloadedProject[]>(DOWNLOADS_KEY) ?? [];
+      queryClient.setQueryData(
+        DOWNLOADS_KEY,
+        before.filter((project) => project.uuid !== uuid),
+      );
+      return before;
+    },
+    onError: (_error, _request, before) => queryClient.setQueryData(DOWNLOADS_KEY, before),
+    onSuccess: (_result, { uuid }) => clearProjectUpdate(uuid),
+    onSettled: refresh,
+  });
+
+  const pendingIds = useMutationState({
+    filters: { mutationKey: DOWNLOAD_MUTATION_KEY, status: "pending" },
+    select: ({ state }) => pendingDownloadProjectId(state.variables),
+  });
+  const getDownloaded = (id: string) => downloads.find(({ uuid }) => uuid === id);
+
+  return {
+    downloads,
+    isLoading,
+    download,
+    remove,
+    isDownloading: (id: string): boolean => pendingIds.includes(id),
+    isDownloaded: (id: string): boolean => getDownloaded(id) !== undefined,
+    getDownloaded,
+    /** Whether the platform lists something else than what was downloaded. */
+    hasUpdate(id: string, sharedProjectId?: string, sharedVersion?: string): boolean {
+      const project = getDownloaded(id);
+      if (!project) return false;
+      if (sharedProjectId && project.sharedProjectId) return sharedProjectId !== project.sharedProjectId;
+      return Boolean(sharedVersion) && sharedVersion !== project.localVersion;
+    },
+  };
+}
