@@ -1,0 +1,194 @@
+import type { ChangeRecord } from "../core/changeRecord";
+import { LibraryObject } from "../core/libraryObject";
+import { EXPRESSION_ENTITY_TYPE } from "./expressionEntity";
+
+export const DataSetChangeType = {
+  NAME: "NAME",
+  ADD: "ADD",
+  REMOVE: "REMOVE",
+  VALUE_CHANGE: "VALUE_CHANGE",
+} as const;
+export type DataSetChangeType = (typeof DataSetChangeType)[keyof typeof DataSetChangeType];
+
+export type Cell = number | string | boolean;
+
+/** A table by columns. */
+export interface TableInfo {
+  readonly columns: Cell[][];
+  readonly rowCount: number;
+}
+
+/** A named table that formulas read, perhaps linked to a CSV file on the web. Reading outside of it gives null. */
+export class DataSet extends LibraryObject<ChangeRecord<DataSet, DataSetChangeType>> {
+  static readonly entityType = EXPRESSION_ENTITY_TYPE.DATASET;
+
+  readonly derivationKeys: readonly string[] = [];
+
+  constructor(
+    private columns: Cell[][] = [],
+    private rowCount = 0,
+    private name = "Data",
+    private link?: string,
+    databaseId?: string,
+  ) {
+    super(databaseId);
+  }
+
+  get value(): Cell[][] {
+    return this.getData();
+  }
+
+  getName(): string {
+    return this.name;
+  }
+
+  setName(newName: string): void {
+    const oldName = this.name;
+    this.name = newName;
+    this.sigChange.emit({ self: this, type: DataSetChangeType.NAME, data: { oldName, newName } });
+  }
+
+  getColumnCount(): number {
+    return this.columns.length;
+  }
+
+  getRowCount(): number {
+    return this.rowCount;
+  }
+
+  getLink(): string | undefined {
+    return this.link;
+  }
+
+  setLink(link: string | undefined): string | undefined {
+    this.link = link;
+    return link;
+  }
+
+  setData(columns: Cell[][], rowCount: number): void {
+    this.columns = columns;
+    this.rowCount = rowCount;
+    this.sigChange.emit({ self: this, type: DataSetChangeType.VALUE_CHANGE, data: undefined });
+  }
+
+  /** The columns, copied. */
+  getData(): Cell[][] {
+    return this.columns.map((column) => [...column]);
+  }
+
+  getItem(column: number, row: number): Cell | null {
+    return this.columns[column]?.[row] ?? null;
+  }
+
+  /** The stored column itself. */
+  getColumn(column: number): Cell[] | null {
+    return this.columns[column] ?? null;
+  }
+
+  getRow(row: number): Cell[] | null {
+    return isIndex(row, this.rowCount - 1) ? this.columns.map((column) => column[row]) : null;
+  }
+
+  /** The cells of a rectangle, column after column; the ends are exclusive. */
+  getRange(firstColumn: number, firstRow: number, endColumn: number, endRow: number): Cell[] | null {
+    const isInside =
+      isIndex(firstColumn, this.columns.length - 1) &&
+      isIndex(firstRow, this.rowCount - 1) &&
+      isIndex(endColumn, this.columns.length) &&
+      isIndex(endRow, this.rowCount);
+    if (!isInside) return null;
+    return this.columns.slice(firstColumn, endColumn).flatMap((column) => column.slice(firstRow, endRow));
+  }
+
+  /** CSV text that `parseCSV` reads back to the same table. */
+  toCsvString(): string {
+    if (this.columns.length === 0) return "";
+    let text = "";
+    for (let row = 0; row < this.rowCount; row++) {
+      text += `${this.columns.map((column) => toCsvField(column[row])).join(",")}\n`;
+    }
+    return text;
+  }
+
+  /** Takes over the linked file's table and answers the file's name, if it has one. */
+  async syncLinkData(): Promise<string | undefined> {
+    const file = await fetchDatasetFromLink(this.link);
+    if (file === undefined) throw new Error(`The data set "${this.name}" has no link`);
+    this.link = file.url;
+    this.setData(file.tableInfo.columns, file.tableInfo.rowCount);
+    return file.filename;
+  }
+
+  deriveValueForExpression(_key: string): never {
+    throw new Error("Method not implemented.");
+  }
+}
+
+function isIndex(value: number, max: number): boolean {
+  return Number.isInteger(value) && value >= 0 && value <= max;
+}
+
+function toCsvField(cell: Cell | undefined): string {
+  if (typeof cell === "string") return `"${cell.replaceAll('"', '""')}"`;
+  if (cell === undefined) return '""';
+  // A field of blanks is what reads as a number that is none.
+  return Number.isNaN(cell) ? " " : String(cell);
+}
+
+/**
+ * Reads CSV text. Malformed quoting loses characters but never fails: what stands between the end of a field and
+ * the next delimiter or line break is skipped.
+ */
+export function parseCSV(text: string, delimiter = ","): TableInfo {
+  if (text === "") return { columns: [], rowCount: 0 };
+  const separator = `\\u${delimiter.charCodeAt(0).toString(16).padStart(4, "0")}`;
+  const rest = `${separator}\\r\\n`;
+  const field = new RegExp(
+    `(?:"([^"]*(?:""[^"]*)*)"|([^"${rest}]*))[^${rest}]*(?:(${separator})|\\r\\n|[\\r\\n]|$)`,
+    "y",
+  );
+  const rows: string[][] = [[]];
+  let isRowOpen = true;
+  while (isRowOpen || field.lastIndex < text.length) {
+    if (!isRowOpen) rows.push([]);
+    const [, quoted, plain, next] = field.exec(text) as RegExpExecArray; // matches at every position
+    rows[rows.length - 1].push(quoted === undefined ? plain : quoted.replaceAll('""', '"'));
+    isRowOpen = next !== undefined;
+  }
+  const columnCount = rows.reduce((count, row) => Math.max(count, row.length), 0);
+  const columns = Array.from({ length: columnCount }, (_, column) =>
+    rows.map((row) => toCell(row[column] ?? "")),
+  );
+  return { columns, rowCount: rows.length };
+}
+
+function toCell(text: string): Cell {
+  if (text !== "" && !Number.isNaN(Number(text))) return Number.parseFloat(text);
+  return text === "true" || (text === "false" ? false : text);
+}
+
+export interface LinkedDataset {
+  /** The link in its normal form. */
+  readonly url: string;
+  readonly tableInfo: TableInfo;
+  readonly filename: string | undefined;
+}
+
+/** Fetches and reads a CSV file; nothing without a link. */
+export async function fetchDatasetFromLink(
+  link: string | undefined,
+  request: typeof fetch = fetch,
+): Promise<LinkedDataset | undefined> {
+  if (!link) return undefined;
+  const url = new URL(link).href;
+  const response = await request(url);
+  if (!response.ok) throw new Error(`Failed to fetch dataset: ${response.status} ${response.statusText}`);
+  const filename = response.headers
+    .get("Content-Disposition")
+    ?.split(";")[1]
+    ?.split("=")[1]
+    ?.split("-")[0]
+    .replace(".csv", "")
+    .replaceAll('"', "");
+  return { url, tableInfo: parseCSV(await response.text()), filename };
+}

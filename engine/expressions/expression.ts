@@ -1,0 +1,273 @@
+import { LibraryObject } from "../core/libraryObject";
+import { isPoisonedNumericExpressionInput } from "../core/valueHelpers";
+import { type EXPRESSION_ENTITY_TYPE, getEntityType } from "./expressionEntity";
+import { ErrorExpressionNode, EXP_TYPE, type ExpressionContext, ExpressionNode } from "./expressionNode";
+import type { ExpressionValue } from "./expressionValue";
+import { FunctionExpressionNode } from "./functionNodes";
+import { ExpressionInterpreter } from "./interpreter";
+
+export interface ExpressionOptions {
+  readonly input?: string;
+  readonly fallbackValue?: ExpressionValue;
+  readonly context?: ExpressionContext;
+}
+
+export interface IdentifierInfo {
+  readonly name: string | null | undefined;
+  readonly databaseId: string;
+  readonly type: EXPRESSION_ENTITY_TYPE | null;
+}
+
+/** The place of a node among the arguments of a call, and of that call among those of another. */
+export interface ArgumentInfo {
+  /** -1 when the caret is on the call but outside its parentheses. */
+  readonly idx: number;
+  readonly callee: ExpressionNode;
+  readonly argInfo?: ArgumentInfo;
+}
+
+/** What an editor's caret is on. */
+export interface NodeAtOffset {
+  /** Right behind a call this is the node that holds the call. */
+  readonly node: ExpressionNode | null;
+  readonly isCall: boolean;
+  readonly isArgs: boolean;
+  readonly parent: ExpressionNode | null;
+  readonly argInfo?: ArgumentInfo;
+}
+
+/** A text that is one number and nothing else, as most settings of a scene are. */
+const PLAIN_NUMBER = /^-?(?:\d+(?:\.\d+)?|\.\d+)$/;
+
+/**
+ * A value that users type as a formula. It holds the text, which is all that projects store of it, and the tree
+ * evaluated from it. A text that gives no value answers the fallback, which follows the last good value read.
+ *
+ * Scenes hold many thousands of these, so trees are made as late as possible.
+ */
+export class Expression extends LibraryObject<Expression> {
+  /** The live expressions of the process, filled by those who follow a scene's changes. */
+  static readonly allExpressions = new Set<Expression>();
+
+  context: ExpressionContext;
+  fallbackValue: ExpressionValue;
+  protected text: string;
+  /**
+   * Null once disposed. Two trees are only made when asked for: undefined stands for that of a new expression, and
+   * a number for that of a numeral.
+   */
+  private tree: ExpressionNode | number | null | undefined;
+  /** The text of a number in `tree`; the input may have changed since. */
+  private numeral = "";
+
+  /** Doesn't interpret the input. */
+  constructor({ input = "", fallbackValue = null, context }: ExpressionOptions = {}) {
+    super();
+    this.text = input;
+    this.fallbackValue = fallbackValue;
+    this.context = { ...context };
+  }
+
+  get derivationKeys(): readonly string[] {
+    return [];
+  }
+
+  get input(): string {
+    return this.text;
+  }
+
+  set input(value: ExpressionValue) {
+    this.text = String(value ?? "");
+    this.updateExpression(this.allowDefaults);
+  }
+
+  get isLiteral(): boolean {
+    return this.getExpressionTree()?.type === EXP_TYPE.LITERAL;
+  }
+
+  get end(): number | undefined {
+    return this.getExpressionTree()?.end;
+  }
+
+  get errors(): string[] {
+    return this.getExpressionTree()?.getErrors() ?? ["Internal Error: Expression was already disposed."];
+  }
+
+  get value(): ExpressionValue {
+    if (!this.isValid()) return this.fallbackValue ?? null;
+    this.fallbackValue = this.treeValue;
+    return this.fallbackValue;
+  }
+
+  get hasErrors(): boolean {
+    if (typeof this.tree === "number") return false;
+    return this.tree?.hasErrors() ?? true;
+  }
+
+  /** The value of the tree, whatever its errors. */
+  protected get treeValue(): ExpressionValue {
+    return typeof this.tree === "number" ? this.tree : this.tree?.value;
+  }
+
+  private get allowDefaults(): boolean {
+    return this.fallbackValue !== null;
+  }
+
+  /** Drops the value until the next evaluation. */
+  invalidate(): void {
+    this.getExpressionTree()?.clearValue();
+  }
+
+  dispose(): void {
+    if (this.tree instanceof ExpressionNode) this.tree.release();
+    this.sigChange.disconnectAll();
+    this.tree = null;
+    Expression.allExpressions.delete(this);
+  }
+
+  /** Evaluates the tree as it is, unless it was evaluated since the marks were last freed. */
+  eval(): ExpressionValue {
+    this.getExpressionTree()?.eval();
+    return this.value;
+  }
+
+  /** Reads the input anew and warns of its errors. */
+  interpret(): ExpressionValue {
+    this.updateExpression(this.allowDefaults);
+    if (this.hasErrors && !isPoisonedNumericExpressionInput(this.text)) {
+      for (const error of this.errors) console.warn(`Semantic error: "${error}" in "${this.text}"`);
+    }
+    return this.value;
+  }
+
+  /** Renames a variable or data set in the input, which the caller then interprets. */
+  renameIdentifier(oldName: string, newName: string): void {
+    // A bound variable may have its new name already, while the text still has the old one.
+    if (this.hasIdentifier(newName) || this.hasIdentifier(oldName) || this.hasUnknownIdentifier(oldName)) {
+      this.text = ExpressionInterpreter.renameIdentifier(this.text, oldName, newName);
+    }
+  }
+
+  getNodeByOffset(offset: number): NodeAtOffset | null {
+    const root = this.getExpressionTree();
+    if (root !== null) return findNode(root, offset, null);
+    console.log("it cant be done for some reason now.");
+    return null;
+  }
+
+  equals(other: Expression): boolean {
+    return this.text === other.text && this.value === other.value;
+  }
+
+  /** Takes over the other's input, to be interpreted by the caller. */
+  copy(other: Expression): this {
+    this.text = other.text;
+    return this;
+  }
+
+  clone(): Expression {
+    return new Expression({ input: this.text, fallbackValue: this.fallbackValue, context: this.context });
+  }
+
+  /** Builds and evaluates the tree of the input. When the evaluation throws, the former tree stays in force. */
+  updateExpression(allowDefaults: boolean): void {
+    const former = this.tree;
+    try {
+      if (PLAIN_NUMBER.test(this.text)) {
+        this.tree = Number(this.text);
+        this.numeral = this.text;
+      } else {
+        this.tree = this.buildTree(this.text, allowDefaults);
+      }
+    } finally {
+      ExpressionNode.freeVisitedNodes();
+    }
+    if (former instanceof ExpressionNode) former.release();
+    this.sigChange.emit(this);
+  }
+
+  hasIdentifier(name: string): boolean {
+    return (
+      this.tree instanceof ExpressionNode && this.tree.getIdentifiers().some((lo) => lo.getName?.() === name)
+    );
+  }
+
+  getIdentifiers(): IdentifierInfo[] {
+    if (!(this.tree instanceof ExpressionNode)) return [];
+    return this.tree.getIdentifiers().map((lo) => ({
+      name: lo.getName?.(),
+      databaseId: lo.databaseId,
+      type: getEntityType(lo),
+    }));
+  }
+
+  hasUnknownIdentifier(name: string): boolean {
+    return this.tree instanceof ExpressionNode && this.tree.getUnknownIdentifiers().includes(name);
+  }
+
+  getExpressionTree(): ExpressionNode | null {
+    if (this.tree === undefined) {
+      this.tree = new ErrorExpressionNode(0, 0, { id: this.databaseId });
+    } else if (typeof this.tree === "number") {
+      this.tree = this.buildTree(this.numeral, false);
+      ExpressionNode.freeVisitedNodes();
+    }
+    return this.tree;
+  }
+
+  /** Warns of the errors when the owner's context names the input they are in. */
+  isValid(): boolean {
+    if (!this.hasErrors) return true;
+    const { originalInput } = this.context;
+    if (originalInput) for (const error of this.errors) console.warn(`Error in '${originalInput}':${error}`);
+    return false;
+  }
+
+  setName(_name: string): never {
+    throw new Error("Expressions have no name! this method is inherited from LO.");
+  }
+
+  getName(): string {
+    return this.databaseId;
+  }
+
+  deriveValueForExpression(_key: string): never {
+    throw new Error("Method not implemented.");
+  }
+
+  private buildTree(text: string, allowDefaults: boolean): ExpressionNode {
+    const context = { id: this.databaseId, originalInput: text, ...this.context };
+    const root = ExpressionInterpreter.interpret(text, allowDefaults, context);
+    root.sigChange.connect(this.announce, this);
+    return root;
+  }
+
+  private announce(): void {
+    this.sigChange.emit(this);
+  }
+}
+
+function findNode(
+  node: ExpressionNode,
+  offset: number,
+  parent: ExpressionNode | null,
+  argInfo?: ArgumentInfo,
+): NodeAtOffset | null {
+  if (offset < node.start || offset > node.end) return null;
+  const isCall = node instanceof FunctionExpressionNode;
+  for (const [idx, child] of node.getChildren().entries()) {
+    const found = findNode(child, offset, node, isCall ? { idx, callee: node, argInfo } : undefined);
+    if (found !== null) return found;
+  }
+  const found = { node, isCall, isArgs: parent instanceof FunctionExpressionNode, parent, argInfo };
+  if (!isCall) return found;
+  const isBehind = offset === node.end;
+  const target = isBehind ? parent : node;
+  const isOutside = target instanceof FunctionExpressionNode && !target.isPosInsideArgList(offset);
+  return {
+    ...found,
+    node: target,
+    parent: isBehind ? null : parent,
+    argInfo: isOutside ? { idx: -1, callee: node } : argInfo,
+  };
+}

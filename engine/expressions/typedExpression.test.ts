@@ -1,0 +1,103 @@
+import { expect, it, vi } from "vitest";
+import { TypedExpression, type TypedExpressionOptions } from "./typedExpression";
+
+const degrees: TypedExpressionOptions<number> = {
+  type: "number",
+  outConvertCb: (shown) => (shown * Math.PI) / 180,
+  cacheConvertCb: (held) => (held * 180) / Math.PI,
+};
+
+function number(options: Partial<TypedExpressionOptions<number>> = {}): TypedExpression<number> {
+  return new TypedExpression({ type: "number", ...options });
+}
+
+it.each([
+  [0.1 + 0.2, "0.3"],
+  [0.0000005, "0.000001"],
+  [-0.0000005, "0"],
+  [1234567.0000004, "1234567"],
+  [-2.5, "-2.5"],
+])("writes the cached number %d as %s and keeps it whole", (value, input) => {
+  const expression = number();
+  const heard = vi.fn();
+  expression.sigChange.connect(heard);
+  expression.cachedValue = value;
+  expect([expression.input, expression.value, expression.isCached()]).toEqual([input, value, true]);
+  expect(heard.mock.calls).toEqual([[expression]]);
+});
+
+it("ignores what can't be cached", () => {
+  const expression = number({ input: "1", cachedValue: 1 });
+  expression.sigChange.connect(() => expect.unreachable());
+  for (const value of [Number.NaN, Number.POSITIVE_INFINITY, null, undefined, 1, 1e21])
+    expression.cachedValue = value;
+  expect([expression.input, expression.getCachedValue()]).toEqual(["1", 1]);
+});
+
+it("converts between the shown and the held value", () => {
+  const angle = number({ ...degrees, input: "180", fallbackValue: 0 });
+  expect(angle.cachedValue).toBe(0);
+  expect(angle.interpret()).toBe(Math.PI);
+  angle.setCachedValue(Math.PI / 2);
+  expect([angle.input, angle.value]).toEqual(["90", Math.PI / 2]);
+  angle.input = "45 * 2";
+  expect([angle.isCached(), angle.cachedValue]).toEqual([false, Math.PI / 2]);
+});
+
+it("replaces a result of zero", () => {
+  const scale = number({ input: "1 - 1", replaceZeroWith: 0.001 });
+  expect(scale.interpret()).toBe(0.001);
+  scale.setCachedValue(0);
+  expect([scale.input, scale.value]).toEqual(["0", 0.001]);
+  expect(number({ input: "-0", replaceZeroWith: 0.001 }).interpret()).toBe(0.001);
+});
+
+it.each<[TypedExpressionOptions<never>["type"], string, boolean]>([
+  ["number", "5 % 0", true],
+  ["number", "'a'", false],
+  ["string", "'a'", true],
+  ["boolean", "!0", true],
+  ["array", "#FF0000", true],
+  ["id", "SELF()", true],
+  ["range", "1:2", true],
+  ["range", "1", false],
+  [undefined, "1", false],
+])("accepts as %s the value of %s: %s", (type, input, isValid) => {
+  const expression = new TypedExpression({ type, input });
+  expression.interpret();
+  expect(expression.isValid()).toBe(isValid);
+});
+
+it("reports an unknown type", () => {
+  const error = vi.spyOn(console, "error").mockImplementation(() => {});
+  const expression = new TypedExpression({ type: "vector" as "array", input: "1" });
+  expression.input = "1";
+  expect(expression.isValid()).toBe(false);
+  expect(error).toHaveBeenCalledWith("Unknown type detected.");
+});
+
+it("keeps its value when a numeric input is what a damaged number looks like", () => {
+  const expression = number({ input: "5", fallbackValue: 1 });
+  expression.interpret();
+  expression.sigChange.connect(() => expect.unreachable());
+  for (const input of ["NaN", "1e21", "size < 100"]) expression.input = input;
+  expect([expression.input, expression.value, expression.interpret()]).toEqual(["size < 100", 5, 5]);
+  expect(expression.getExpressionTree()?.context.originalInput).toBe("5");
+});
+
+it("copies values without interpreting or announcing them", () => {
+  const source = number({ input: "2 * 3", fallbackValue: 1 });
+  source.interpret();
+  const target = number({ input: "1" });
+  target.sigChange.connect(() => expect.unreachable());
+  target.copy(source);
+  expect([target.input, target.value, target.isCached(), target.fallbackValue]).toEqual([
+    "2 * 3",
+    6,
+    true,
+    6,
+  ]);
+  const angle = number({ ...degrees, cachedValue: Math.PI });
+  expect(angle.clone().value).toBe(Math.PI);
+  expect(number({ input: "u", fallbackValue: 4 }).clone().value).toBe(4);
+});

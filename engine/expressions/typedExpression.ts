@@ -1,0 +1,139 @@
+import { isPoisonedNumericExpressionInput } from "../core/valueHelpers";
+import { Expression, type ExpressionOptions } from "./expression";
+import type { ExpressionValue } from "./expressionValue";
+
+/** What `typeof` says of the values that each type accepts. */
+const VALUE_KINDS = {
+  number: "number",
+  string: "string",
+  boolean: "boolean",
+  array: "object",
+  range: "object",
+  id: "object",
+} as const;
+export type ValueType = keyof typeof VALUE_KINDS;
+
+/** What `typeof` says of the values that a type accepts; nothing without a type. */
+export function valueTypeToKind(type: ValueType | null | undefined): string | undefined {
+  if (!type) return undefined;
+  const kind: string | undefined = VALUE_KINDS[type];
+  if (kind === undefined) console.error("Unknown type detected.");
+  return kind;
+}
+
+/**
+ * The settings of a typed expression. Users see and type the shown value, such as degrees, while the engine works
+ * with the held one, such as radians.
+ */
+export interface TypedExpressionOptions<Value extends ExpressionValue> extends ExpressionOptions {
+  readonly type?: ValueType;
+  readonly fallbackValue?: Value;
+  readonly cachedValue?: Value | null;
+  /** From the shown value to the held one. */
+  readonly outConvertCb?: (shown: Value) => Value;
+  /** From the held value to the shown one. */
+  readonly cacheConvertCb?: (held: Value) => Value;
+  /** Stands in for a result of 0. */
+  readonly replaceZeroWith?: Value;
+}
+
+/**
+ * An expression that accepts one type of value. A value set directly is cached and written into the input, rounded;
+ * it stands for the input until that is interpreted again. Without a fallback the value is null as long as the input
+ * has given none.
+ */
+export class TypedExpression<Value extends ExpressionValue = ExpressionValue> extends Expression {
+  readonly type: ValueType | undefined;
+  private cached: Value | null;
+  private readonly outConvertCb: ((shown: Value) => Value) | undefined;
+  private readonly cacheConvertCb: ((held: Value) => Value) | undefined;
+  private readonly replaceZeroWith: Value | undefined;
+
+  constructor(options: TypedExpressionOptions<Value>) {
+    super(options);
+    this.type = options.type;
+    this.cached = options.cachedValue ?? null;
+    this.outConvertCb = options.outConvertCb;
+    this.cacheConvertCb = options.cacheConvertCb;
+    this.replaceZeroWith = options.replaceZeroWith;
+  }
+
+  override get value(): Value {
+    let value = this.cached;
+    if (value === null) {
+      value = super.value as Value;
+      if (this.outConvertCb !== undefined) value = this.outConvertCb(value);
+    }
+    return this.replaceZeroWith && value === 0 ? this.replaceZeroWith : value;
+  }
+
+  get cachedValue(): Value {
+    return this.value;
+  }
+
+  set cachedValue(value: Value | null | undefined) {
+    this.setCachedValue(value);
+  }
+
+  /** Ignores what has no text form that could be read back. */
+  setCachedValue(value: Value | null | undefined): void {
+    if (value === null || value === undefined || value === this.cached) return;
+    if (typeof value === "number" && !Number.isFinite(value)) return;
+    let shown: ExpressionValue = this.cacheConvertCb === undefined ? value : this.cacheConvertCb(value);
+    if (typeof shown === "number") {
+      if (!Number.isFinite(shown)) return;
+      shown = Math.round(shown * 1e6) / 1e6;
+    }
+    const text = String(shown);
+    if (this.isPoisoned(text)) return;
+    this.text = text;
+    this.cached = value;
+    this.sigChange.emit(this);
+  }
+
+  /** The cached value as it was set; null when there is none. */
+  getCachedValue(): Value | null {
+    return this.cached;
+  }
+
+  isCached(): boolean {
+    return this.cached !== null;
+  }
+
+  override eval(): Value {
+    return super.eval() as Value;
+  }
+
+  override interpret(): Value {
+    if (this.isPoisoned(this.input)) return this.cached ?? (this.fallbackValue as Value);
+    return super.interpret() as Value;
+  }
+
+  /** Takes over input, value and fallback, but neither interprets nor announces anything. */
+  override copy(other: TypedExpression<Value>): this {
+    super.copy(other);
+    if (other.cached !== null) this.cached = other.cached;
+    else if (other.isValid()) this.cached = other.value;
+    this.fallbackValue = other.fallbackValue;
+    return this;
+  }
+
+  /** The same type, input and values, without the conversions. */
+  override clone(): TypedExpression<Value> {
+    return new TypedExpression<Value>({ type: this.type, input: this.input }).copy(this);
+  }
+
+  override updateExpression(allowDefaults: boolean): void {
+    if (this.isPoisoned(this.input)) return;
+    this.cached = null;
+    super.updateExpression(allowDefaults);
+  }
+
+  override isValid(): boolean {
+    return super.isValid() && valueTypeToKind(this.type) === typeof this.treeValue;
+  }
+
+  private isPoisoned(text: string): boolean {
+    return this.type === "number" && isPoisonedNumericExpressionInput(text);
+  }
+}

@@ -1,0 +1,106 @@
+import type { ChangeRecord } from "../core/changeRecord";
+import { LibraryObject } from "../core/libraryObject";
+import { STATE_VARIABLE_FIELDS } from "../core/stateFields";
+import { Expression, type ExpressionOptions } from "./expression";
+import { EXPRESSION_ENTITY_TYPE } from "./expressionEntity";
+import type { ExpressionContext } from "./expressionNode";
+import type { ExpressionValue } from "./expressionValue";
+
+export const VariableChangeType = {
+  INPUT: "INPUT",
+  NAME: "NAME",
+  ADD: "ADD",
+  REMOVE: "REMOVE",
+  VALUE_CHANGE: "VALUE_CHANGE",
+} as const;
+export type VariableChangeType = (typeof VariableChangeType)[keyof typeof VariableChangeType];
+
+export interface VariableOptions extends Omit<ExpressionOptions, "context"> {
+  readonly databaseId?: string | null;
+  readonly instanceId?: string | null;
+  readonly name: string;
+}
+
+/** A named value of a scene: an expression that others read by the variable's name. */
+export class Variable extends LibraryObject<ChangeRecord<Variable, VariableChangeType>> {
+  static readonly entityType = EXPRESSION_ENTITY_TYPE.VARIABLE;
+
+  readonly derivationKeys: readonly string[] = ["input", "value"];
+  readonly expression: Expression;
+  private name: string;
+
+  constructor({ databaseId, instanceId, name, input, fallbackValue }: VariableOptions) {
+    super(databaseId, instanceId);
+    this.name = name;
+    this.expression = new Expression({ input, fallbackValue, context: { self: this } });
+    this.expression.interpret();
+    this.expression.sigChange.connect(this.announceValue, this);
+  }
+
+  getName(): string {
+    return this.name;
+  }
+
+  setName(newName: string): void {
+    const oldName = this.name;
+    this.name = newName;
+    this.announce(VariableChangeType.NAME, { oldName, newName });
+  }
+
+  get input(): string {
+    return this.expression.input;
+  }
+
+  set input(value: ExpressionValue) {
+    this.expression.input = value;
+    this.announce(VariableChangeType.INPUT, value);
+  }
+
+  get value(): ExpressionValue {
+    return this.expression.value;
+  }
+
+  get context(): ExpressionContext {
+    return this.expression.context;
+  }
+
+  setContext(context: ExpressionContext): this {
+    this.expression.context = context;
+    return this;
+  }
+
+  interpret(): void {
+    this.expression.interpret();
+  }
+
+  getExpressions(): Expression[] {
+    return [this.expression];
+  }
+
+  deriveValueForExpression(key: string): ExpressionValue {
+    if (key === "input") return this.input;
+    if (key === "value") return this.value;
+    throw new Error("Unknown property on 'Variable'");
+  }
+
+  /** What a configurator state holds of the variable; animations move none of it. */
+  getCurrentStatePairs(isAnimationMode = false): [field: string, value: string][] {
+    return isAnimationMode ? [] : [[STATE_VARIABLE_FIELDS.INPUT, this.input]];
+  }
+
+  override setStateField(field: string, value: unknown): void {
+    if (field === STATE_VARIABLE_FIELDS.INPUT) this.input = value as ExpressionValue;
+  }
+
+  override getStateField(field: string): string | null {
+    return field === STATE_VARIABLE_FIELDS.INPUT ? this.input : null;
+  }
+
+  private announceValue(): void {
+    this.announce(VariableChangeType.VALUE_CHANGE, this.value);
+  }
+
+  private announce(type: VariableChangeType, data: unknown): void {
+    this.sigChange.emit({ self: this, type, data });
+  }
+}

@@ -1,0 +1,112 @@
+import { beforeEach, expect, it } from "vitest";
+import { Expression } from "./expression";
+import { EXPRESSION_ENTITY_TYPE } from "./expressionEntity";
+import { ExpressionInterpreter } from "./interpreter";
+import { Variable, VariableChangeType } from "./variable";
+import { VariableChangePass } from "./variableChangePass";
+
+const variables: Variable[] = [];
+const pass = new VariableChangePass(() => variables);
+let announced: string[] = [];
+
+beforeEach(() => {
+  variables.length = 0;
+  announced = [];
+  ExpressionInterpreter.setAllLosGetterCbMap(new Map([[EXPRESSION_ENTITY_TYPE.VARIABLE, () => variables]]));
+});
+
+/** Adds a variable and follows it as a viewer does. */
+function add(name: string, input: string): Variable {
+  const variable = new Variable({ name, input });
+  variables.push(variable);
+  variable.sigChange.connect(({ type }) => {
+    if (type !== VariableChangeType.VALUE_CHANGE) return;
+    announced.push(name);
+    pass.run(variable);
+  });
+  return variable;
+}
+
+it("reads a variable only after those it depends on", () => {
+  const a = add("a", "1");
+  const b = add("b", "2");
+  const x = new Expression({ input: "a + b" });
+  const sum = add("sum", "a + b");
+  const last = add("last", "sum * 2");
+  x.interpret();
+  b.input = "a + 1";
+  a.input = "10";
+  expect([b.value, x.value, sum.value, last.value]).toEqual([11, 21, 21, 42]);
+});
+
+it("evaluates each variable of a chain once for each that it reads", () => {
+  add("v0", "1");
+  for (let i = 1; i <= 15; i++) add(`v${i}`, `v${i - 1} + v${i - 1}`);
+  announced = [];
+  variables[0].input = "2";
+  expect(variables[15].value).toBe(2 ** 16);
+  expect(announced).toEqual(variables.map((variable) => variable.getName()));
+});
+
+it("ends where variables depend on one another in a circle", () => {
+  const c = add("c", "1");
+  const d = add("d", "c + 1");
+  c.input = "d + 1";
+  expect([c.value, d.value]).toEqual([5, 4]);
+  const a = add("a", "1");
+  const b = add("b", "a + a");
+  a.input = "b + b";
+  expect([a.value, b.value].every(Number.isFinite)).toBe(true);
+});
+
+it("goes through chains of any length", () => {
+  add("v0", "1");
+  for (let i = 1; i < 5000; i++) add(`v${i}`, `v${i - 1} + 1`);
+  variables[0].input = "2";
+  expect(variables[4999].value).toBe(5001);
+});
+
+it("passes on what a listener changes meanwhile", () => {
+  const a = add("a", "1");
+  const other = add("other", "0");
+  const reader = new Expression({ input: "other + 1" });
+  const trigger = new Expression({ input: "a" });
+  reader.interpret();
+  trigger.interpret();
+  trigger.sigChange.connect(() => {
+    other.input = trigger.value;
+  });
+  a.input = "5";
+  expect(reader.value).toBe(6);
+});
+
+it("evaluates no replaced formulas and none of the variable itself", () => {
+  const a = add("a", "1");
+  const expression = new Expression({ input: "a" });
+  let count = 0;
+  expression.sigChange.connect(() => count++);
+  for (let i = 0; i < 3; i++) expression.interpret();
+  count = 0;
+  a.input = "a + 1";
+  expect([a.value, expression.value, count]).toEqual([2, 2, 1]);
+  expression.input = "4";
+  count = 0;
+  a.input = "7";
+  expect([expression.value, count]).toEqual([4, 0]);
+});
+
+it("goes on after an evaluation that throws", () => {
+  const a = add("a", "1");
+  const expression = new Expression({ input: "a" });
+  expression.interpret();
+  const fail = () => {
+    throw new Error("listener");
+  };
+  expression.sigChange.connect(fail);
+  expect(() => {
+    a.input = "2";
+  }).toThrow("listener");
+  expression.sigChange.disconnect(fail);
+  a.input = "3";
+  expect(expression.value).toBe(3);
+});
