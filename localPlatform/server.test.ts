@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { unzipSync } from "fflate";
@@ -147,7 +147,8 @@ it("keeps a session in one cookie until signing out", async () => {
     expect(cookie.split("; ")).toContain(attribute);
   }
   expect((await visitor.user())?.username).toBe("Ada Lind");
-  const stored = readdirSync(dataFolder).map((name) => readFileSync(join(dataFolder, name), "utf8"));
+  const files = readdirSync(dataFolder).filter((name) => name.endsWith(".json"));
+  const stored = files.map((name) => readFileSync(join(dataFolder, name), "utf8"));
   const token = visitor.cookie.split("=")[1];
   for (const secret of [token, SAMPLE_PASSWORD]) expect(stored.join()).not.toContain(secret);
 
@@ -358,6 +359,19 @@ it("names its own address to a browser that asks this machine directly", async (
   const { picture } = (await answer.json()).data.user.workspaces.items[0];
   expect(picture.startsWith(`${host}/~cloudfront/`)).toBe(true);
   expect((await fetch(picture)).status).toBe(200);
+});
+
+it("serves the app page, and nothing beside its folder", async () => {
+  const pageFolder = join(dataFolder, "page");
+  mkdirSync(pageFolder);
+  writeFileSync(join(pageFolder, "index.html"), "<title>The app</title>");
+  const server = await startPlatform({ port: 0, dataFolder, pageFolder });
+  const status = async (path: string) => (await fetch(server.url + path, { redirect: "manual" })).status;
+  expect(await (await fetch(server.url)).text()).toBe("<title>The app</title>");
+  expect(await Promise.all(["/..%2Faccounts.json", "/workspace/1", "/%"].map(status))).toEqual([
+    404, 404, 400,
+  ]);
+  await server.close();
 });
 
 it("remembers accounts and sessions over a restart", async () => {

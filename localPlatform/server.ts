@@ -82,8 +82,9 @@ export async function startPlatform(options: PlatformOptions): Promise<LocalPlat
 
   const server = createServer((message, response) => {
     respond(message, response).catch((error: unknown) => {
-      console.error(`${message.method} ${message.url} failed`, error);
-      response.writeHead(500).end();
+      const isMalformed = error instanceof URIError;
+      if (!isMalformed) console.error(`${message.method} ${message.url} failed`, error);
+      response.writeHead(isMalformed ? 400 : 500).end();
     });
   });
   server.on("connection", (socket) => {

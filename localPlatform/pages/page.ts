@@ -5,12 +5,13 @@ import styles from "./page.css?raw";
 
 interface PageOptions {
   readonly status?: number;
-  readonly headers?: Answer["headers"];
   /** For reading rather than for one small task. */
   readonly wide?: boolean;
 }
 
-const MARK = html`<svg viewBox="0 0 16 16" fill="currentColor" aria-hidden="true"><path d="M13.88 6.18A6.6 6.6 0 1 1 9.82 2.12A3.2 3.2 0 0 0 9.65 3.29A4.3 4.3 0 1 0 12.71 6.35A3.2 3.2 0 0 0 13.88 6.18Z"/><circle cx="12.85" cy="3.15" r="2.1"/></svg>`;
+const mark = (color: string): Html =>
+  html`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 16 16" fill="${color}" aria-hidden="true"><path d="M13.88 6.18A6.6 6.6 0 1 1 9.82 2.12A3.2 3.2 0 0 0 9.65 3.29A4.3 4.3 0 1 0 12.71 6.35A3.2 3.2 0 0 0 13.88 6.18Z"/><circle cx="12.85" cy="3.15" r="2.1"/></svg>`;
+const ICON = `data:image/svg+xml,${encodeURIComponent(mark("#8b9dff").text)}`;
 
 /** A page of the website, in its frame. */
 export function page(title: string, body: Html, options: PageOptions = {}): Answer {
@@ -19,9 +20,10 @@ export function page(title: string, body: Html, options: PageOptions = {}): Answ
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">
 <title>${title} · Orbiden</title>
+<link rel="icon" href="${ICON}">
 <link rel="stylesheet" href="/hosted/page.css">
 <body>
-<header><a class="brand" href="/dashboard/">${MARK} Orbiden</a></header>
+<header><a class="brand" href="/dashboard/">${mark("currentColor")} Orbiden</a></header>
 <main class="${options.wide ? "wide" : ""}">${body}</main>
 <footer><a href="/terms-of-service/">Terms of Service</a><a href="/privacy-policy/">Privacy Policy</a></footer>
 </body>
@@ -30,7 +32,7 @@ export function page(title: string, body: Html, options: PageOptions = {}): Answ
     "Content-Type": "text/html; charset=utf-8",
     "Content-Security-Policy": "frame-ancestors 'none'",
   };
-  return { status: options.status ?? 200, headers: { ...headers, ...options.headers }, body: text };
+  return { status: options.status ?? 200, headers, body: text };
 }
 
 const fixed = (type: string, body: string | Uint8Array): Answer => ({

@@ -20,6 +20,12 @@ const SIDES = [
   ["right", 1],
 ] as const;
 
+/** A point of an upright circle, counted clockwise from its top. */
+function onCircle(radius: number, degrees: number): readonly [x: number, z: number] {
+  const angle = (degrees * Math.PI) / 180;
+  return [radius * Math.sin(angle), radius * Math.cos(angle)];
+}
+
 export const loungeChair: SampleScene = {
   background: "#93a0ad",
   camera: { from: [350, -540, 175], to: [0, 3, 58], fov: 20 },
@@ -134,7 +140,14 @@ export const headphones: SampleScene = {
         capsule(`Arm ${name}`, "Steel", 1.6, 26, { at: [65 * side, 0, 56] }),
       ];
     }),
-    torus("Band", "Shell", 64, 3, { at: [0, 3, 62], turned: turn("x", 90), scale: [1, 1, 2.6] }),
+    ...Array.from({ length: 19 }, (_, i) => {
+      const degrees = -90 + i * 10;
+      const [x, z] = onCircle(64, degrees);
+      return box(`Band ${i + 1}`, "Shell", [12.5, 15, 4], 1.6, {
+        at: [x, 0, 66 + z],
+        turned: turn("y", degrees),
+      });
+    }),
   ],
 };
 
@@ -161,10 +174,10 @@ export const kettle: SampleScene = {
   camera: { from: [50, -640, 145], to: [-3, 0, 47], fov: 19 },
   materials: { Steel: STEEL, Walnut: WALNUT },
   solids: [
-    cone("Body", "Steel", { radius: 52, height: 190, edge: 4 }, { scale: [1, 1, 0.9] }),
+    cylinder("Body", "Steel", { radius: 47, height: 69, edge: 17 }),
     cylinder("Lid", "Steel", { radius: 31, height: 4, edge: 1.5 }, { at: [0, 0, 68] }),
     cylinder("Knob", "Walnut", { radius: 6, height: 9, edge: 2.5 }, { at: [0, 0, 74] }),
-    capsule("Spout", "Steel", 4.5, 66, { at: [-48, 0, 14], turned: turn("y", -24) }),
+    capsule("Spout", "Steel", 4.5, 74, { at: [-42, 0, 12], turned: turn("y", -28) }),
     capsule("Handle bar", "Steel", 1.9, 48, { at: [32, 0, 62], turned: turn("y", 72) }),
     capsule("Grip", "Walnut", 5, 52, { at: [84, 0, 20], turned: turn("y", -4) }),
   ],
@@ -199,27 +212,50 @@ export const bottles: SampleScene = {
   solids: [...bottle("Large", "Fjord", -42, 12, 31.5, 142), ...bottle("Small", "Rowan", 46, -16, 34.5, 102)],
 };
 
+/** The shell rests on a plinth that hides its lower half. */
+const SHELL = { radius: 54, length: 1.28, height: 0.9, top: 44 } as const;
+
 export const helmet: SampleScene = {
   background: "#b5aa97",
-  camera: { from: [360, -460, 190], to: [0, 0, 33], fov: 17 },
+  camera: { from: [360, -460, 230], to: [0, 0, 52], fov: 21 },
   materials: {
     Shell: { color: "#e4dccb", roughness: 28 },
-    Rim: { color: "#2f4a52", roughness: 40 },
-    Foam: { color: "#2b2c2d", roughness: 80 },
+    Rib: { color: "#2f4a52", roughness: 40 },
+    Plinth: { color: "#c9bda8", roughness: 90 },
   },
   solids: [
-    sphere("Shell", "Shell", 54, { scale: [1, 1.28, 0.66] }),
-    cylinder("Rim", "Rim", { radius: 53, height: 9, edge: 4 }, { scale: [1, 1.28, 1], at: [0, 0, 26] }),
-    ...[-36, -19, 0, 19, 36].map((x) =>
-      capsule(`Vent ${x}`, "Foam", 3.2, 52 - Math.abs(x) / 2, {
-        at: [x, -26 + Math.abs(x) / 4, 69 - (x * x) / 70],
-        turned: turn("x", -90),
-      }),
-    ),
+    cylinder("Plinth", "Plinth", { radius: 84, height: SHELL.top, edge: 1 }),
+    sphere("Shell", "Shell", SHELL.radius, {
+      at: [0, 0, SHELL.top - SHELL.radius * SHELL.height],
+      scale: [1, SHELL.length, SHELL.height],
+    }),
+    ...[-30, -15, 0, 15, 30].map((x) => {
+      // As large as the shell is there, and a little larger.
+      const size = 1.02 * Math.sqrt(1 - (x / SHELL.radius) ** 2);
+      return sphere(`Rib ${x}`, "Rib", SHELL.radius, {
+        at: [x, 0, SHELL.top - SHELL.radius * SHELL.height * size],
+        scale: [0.14, SHELL.length * size, SHELL.height * size],
+      });
+    }),
   ],
 };
 
-const dialTilt = turn("x", 60);
+const DIAL_TILT = 60;
+
+/** Something flat on the dial, its middle at a distance from the centre in the direction of a minute. */
+function onDial(
+  name: string,
+  material: string,
+  size: readonly [width: number, length: number],
+  { distance, minute, lift }: { readonly distance: number; readonly minute: number; readonly lift: number },
+): Solid {
+  const [x, up] = onCircle(distance, minute * 6);
+  const [depth, height] = onCircle(1, DIAL_TILT);
+  return box(name, material, [size[0], size[1], 0.8], 0.2, {
+    at: [x, -74.9 + up * height - lift * depth, 123.5 + up * depth + lift * height],
+    turned: combine(turn("x", DIAL_TILT), turn("z", -minute * 6)),
+  });
+}
 
 export const watch: SampleScene = {
   background: "#b3a99c",
@@ -232,32 +268,31 @@ export const watch: SampleScene = {
     Leather: { color: "#7c4a2c", roughness: 55 },
   },
   solids: [
-    torus("Strap", "Leather", 76, 2.6, { at: [0, 2, 80], turned: turn("y", 90), scale: [1, 1, 6.5] }),
+    torus("Strap", "Leather", 76, 2.6, { at: [-17, 2, 80], turned: turn("y", 90), scale: [1, 1, 6.5] }),
     cylinder(
       "Case",
       "Steel",
       { radius: 44.5, height: 15, edge: 3.5 },
-      { at: [0, -62, 116], turned: dialTilt },
+      { at: [0, -62, 116], turned: turn("x", DIAL_TILT) },
     ),
-    cylinder("Dial", "Dial", { radius: 38.5, height: 1 }, { at: [0, -75, 123.6], turned: dialTilt }),
-    torus("Bezel", "Steel", 40.5, 2.4, { at: [0, -74, 123], turned: dialTilt }),
+    cylinder(
+      "Dial",
+      "Dial",
+      { radius: 38.5, height: 1 },
+      { at: [0, -74.6, 123.3], turned: turn("x", DIAL_TILT) },
+    ),
+    torus("Bezel", "Steel", 40.5, 2.4, { at: [0, -73.5, 122.6], turned: turn("x", DIAL_TILT) }),
     cylinder(
       "Crown",
       "Steel",
       { radius: 5.2, height: 7, edge: 1.2 },
       { at: [44, -68, 119], turned: turn("y", 90) },
     ),
-    box("Hour hand", "Markers", [2.6, 23, 0.8], 0.3, {
-      at: [0, -76, 124.2],
-      turned: combine(dialTilt, turn("z", -55)),
-    }),
-    box("Minute hand", "Markers", [2, 33, 0.8], 0.3, {
-      at: [0, -77, 124.8],
-      turned: combine(dialTilt, turn("z", 54)),
-    }),
-    box("Second hand", "Seconds", [0.8, 40, 0.4], 0.1, {
-      at: [0, -78, 125.4],
-      turned: combine(dialTilt, turn("z", -158)),
-    }),
+    ...Array.from({ length: 12 }, (_, hour) =>
+      onDial(`Marker ${hour}`, "Markers", [1.8, 7], { distance: 32, minute: hour * 5, lift: 0.6 }),
+    ),
+    onDial("Hour hand", "Markers", [2.6, 23], { distance: 9, minute: 9, lift: 1.4 }),
+    onDial("Minute hand", "Markers", [2, 33], { distance: 14, minute: 51, lift: 2.2 }),
+    onDial("Second hand", "Seconds", [0.8, 40], { distance: 11, minute: 28, lift: 3 }),
   ],
 };

@@ -1,7 +1,6 @@
 import { existsSync, readFileSync, statSync } from "node:fs";
-import { extname, join, normalize, sep } from "node:path";
-import type { Answer } from "../http";
-import { redirect } from "../http";
+import { extname, join, resolve, sep } from "node:path";
+import { type Answer, redirect } from "../http";
 
 const TYPES: Readonly<Record<string, string>> = {
   ".html": "text/html; charset=utf-8",
@@ -18,8 +17,9 @@ const TYPES: Readonly<Record<string, string>> = {
 /** A file of the built app page. Its routes live in the fragment, so only "/" is the page itself. */
 export function appPageFile(folder: string | undefined, path: string): Answer | null {
   if (folder === undefined || !existsSync(folder)) return path === "/" ? redirect("/dashboard/") : null;
-  const file = normalize(join(folder, path === "/" ? "index.html" : decodeURIComponent(path)));
-  if (!file.startsWith(folder + sep) || !existsSync(file) || !statSync(file).isFile()) return null;
+  const root = resolve(folder);
+  const file = join(root, path === "/" ? "index.html" : decodeURIComponent(path));
+  if (!file.startsWith(root + sep) || !existsSync(file) || !statSync(file).isFile()) return null;
   const type = TYPES[extname(file)] ?? "application/octet-stream";
   return {
     status: 200,

@@ -5,17 +5,13 @@ import { html } from "../pages/html";
 import { page } from "../pages/page";
 import type { Platform } from "../platform";
 import type { Account } from "../state/account";
+import { verificationLetter } from "../state/letter";
 import { toSignIn } from "./gates";
 
 export function sendVerification(platform: Platform, account: Account): void {
   const verificationToken = randomUUID();
   platform.accounts.update(account, { verificationToken });
-  platform.letters.send({
-    to: account.email,
-    subject: "Confirm your address",
-    text: "One click, and your Orbiden account is ready.",
-    action: { label: "Confirm address", path: `/api/auth/email-verification/${verificationToken}` },
-  });
+  platform.letters.send(verificationLetter(account.email, verificationToken));
 }
 
 export function resendVerification(platform: Platform, request: PlatformRequest): Answer {

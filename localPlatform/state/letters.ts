@@ -1,21 +1,14 @@
 import { join } from "node:path";
+import { SAMPLE_LETTERS } from "../sample/accounts";
 import { JsonFile } from "./jsonFile";
-
-export interface Letter {
-  readonly to: string;
-  readonly subject: string;
-  readonly text: string;
-  /** What its button opens: a path of the website. */
-  readonly action: { readonly label: string; readonly path: string };
-  readonly sentAt: string;
-}
+import type { Letter } from "./letter";
 
 /** The mail that the platform sends. It stays here, to be read on the page /letters/. */
 export class Letters {
   private readonly file: JsonFile<Letter[]>;
 
   constructor(dataFolder: string) {
-    this.file = new JsonFile(join(dataFolder, "letters.json"), () => []);
+    this.file = new JsonFile(join(dataFolder, "letters.json"), () => [...SAMPLE_LETTERS]);
   }
 
   /** The newest first. */
