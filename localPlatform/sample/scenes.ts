@@ -1,15 +1,5 @@
-import {
-  box,
-  capsule,
-  combine,
-  cone,
-  cylinder,
-  type SampleScene,
-  type Solid,
-  sphere,
-  torus,
-  turn,
-} from "./scene";
+import type { SampleScene } from "./scene";
+import { box, capsule, combine, cone, cylinder, type Solid, sphere, torus, turn } from "./solids";
 
 const STEEL = { color: "#cfccc6", roughness: 24, metalness: 100 };
 const BRASS = { color: "#d9b072", roughness: 26, metalness: 100 };

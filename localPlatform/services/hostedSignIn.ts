@@ -137,8 +137,9 @@ export async function signIn(platform: Platform, request: PlatformRequest): Prom
   }
   platform.attempts.succeed(email);
   const session = platform.signIn(request, account);
+  if (!next.isApp) return redirect(next.url, session);
   const code = platform.sessions.issueCode(account);
-  return redirect(next.isApp ? `${next.url}?${new URLSearchParams({ code })}` : next.url, session);
+  return redirect(`${next.url}?${new URLSearchParams({ code })}`, session);
 }
 
 /** The end of a sign-in in a window that the app opened: it closes itself. */

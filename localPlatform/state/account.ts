@@ -25,9 +25,9 @@ export interface Account {
   readonly workspaceIds: readonly string[];
 }
 
-type Required = "email" | "method" | "password" | "firstName" | "lastName";
+type Given = "email" | "method" | "password" | "firstName" | "lastName";
 
-export function newAccount(fields: Pick<Account, Required> & Partial<Account>): Account {
+export function newAccount(fields: Pick<Account, Given> & Partial<Account>): Account {
   return {
     id: randomUUID(),
     username: `${fields.firstName} ${fields.lastName}`.trim(),

@@ -7,7 +7,7 @@ export class Attempts {
 
   private recent(email: string): number[] {
     const since = Date.now() - WINDOW_MS;
-    return (this.failures.get(email) ?? []).filter((time) => time > since);
+    return (this.failures.get(email.toLowerCase()) ?? []).filter((time) => time > since);
   }
 
   isExhausted(email: string): boolean {
@@ -15,11 +15,11 @@ export class Attempts {
   }
 
   fail(email: string): void {
-    this.failures.set(email, [...this.recent(email), Date.now()]);
+    this.failures.set(email.toLowerCase(), [...this.recent(email), Date.now()]);
   }
 
   succeed(email: string): void {
-    this.failures.delete(email);
+    this.failures.delete(email.toLowerCase());
   }
 
   reset(): void {
