@@ -69,7 +69,8 @@ it("goes through chains of any length", () => {
 it("passes on what a listener changes meanwhile", () => {
   const a = add("a", "1");
   const other = add("other", "0");
-  const reader = new Expression({ input: "other + 1" });
+  add("both", "a + other");
+  const reader = new Expression({ input: "both + 1" });
   const trigger = new Expression({ input: "a" });
   reader.interpret();
   trigger.interpret();
@@ -77,7 +78,7 @@ it("passes on what a listener changes meanwhile", () => {
     other.input = trigger.value;
   });
   a.input = "5";
-  expect(reader.value).toBe(6);
+  expect(reader.value).toBe(11);
 });
 
 it("evaluates no replaced formulas and none of the variable itself", () => {

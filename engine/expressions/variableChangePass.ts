@@ -7,7 +7,7 @@ import type { Variable } from "./variable";
  * variables is cut where it closes.
  */
 export class VariableChangePass {
-  /** The variables that changed since the running pass began; null between passes. */
+  /** The variables that changed in the running walk; null between passes. */
   private changed: Set<Variable> | null = null;
 
   /** @param getVariables the variables of the scene */
@@ -20,17 +20,18 @@ export class VariableChangePass {
       return;
     }
     if (!ExpressionNode.identifierToExpWeakMap.has(variable)) return;
-    this.changed = new Set([variable]);
-    const done = new Set<Variable>();
+    const starts = new Set([variable]);
     try {
-      // Most often the first one reaches all others. What a listener changes besides is added to the walk.
-      for (const start of this.changed) {
-        for (const reached of done.has(start) ? [] : this.getDependents(start)) {
-          if (done.has(reached) || !this.changed.has(reached)) continue;
-          done.add(reached);
-          for (const reader of getReaders(reached)) reader.eval();
+      for (const start of starts) {
+        const dependents = this.getDependents(start);
+        this.changed = new Set([start]);
+        for (const dependent of dependents) {
+          if (!this.changed.has(dependent)) continue;
+          for (const reader of getReaders(dependent)) reader.eval();
           ExpressionNode.freeVisitedNodes();
         }
+        // Listeners may have changed others, which then start a walk of their own.
+        for (const other of this.changed) if (!dependents.has(other)) starts.add(other);
       }
     } finally {
       this.changed = null;
@@ -39,7 +40,7 @@ export class VariableChangePass {
   }
 
   /** The variable and all that depend on it, each behind those it depends on. */
-  private getDependents(start: Variable): Variable[] {
+  private getDependents(start: Variable): ReadonlySet<Variable> {
     const owners = new Map<string | undefined, Variable>();
     for (const variable of this.getVariables()) owners.set(variable.expression.databaseId, variable);
     const order: Variable[] = [];
@@ -57,7 +58,7 @@ export class VariableChangePass {
         path.push({ variable: owner, readers: getReaders(owner).values() });
       }
     }
-    return order.reverse();
+    return new Set(order.reverse());
   }
 }
 

@@ -1,0 +1,79 @@
+import { EXPRESSION_ENTITY_TYPE } from "../engine/expressions/expressionEntity";
+import { ExpressionInterpreter } from "../engine/expressions/interpreter";
+import { TypedExpression } from "../engine/expressions/typedExpression";
+import { Variable, VariableChangeType } from "../engine/expressions/variable";
+import { VariableChangePass } from "../engine/expressions/variableChangePass";
+
+/** The inputs of a scene's settings: nearly all are plain numbers. */
+const INPUTS = ["0", "1", "12.5", "-3.75", "0.001", "180", "100", "0", "1", "speed * 2 + 1"];
+const RUNS = 10;
+
+function makeExpressions(count: number, inputs: readonly string[]): TypedExpression<number>[] {
+  return Array.from(
+    { length: count },
+    (_, i) =>
+      new TypedExpression<number>({ type: "number", input: inputs[i % inputs.length], fallbackValue: 0 }),
+  );
+}
+
+/** Ends the current job, without which weak references keep what they point to, and collects the garbage. */
+async function settle(): Promise<void> {
+  await new Promise((resolve) => setTimeout(resolve, 0));
+  globalThis.gc?.();
+}
+
+/** The shortest of several runs, in milliseconds: other work on the machine only ever adds to it. */
+async function measure(action: () => void): Promise<number> {
+  let shortest = Number.POSITIVE_INFINITY;
+  for (let run = 0; run < RUNS; run++) {
+    await settle();
+    const start = performance.now();
+    action();
+    shortest = Math.min(shortest, performance.now() - start);
+  }
+  return shortest;
+}
+
+/** The memory that one plain number takes once it is interpreted. */
+async function measureMemory(): Promise<number> {
+  const expressions: TypedExpression<number>[] = new Array(100_000).fill(null);
+  await settle();
+  const before = process.memoryUsage().heapUsed;
+  for (let i = 0; i < expressions.length; i++) [expressions[i]] = makeExpressions(1, ["12.5"]);
+  for (const expression of expressions) expression.interpret();
+  await settle();
+  return (process.memoryUsage().heapUsed - before) / expressions.length;
+}
+
+export async function run(report: (name: string, value: string) => void): Promise<void> {
+  const speed = new Variable({ name: "speed", input: "3" });
+  const variables = [speed];
+  ExpressionInterpreter.setAllLosGetterCbMap(new Map([[EXPRESSION_ENTITY_TYPE.VARIABLE, () => variables]]));
+
+  report("expressions: memory of an idle one", `${(await measureMemory()).toFixed(0)} bytes`);
+
+  for (const expression of makeExpressions(50_000, INPUTS)) expression.interpret(); // gets the code compiled
+  for (const count of [1_000, 10_000, 100_000]) {
+    const expressions = makeExpressions(count, INPUTS);
+    const time = await measure(() => {
+      for (const expression of expressions) expression.interpret();
+    });
+    report(`expressions: interpret one of ${count}`, `${((time * 1000) / count).toFixed(2)} µs`);
+  }
+
+  const pass = new VariableChangePass(() => variables);
+  speed.sigChange.connect(({ type }) => {
+    if (type === VariableChangeType.VALUE_CHANGE) pass.run(speed);
+  });
+  const readers = makeExpressions(10_000, ["speed * 2 + 1"]);
+  let evaluations = 0;
+  for (const reader of readers) {
+    reader.interpret();
+    reader.sigChange.connect(() => evaluations++);
+  }
+  const time = await measure(() => {
+    speed.input = String((speed.value as number) + 1);
+  });
+  report(`expressions: change a variable that ${readers.length} read`, `${time.toFixed(1)} ms`);
+  report("expressions: evaluations of each for one change", `${evaluations / readers.length / RUNS}`);
+}
