@@ -65,6 +65,19 @@ const EDITS: Record<string, Edit> = {
   "removing a vertex at the end of a wire": (mesh, undoredo, vertices) => {
     mesh.removeVertex(undoredo, vertices[16]);
   },
+  "removing a UV vertex": (mesh, undoredo) => {
+    const uvMesh = mesh.getTextureGeometry(TEXCOORD0)!;
+    uvMesh.removeVertex(undoredo, [...uvMesh.verticesSet][5]);
+  },
+  "removing a UV edge": (mesh, undoredo) => {
+    const uvMesh = mesh.getTextureGeometry(TEXCOORD1)!;
+    uvMesh.removeEdge(undoredo, [...uvMesh.edgesSet][5]);
+  },
+  "collapsing UV vertices": (mesh, undoredo) => {
+    const uvMesh = mesh.getTextureGeometry(TEXCOORD0)!;
+    const [, , , , a, b] = uvMesh.verticesSet;
+    uvMesh.collapseTwoVerts(undoredo, a, b, new Vector3(0.5, 0.5, 0));
+  },
   "moving vertices": (mesh, undoredo, [a, b]) => {
     const position = new Vector3(-1, -1, 1);
     mesh.positionVertices(undoredo, [
@@ -169,6 +182,16 @@ describe("removal", () => {
     expect(countsOf(mesh.getTextureGeometry(TEXCOORD0)!)).toEqual([15, 22, 8]);
     expect(countsOf(mesh.getTextureGeometry(TEXCOORD1)!)).toEqual([32, 32, 8]);
     expect(() => mesh.removeFace(null, corner)).toThrow("face must be in this geometry");
+  });
+
+  it("leaves a UV face with the face that has taken it over", () => {
+    const mesh = makeSample();
+    const [former, owner] = mesh.facesSet;
+    const uvFace = former.getAssociatedFace(TEXCOORD0)!;
+    mesh.associateFaces(null, owner, uvFace, TEXCOORD0);
+    mesh.removeFace(null, former);
+    expect(mesh.getTextureGeometry(TEXCOORD0)!.facesSet.has(uvFace)).toBe(true);
+    expect(uvFace.getAssociatedFace(STRUCTURED)).toBe(owner);
   });
 
   it("ends with a warning where a mesh is damaged", () => {

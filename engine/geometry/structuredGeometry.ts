@@ -173,7 +173,7 @@ export class StructuredGeometry extends StructuredGeometryTemplate {
     return true;
   }
 
-  /** Parts a face from its UV face, which leaves the UV set. */
+  /** Parts a face from its UV face, which leaves the UV set unless another face has taken it over. */
   disassociateFaces(undoredo: Recorder, sgFace: Face, type: UV_TYPE): void {
     if (!this.facesSet.has(sgFace)) throw new Error("face must be in this geometry");
     const uvFace = sgFace.getAssociatedFace(type);
@@ -181,7 +181,8 @@ export class StructuredGeometry extends StructuredGeometryTemplate {
     if (!uvFace || !textureGeometry) return;
     const former = getAssociations(sgFace, type);
     this.step(undoredo, this.atomicDisassociateFaces, [sgFace, type], this.restoreAssociations, [former]);
-    textureGeometry.removeFace(undoredo, uvFace);
+    const isTakenOver = uvFace.getAssociatedFace(UV_TYPE.STRUCTURED) !== null;
+    if (!isTakenOver) textureGeometry.removeFace(undoredo, uvFace);
   }
 
   private restoreAssociations(associations: readonly Association[]): void {
@@ -220,6 +221,7 @@ export class StructuredGeometry extends StructuredGeometryTemplate {
     for (const face of vert2.faces) {
       const kept = face.vertices.indexOf(vert1);
       const removed = face.vertices.indexOf(vert2);
+      if (removed < 0) continue; // listed at the vertex by mistake; the removal drops it
       const uvs = new Map<UV_TYPE, readonly Vertex[]>();
       for (const type of UV_SETS) {
         const corners = face.getAssociatedFace(type)?.vertices;

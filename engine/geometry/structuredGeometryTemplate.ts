@@ -20,18 +20,6 @@ export interface VertexPosition {
   readonly position: Vector3Like;
 }
 
-function getIndexMap<T>(elements: ReadonlySet<T>): Map<T, number> {
-  const map = new Map<T, number>();
-  for (const element of elements) map.set(element, map.size);
-  return map;
-}
-
-function getIndexMapInverted<T>(elements: ReadonlySet<T>): Map<number, T> {
-  const map = new Map<number, T>();
-  for (const element of elements) map.set(map.size, element);
-  return map;
-}
-
 /** The faces that a collapse replaced, with what is left of each: no face where a piece had too few corners. */
 export type ReplacedFaces = Map<Face, (Face | null)[]>;
 
@@ -75,7 +63,7 @@ export abstract class StructuredGeometryTemplate extends Geometry {
     return false;
   }
 
-  getBoundaryBox(box = new Box3(), matrix = new Matrix4()): Box3 {
+  getBoundaryBox(box = new Box3(), matrix = new Matrix4(), _jointMatrices?: unknown): Box3 {
     if (this.isEmpty()) box.expandByPoint(point.set(0, 0, 0));
     for (const vertex of this.verticesSet) box.expandByPoint(point.copy(vertex).applyMatrix4(matrix));
     return box;
@@ -294,6 +282,8 @@ export abstract class StructuredGeometryTemplate extends Geometry {
   removeEdge(undoredo: Recorder, edge: Edge): void {
     if (!this.edgesSet.has(edge)) return;
     this.removeFacesOf(undoredo, edge);
+    // A UV mesh removes an edge with its last face.
+    if (!this.edgesSet.has(edge)) return;
     const places: Places = [];
     this.step(undoredo, this.atomicRemoveEdge, [edge, places], this.atomicAddEdge, [edge, places]);
     for (const end of [edge.start, edge.end]) if (end.edges.length === 0) this.removeVertex(undoredo, end);
@@ -402,4 +392,16 @@ export abstract class StructuredGeometryTemplate extends Geometry {
 
 function isLoop(vertices: readonly (Vertex | null)[] | null): vertices is readonly Vertex[] {
   return !!vertices && vertices.length >= 3 && vertices.every(Boolean);
+}
+
+function getIndexMap<T>(elements: ReadonlySet<T>): Map<T, number> {
+  const map = new Map<T, number>();
+  for (const element of elements) map.set(element, map.size);
+  return map;
+}
+
+function getIndexMapInverted<T>(elements: ReadonlySet<T>): Map<number, T> {
+  const map = new Map<number, T>();
+  for (const element of elements) map.set(map.size, element);
+  return map;
 }

@@ -42,19 +42,19 @@ describe("weld", () => {
   });
 
   it.each([
-    ["in space", [1, 1, 1]],
-    ["in a plane", [1, 1, 0]],
-    ["on a line", [0, 1, 0]],
-  ])("finds every group of near vertices %s, in the space of the matrix", (_name, size) => {
+    ["in space", [12, 12, 12]],
+    ["in a plane", [40, 40, 1]],
+    ["on a line", [1, 1000, 1]],
+  ])("finds every group of near vertices %s, in the space of the matrix", (_name, spots) => {
     const random = new MersenneTwister(5);
-    const spot = () => new Vertex(...size.map((length) => length * Math.floor(random.random() * 400) * 0.01));
+    const spot = () => new Vertex(...spots.map((count) => 0.01371 * random.randomUInt(count)));
     const mesh = new StructuredGeometry();
     const groups = new Map<string, Vertex[]>();
     for (let i = 0; i < 2000; i++) {
       const vertex = spot();
       const key = `${vertex}`.replace(/.*:/, "");
       groups.set(key, [...(groups.get(key) ?? []), vertex]);
-      vertex.addScaledVector(new Vector3(1, 1, 1), random.random() * 1e-5);
+      vertex.addScaledVector(new Vector3(1, 1, 1), random.random() * 5e-5);
       mesh.addVertex(null, vertex);
     }
     const matrix = new Matrix4().makeScale(10, 10, 10).setPosition(7, 0, 0);
@@ -64,6 +64,23 @@ describe("weld", () => {
     );
     expect(survivors).toEqual(new Map(expected as [Vertex, Vertex][]));
     expect([...mesh.verticesSet]).toEqual([...groups.values()].map(([first]) => first));
+  });
+
+  it("merges a survivor that comes near again, and points on from it", () => {
+    const points: Point[] = [
+      [-0.4, 0],
+      [0.4, 0],
+      [0.95, 0.4],
+      [0.95, -0.4],
+    ];
+    const mesh = makeMesh(points, []);
+    const [a, b, c, d] = mesh.verticesSet;
+    expect([...weld(mesh, null, undefined, 1, 1)]).toEqual([
+      [b, c],
+      [d, c],
+      [a, c],
+    ]);
+    expect(positionsOf(mesh)).toEqual([[0.475, 0, 0]]);
   });
 
   it("merges the second set into the first, where its grid reaches", () => {
