@@ -12,7 +12,6 @@ import { isPermissionGranted } from "./permissions";
 import { PlatformApi } from "./services/api";
 import { SignInService } from "./services/auth";
 import { DownloadedRegistry } from "./services/database";
-import { ProjectFiles } from "./services/files";
 import { registerPrivilegedSchemes, registerRendererAssetProtocols } from "./services/protocols";
 import { ChromiumShell } from "./shell/chromium/chromiumShell";
 import type { HostShell } from "./shell/hostShell";
@@ -54,21 +53,6 @@ const authCallback = new AuthCallback({
   bootLog,
   startFile: join(userDataFolder, "sign-in-started"),
 });
-const handlers = {
-  ...bridgeHandlers({
-    shell,
-    mainWindow,
-    keepAwake,
-    signIn,
-    authCallback,
-    api,
-    files: new ProjectFiles(session.http, userData),
-    registry: new DownloadedRegistry(userData),
-    openExternalUrl,
-  }),
-  startUp: { firstScreen: reportReady },
-};
-
 registerDeepLinkProtocol(shell);
 if (await app.requestSingleInstanceLock()) start();
 else app.quit();
@@ -82,9 +66,6 @@ function start(): void {
   app.on("openUrl", openDeepLink);
   app.on("windowAllClosed", () => {
     if (process.platform !== "darwin") app.quit();
-  });
-  app.on("activate", () => {
-    if (mainWindow.current === null) createWindow();
   });
   process.on("uncaughtException", (error) => bootLog(`uncaughtException: ${describeFailure(error)}`));
   process.on("unhandledRejection", (reason) => bootLog(`unhandledRejection: ${describeFailure(reason)}`));
@@ -101,14 +82,34 @@ async function run(): Promise<void> {
   const policy = { "Content-Security-Policy": contentSecurityPolicy(isDev) };
   session.onResponseHeaders((url) => (/^(?:file:\/\/|http:\/\/localhost)/.test(url) ? policy : {}));
   session.setPermissionHandler(isPermissionGranted);
-  createWindow();
+  const handlers = registerBridgeHandlers();
+  createWindow(handlers);
+  app.on("activate", () => {
+    if (mainWindow.current === null) createWindow(handlers);
+  });
   openDeepLink(extractDeepLinkUrl(process.argv));
   bootLog("createWindow returned");
 }
 
-function createWindow(): void {
-  const onCall = (group: string, method: string, args: readonly unknown[]) =>
-    answerCall(handlers, group, method, args);
+async function registerBridgeHandlers(): Promise<object> {
+  const { ProjectFiles } = await import("./services/files"); // loads while the browser starts
+  const handlers = bridgeHandlers({
+    shell,
+    mainWindow,
+    keepAwake,
+    signIn,
+    authCallback,
+    api,
+    files: new ProjectFiles(session.http, userData),
+    registry: new DownloadedRegistry(userData),
+    openExternalUrl,
+  });
+  return { ...handlers, startUp: { firstScreen: reportReady } };
+}
+
+function createWindow(handlers: Promise<object>): void {
+  const onCall = async (group: string, method: string, args: readonly unknown[]) =>
+    answerCall(await handlers, group, method, args);
   mainWindow.create(onCall).catch((error: Error) => {
     console.error(`The app page could not be shown. ${error.message}`);
     process.exitCode = 1;

@@ -1,4 +1,6 @@
 import { truncateSync, writeFileSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { eventually, openTestWindow, type TestWindow } from "./testWindow";
@@ -11,6 +13,16 @@ let opened: TestWindow;
 let served: string[] = [];
 let told: unknown[] = [];
 
+/** Answers for the whole platform domain. */
+const platform = createServer((request, response) => {
+  const isFrame = request.url === "/frame";
+  served.push(`${request.headers["x-forwarded-host"]}${request.url}`);
+  response.setHeader("Content-Type", isFrame ? "text/html" : "image/svg+xml");
+  const link =
+    '<a target="_blank" href="https://outside.example/d"><img src="https://cdn.orbiden.example/p"></a>';
+  response.end(isFrame ? link : SVG);
+});
+
 async function answer(_group: string, method: string, args: readonly unknown[]): Promise<unknown> {
   if (method === "fail") throw new Error("Download failed: 404 host/path");
   if (method === "bytes") return new Uint8Array(args[0] as number).fill(7);
@@ -19,7 +31,9 @@ async function answer(_group: string, method: string, args: readonly unknown[]):
 }
 
 beforeAll(async () => {
+  await new Promise<void>((resolve) => platform.listen(0, "127.0.0.1", resolve));
   opened = await openTestWindow({
+    settings: { localPlatform: `http://127.0.0.1:${(platform.address() as AddressInfo).port}` },
     files: {
       "index.html": `<!doctype html><title>Page</title><iframe srcdoc="inner"></iframe>
         <a id="outside" href="https://outside.example/a">a</a>
@@ -68,7 +82,10 @@ beforeAll(async () => {
   window.on("loadFailed", (...failure) => told.push(failure));
   window.on("pageProcessGone", (reason) => told.push(reason));
 });
-afterAll(() => opened?.close());
+afterAll(async () => {
+  await opened?.close();
+  platform.close();
+});
 beforeEach(() => {
   served = [];
   told = [];
@@ -195,6 +212,21 @@ test("the page stays where it is, and opens no window", async () => {
   );
   expect(page.context().pages()).toHaveLength(1);
   expect(page.url()).toMatch(/\/page\/index\.html$/);
+});
+
+test("what the page shows of the platform comes from the local one, and keeps to the page's rules", async () => {
+  const { page } = opened;
+  await page.evaluate(() => {
+    const frame = document.createElement("iframe");
+    frame.src = "https://www.orbiden.example/frame";
+    document.body.append(frame);
+  });
+  await eventually(() => served).toEqual(["www.orbiden.example/frame", "cdn.orbiden.example/p"]);
+  await page.frameLocator("iframe >> nth=1").locator("a").click();
+  await page.keyboard.press("F12");
+  await eventually(() => told).toEqual(["new https://outside.example/d", "F12"]);
+  await page.evaluate(() => document.querySelectorAll("iframe")[1].remove());
+  expect(page.context().pages()).toHaveLength(1);
 });
 
 test("the host's keys never reach the page", async () => {

@@ -3,6 +3,7 @@ import { Events } from "../events";
 import type { ShellWindow, ShellWindowEvents, WindowOptions } from "../hostShell";
 import type { PlatformRoute } from "../platformRoute";
 import type { ChromiumSession } from "./chromiumSession";
+import { DocumentGuard } from "./documentGuard";
 import { type Browser, type BrowserExit, type LaunchOptions, launchBrowser } from "./launch";
 import { PAGE_ORIGIN } from "./pageAddress";
 import { PageLine } from "./pageLine";
@@ -10,7 +11,6 @@ import { type FromPage, pageScript } from "./pageScript";
 import type { LoadFailure, PageServer } from "./pageServer";
 import { grantedPermissions } from "./permissions";
 import type { DevtoolsSession } from "./protocol";
-import { RequestGuard } from "./requestGuard";
 import { shellUserAgent } from "./userAgent";
 import { type FrameState, WindowFrame } from "./windowFrame";
 
@@ -34,11 +34,12 @@ interface OpenWindow {
 
 /**
  * The app's window: a browser process of its own, without browser controls. The system draws its title bar, since
- * the browser can't hide it. Calls before the browser is up wait for it.
+ * the browser can't hide it. Before the browser is up, only what loads a page waits for it; the rest does nothing.
  */
 export class ChromiumWindow implements ShellWindow {
   private readonly events = new Events<ShellWindowEvents>();
   private readonly browser: Browser;
+  private readonly coverShown: Promise<void>;
   private readonly opening: Promise<OpenWindow>;
   private open: OpenWindow | null = null;
   private devTools: string | null = null;
@@ -54,7 +55,7 @@ export class ChromiumWindow implements ShellWindow {
     private readonly parts: WindowParts,
   ) {
     const { server, launch } = parts;
-    server.cover = options;
+    this.coverShown = server.showCover(options);
     server.onLoadFailed = (failure) => {
       this.loadFailure = failure;
       this.events.emit("loadFailed", failure.code, failure.description, failure.url);
@@ -171,47 +172,42 @@ export class ChromiumWindow implements ShellWindow {
 
   private async connect(): Promise<OpenWindow> {
     const { session, server, route, launch } = this.parts;
-    const { minWidth, minHeight, backgroundColor, keyCommands: keys, preload, onCall } = this.options;
+    const { minWidth, minHeight, backgroundColor, keyCommands: keys, preload } = this.options;
+    const { onCall, mayNavigate } = this.options;
     const browser = this.browser.pipe.session();
-    const targetId = await firstPage(browser);
     const cookie = { ...server.token, url: PAGE_ORIGIN, httpOnly: true, sameSite: "Strict" } as const;
     const permissions = grantedPermissions(session.grants);
-    const [{ sessionId }, { windowId }, version] = await Promise.all([
-      browser.send("Target.attachToTarget", { targetId, flatten: true }),
-      browser.send("Browser.getWindowForTarget", { targetId }),
+    const [{ targetId, sessionId }, version] = await Promise.all([
+      firstPage(browser),
       browser.send("Browser.getVersion"),
       browser.send("Browser.grantPermissions", { origin: PAGE_ORIGIN, permissions }),
       browser.send("Storage.setCookies", { cookies: [cookie] }),
     ]);
 
     const page = this.browser.pipe.session(sessionId);
-    const frame = new WindowFrame(
-      browser,
-      windowId,
-      { width: minWidth, height: minHeight },
-      (state, before) => this.announceState(state, before),
-    );
     const line = new PageLine(page, server, onCall, (message) => this.receive(message));
-    const mayNavigate = (url: string): boolean => url === this.loadingUrl || this.mayNavigate(url);
-    const guard = new RequestGuard(page, {
+    const guard = new DocumentGuard(this.browser.pipe, {
       schemes: session.schemes,
       route,
+      line,
+      script: pageScript({ binding: line.binding, schemes: session.schemes, keys, preload }),
       mainFrame: targetId,
-      mayNavigate,
+      mayNavigate: (url) => url === this.loadingUrl || mayNavigate(server.address.toHost(url)),
+      onNewWindow: (url) => this.events.emit("newWindow", server.address.toHost(url)),
     });
     this.watch(browser, page, targetId);
 
-    const source = pageScript({ binding: line.binding, schemes: session.schemes, keys, preload });
-    await Promise.all([
-      line.enable(),
-      guard.enable(),
-      page.send("Page.enable"),
-      page.send("Page.addScriptToEvaluateOnNewDocument", { source }),
+    const [{ windowId }] = await Promise.all([
+      browser.send("Browser.getWindowForTarget", { targetId }),
+      guard.enable(page),
       page.send("Emulation.setUserAgentOverride", shellUserAgent(version)),
       page.send("Emulation.setDefaultBackgroundColorOverride", { color: rgba(backgroundColor) }),
       // Nobody can give the focus to a window without a display, and the page pauses without it.
       page.send("Emulation.setFocusEmulationEnabled", { enabled: launch.headless }),
+      this.coverShown,
     ]);
+    const minimum = { width: minWidth, height: minHeight };
+    const frame = new WindowFrame(browser, windowId, minimum, (event) => this.events.emit(event));
     this.open = { browser, page, targetId, frame, line };
     return this.open;
   }
@@ -224,17 +220,11 @@ export class ChromiumWindow implements ShellWindow {
     browser.on("Target.targetCrashed", ({ targetId, status, errorCode }) => {
       if (targetId === mainTarget) this.events.emit("pageProcessGone", status, errorCode);
     });
-    page.on("Page.windowOpen", ({ url }) => {
-      this.events.emit("newWindow", this.parts.server.address.toHost(url));
-    });
-    page.on("Page.frameRequestedNavigation", ({ frameId, url }) => {
+    page.on("Page.frameRequestedNavigation", ({ frameId, url, disposition }) => {
       // The browser opens no outside program, so all that is left is to tell the host. Web addresses pass the guard.
-      if (frameId === mainTarget && !/^https?:/.test(url)) this.mayNavigate(url);
+      const isOutside = !/^https?:/.test(url) && disposition === "currentTab";
+      if (frameId === mainTarget && isOutside) this.options.mayNavigate(url);
     });
-  }
-
-  private mayNavigate(url: string): boolean {
-    return this.options.mayNavigate(this.parts.server.address.toHost(url));
   }
 
   private receive(message: Exclude<FromPage, { kind: "call" }>): void {
@@ -250,22 +240,18 @@ export class ChromiumWindow implements ShellWindow {
       );
     }
   }
-
-  private announceState(state: FrameState, before: FrameState): void {
-    if (state === "fullscreen") this.events.emit("enterFullScreen");
-    if (before === "fullscreen") this.events.emit("leaveFullScreen");
-    if (state === "maximized") this.events.emit("maximize");
-    if (before === "maximized") this.events.emit("unmaximize");
-  }
 }
 
 /** The page that the browser starts with. */
-function firstPage(browser: DevtoolsSession): Promise<string> {
+function firstPage(browser: DevtoolsSession): Promise<{ targetId: string; sessionId: string }> {
   return new Promise((resolve, reject) => {
-    browser.on("Target.targetCreated", ({ targetInfo }) => {
-      if (targetInfo.type === "page") resolve(targetInfo.targetId);
+    browser.on("Target.attachedToTarget", ({ targetInfo, sessionId }) => {
+      resolve({ targetId: targetInfo.targetId, sessionId });
     });
-    browser.send("Target.setDiscoverTargets", { discover: true }).catch(reject);
+    const filter = [{ type: "page" }];
+    const attach = { autoAttach: true, waitForDebuggerOnStart: false, flatten: true, filter };
+    browser.send("Target.setAutoAttach", attach).catch(reject);
+    browser.send("Target.setDiscoverTargets", { discover: true, filter }).catch(reject);
   });
 }
 

@@ -21,24 +21,20 @@ export class PageLine {
     private readonly onMessage: (message: Exclude<FromPage, { kind: "call" }>) => void,
   ) {}
 
-  async enable(): Promise<void> {
-    this.page.on("Runtime.bindingCalled", ({ name, payload, executionContextId }) => {
-      if (name !== this.binding) return;
-      const message: FromPage = JSON.parse(payload);
-      if (message.kind === "start") {
-        this.context = executionContextId;
-        this.server.dropStored();
-      }
-      if (message.kind === "call") this.answer(message, executionContextId);
-      else this.onMessage(message);
+  /** Listens to the page or to a frame in it. */
+  async enable(frame: DevtoolsSession): Promise<void> {
+    frame.on("Runtime.bindingCalled", ({ name, payload, executionContextId }) => {
+      if (name === this.binding) this.receive(JSON.parse(payload), executionContextId);
     });
-    // Whatever the page logs is held for this listener, scenes of hundreds of megabytes included.
-    this.page.on("Runtime.consoleAPICalled", ({ args }) => {
+    // Whatever a document logs is held for this listener, scenes of hundreds of megabytes included.
+    frame.on("Runtime.consoleAPICalled", ({ args }) => {
       if (!args.some(({ objectId }) => objectId)) return;
-      this.page.send("Runtime.releaseObjectGroup", { objectGroup: "console" }).catch(() => {});
+      frame.send("Runtime.releaseObjectGroup", { objectGroup: "console" }).catch(() => {});
     });
-    await this.page.send("Runtime.enable");
-    await this.page.send("Runtime.addBinding", { name: this.binding });
+    await Promise.all([
+      frame.send("Runtime.enable"),
+      frame.send("Runtime.addBinding", { name: this.binding }),
+    ]);
   }
 
   send(message: ToPage, context = this.context): void {
@@ -49,6 +45,18 @@ export class PageLine {
       executionContextId: context,
     };
     this.page.send("Runtime.callFunctionOn", request).catch(() => {}); // the document is gone
+  }
+
+  private receive(message: FromPage, context: number): void {
+    if (message.kind === "call") {
+      this.answer(message, context);
+      return;
+    }
+    if (message.kind === "start") {
+      this.context = context;
+      this.server.dropStored();
+    }
+    this.onMessage(message);
   }
 
   private async answer(call: Extract<FromPage, { kind: "call" }>, context: number): Promise<void> {

@@ -38,10 +38,10 @@ export interface PageScriptOptions {
 export function pageScript({ binding, schemes, keys, preload }: PageScriptOptions): string {
   const text = JSON.stringify;
   return `{
-    const post = (${takeBinding})(${text(binding)}, ${text(PAGE_ORIGIN)});
-    if (post) {
+    const post = (${takeBinding})(${text(binding)});
+    (${watchKeys})(post, ${text(keys)});
+    if (window === window.top && location.origin === ${text(PAGE_ORIGIN)}) {
       (${forwardSchemes})(${schemePath}, ${text(schemes)}, ${text(SHELL_PATH)});
-      (${watchKeys})(post, ${text(keys)});
       (${preload})((${openChannel})(post, ${text(binding)}, ${text(process.platform)}));
       post({ kind: "start" });
     }
@@ -50,14 +50,12 @@ export function pageScript({ binding, schemes, keys, preload }: PageScriptOption
 
 type Post = (message: FromPage) => void;
 
-/** Takes the way to the host out of the document's reach. Only the app's own page keeps it. */
-function takeBinding(binding: string, origin: string): Post | null {
+/** Takes the way to the host out of the document's reach. */
+function takeBinding(binding: string): Post {
   const globals = globalThis as unknown as Record<string, (message: string) => void>;
   const send = globals[binding];
   delete globals[binding];
-  return window === window.top && location.origin === origin
-    ? (message) => send(JSON.stringify(message))
-    : null;
+  return (message) => send(JSON.stringify(message));
 }
 
 function openChannel(post: Post, binding: string, platform: string): PageChannel {

@@ -45,12 +45,12 @@ export interface Cover {
 export class PageServer {
   readonly address = new PageAddress();
   readonly token = { name: TOKEN_COOKIE, value: randomBytes(32).toString("hex") };
-  cover: Cover = { title: "", backgroundColor: "" };
   onLoadFailed: (failure: LoadFailure) => void = () => {};
 
   private readonly server = createServer((request, response) => {
     this.answer(request, response).catch(() => response.destroy());
   });
+  private cover: Cover & { readonly onShown: () => void } = { title: "", backgroundColor: "", onShown() {} };
   private readonly answers = new Map<string, Uint8Array | string>();
   private lastAnswer = 0;
   /** The page's own folder: no other file is served. */
@@ -71,6 +71,13 @@ export class PageServer {
   close(): void {
     this.server.close();
     this.server.closeAllConnections();
+  }
+
+  /** Completes when the browser has fetched the cover. */
+  showCover({ title, backgroundColor, icon }: Cover): Promise<void> {
+    return new Promise((onShown) => {
+      this.cover = { title, backgroundColor, icon, onShown };
+    });
   }
 
   /** Makes a page and all that lies beside it available, and answers its address in the browser. */
@@ -139,12 +146,13 @@ export class PageServer {
   }
 
   private sendCover(response: ServerResponse): void {
-    const { title, backgroundColor, icon } = this.cover;
+    const { title, backgroundColor, icon, onShown } = this.cover;
     const iconUrl = icon ? `data:${contentType(icon)};base64,${readFileSync(icon, "base64")}` : "data:,";
     response.setHeader("Content-Type", "text/html; charset=utf-8");
     response.end(
       `<!doctype html><title>${title}</title><link rel="icon" href="${iconUrl}">` +
         `<body style="background:${backgroundColor}"></body>`,
+      onShown,
     );
   }
 }

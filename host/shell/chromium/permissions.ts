@@ -25,8 +25,8 @@ const BROWSER_PERMISSIONS: Readonly<Record<string, readonly BrowserPermission[]>
   xr: ["ar", "vr"],
 };
 
-/** Devices that the browser lets the user pick: only a page's own policy keeps it from asking. */
-const POLICY_FEATURES = ["serial", "hid", "usb", "bluetooth"] as const;
+/** Where the browser lets the user pick a device or a screen, only a page's own policy keeps it from asking. */
+const POLICY_FEATURES = ["serial", "hid", "usb", "bluetooth", "display-capture"];
 
 export type Grants = (permission: string) => boolean;
 

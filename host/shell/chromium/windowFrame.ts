@@ -1,6 +1,12 @@
+import type { ShellWindowEvents } from "../hostShell";
 import type { DevtoolsSession } from "./protocol";
 
 export type FrameState = "normal" | "minimized" | "maximized" | "fullscreen";
+
+type StateEvent = keyof Pick<
+  ShellWindowEvents,
+  "enterFullScreen" | "leaveFullScreen" | "maximize" | "unmaximize"
+>;
 
 export interface Size {
   readonly width: number;
@@ -13,13 +19,14 @@ const SETTLE_MS = 250;
 /** The browser's window on the screen. It tells nobody of its changes, so it is asked after each hint of one. */
 export class WindowFrame {
   state: FrameState = "normal";
+  private isMaximized = false;
   private settling: NodeJS.Timeout | undefined;
 
   constructor(
     private readonly browser: DevtoolsSession,
     private readonly windowId: number,
     private readonly minimum: Size,
-    private readonly onChange: (state: FrameState, before: FrameState) => void,
+    private readonly announce: (event: StateEvent) => void,
   ) {}
 
   /** Asks for a state; `refresh` shows whether the system granted it. */
@@ -32,14 +39,25 @@ export class WindowFrame {
 
   async refresh(): Promise<void> {
     const { bounds } = await this.browser.send("Browser.getWindowBounds", { windowId: this.windowId });
-    const before = this.state;
-    this.state = bounds.windowState ?? "normal";
-    if (this.state !== before) this.onChange(this.state, before);
+    this.enter(bounds.windowState ?? "normal");
     clearTimeout(this.settling);
     const width = Math.max(bounds.width ?? 0, this.minimum.width);
     const height = Math.max(bounds.height ?? 0, this.minimum.height);
     if (this.state !== "normal" || (width === bounds.width && height === bounds.height)) return;
     this.settling = setTimeout(() => this.request({ width, height }), SETTLE_MS).unref();
+  }
+
+  private enter(state: FrameState): void {
+    const before = this.state;
+    if (state === before) return;
+    this.state = state;
+    if (state === "fullscreen") this.announce("enterFullScreen");
+    if (before === "fullscreen") this.announce("leaveFullScreen");
+    // A maximised window stays so while it fills the screen or is put away.
+    const isMaximized = state === "maximized" || (this.isMaximized && state !== "normal");
+    if (isMaximized === this.isMaximized) return;
+    this.isMaximized = isMaximized;
+    this.announce(isMaximized ? "maximize" : "unmaximize");
   }
 
   private async request(bounds: Partial<Size> & { windowState?: FrameState }): Promise<void> {
