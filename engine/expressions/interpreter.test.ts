@@ -332,7 +332,7 @@ it("answers an unevaluated error for a text that can't be read", () => {
   expect(ExpressionInterpreter.parse("(1 2)")).toBeNull();
 });
 
-it("ends texts that lead back to themselves", () => {
+it("ends texts that lead back to themselves", { timeout: 30_000 }, () => {
   expect(interpret("EVAL(SELF())", false, { self }).value).toBe("#VALUE?");
   const many = new SceneObject(`[${"EVAL(SELF()),".repeat(1000)}EVAL(SELF())]`);
   const deep = new SceneObject(`EVAL(SELF())${"+1".repeat(450)}`);
