@@ -78,9 +78,9 @@ function start(env: NodeJS.ProcessEnv, ...args: string[]): ChildProcess {
   });
 }
 
-async function startApp(...args: string[]): Promise<App> {
+async function startApp(args: readonly string[] = [], env: NodeJS.ProcessEnv = {}): Promise<App> {
   const port = String(await freePort());
-  const process = start({ ORBIDEN_TEST_PORT: port }, ...args);
+  const process = start({ ORBIDEN_TEST_PORT: port, ...env }, ...args);
   const [line] = await once(process.stdout!, "data");
   expect(String(line)).toMatch(/^ready \d+\n$/);
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
@@ -232,9 +232,25 @@ test("a link that starts the app ends a sign-in only if one began here in the la
     ["good", minutesAgo(14)],
   ]) {
     writeFileSync(startFile, startedAt);
-    await startApp(`${LINK}?code=${code}`);
+    await startApp([`${LINK}?code=${code}`]);
     if (code === "good") await eventually(() => codes).toEqual(["good"]);
     await stopApp();
   }
   expect(bootLog()).toContain("auth callback ignored: no login was started from this app");
+});
+
+test("while it is developed the page comes from its server", async () => {
+  const server = createServer((request, response) => {
+    const path = request.url === "/?a=1" ? "page/index.html" : "page/page.js";
+    response.setHeader("Content-Type", path.endsWith("html") ? "text/html" : "text/javascript");
+    response.end(files[path]);
+  });
+  await new Promise<void>((done) => server.listen(0, "127.0.0.1", done));
+  const { port } = server.address() as AddressInfo;
+  const { page } = await startApp([], { DEV_SERVER_URL: `http://localhost:${port}/?a=1` });
+  expect(await page.title()).toBe("App");
+  const policy = await (await page.reload())!.headerValue("Content-Security-Policy");
+  expect(policy).toContain(" local-qelt3: zintara-asset: ws://localhost:* blob: data:;");
+  await stopApp();
+  server.close();
 });
