@@ -9,14 +9,33 @@ import { getUuidV4String } from "./uuid";
  */
 export class LibraryObject<Change = unknown> {
   readonly sigChange = new Signal<Change>();
-  /** The object's identity in stored projects and in every cross reference. */
-  databaseId: string;
-  /** Tells apart placed copies that share a database id. */
-  instanceId: string | null;
+  // Made when first asked for: a scene holds many thousands of expressions whose ids nobody reads.
+  private ownDatabaseId: string | undefined;
+  private ownInstanceId: string | null | undefined;
 
   constructor(databaseId?: string | null, instanceId?: string | null) {
-    this.databaseId = databaseId || getUuidV4String();
-    this.instanceId = instanceId === null ? null : instanceId || getUuidV4String();
+    this.ownDatabaseId = databaseId || undefined;
+    this.ownInstanceId = instanceId === null ? null : instanceId || undefined;
+  }
+
+  /** The object's identity in stored projects and in every cross reference. */
+  get databaseId(): string {
+    this.ownDatabaseId ??= getUuidV4String();
+    return this.ownDatabaseId;
+  }
+
+  set databaseId(id: string) {
+    this.ownDatabaseId = id;
+  }
+
+  /** Tells apart placed copies that share a database id. */
+  get instanceId(): string | null {
+    if (this.ownInstanceId === undefined) this.ownInstanceId = getUuidV4String();
+    return this.ownInstanceId;
+  }
+
+  set instanceId(id: string | null) {
+    this.ownInstanceId = id;
   }
 
   getDatabaseId(): string {

@@ -25,8 +25,9 @@ export class Signal<T = void> {
 
   connect(callback: SignalCallback<T>, object?: object): void {
     if (typeof callback !== "function") return;
-    this.slots ??= [];
-    this.slots.push({ callback, object });
+    if (this.slots === null)
+      this.slots = [{ callback, object }]; // a pushed list would reserve room for 17
+    else this.slots.push({ callback, object });
     this.connectHook?.(this.slots.length);
   }
 

@@ -1,4 +1,7 @@
-const byteToHex = Array.from({ length: 256 }, (_, byte) => byte.toString(16).padStart(2, "0"));
+const HEX = "0123456789abcdef";
+const DASH = 45;
+/** The character codes of the id being written; a text made from them at once takes a tenth of a joined one. */
+const characters = new Array<number>(36).fill(DASH);
 
 // Not anchored: a name that contains an id counts as one.
 const uuidV4Regex = /[0-9A-F]{8}-[0-9A-F]{4}-4[0-9A-F]{3}-[89AB][0-9A-F]{3}-[0-9A-F]{12}/;
@@ -45,12 +48,14 @@ export function getUuidV4(): Uint8Array {
 }
 
 export function uuidToString(buf: ArrayLike<number>, offset = 0): string {
-  let text = "";
+  let at = 0;
   for (let i = 0; i < 16; i++) {
-    if (i === 4 || i === 6 || i === 8 || i === 10) text += "-";
-    text += byteToHex[buf[offset + i]];
+    if (i === 4 || i === 6 || i === 8 || i === 10) at++;
+    const byte = buf[offset + i];
+    characters[at++] = HEX.charCodeAt(byte >> 4);
+    characters[at++] = HEX.charCodeAt(byte & 15);
   }
-  return text;
+  return String.fromCharCode.apply(null, characters);
 }
 
 /** A new random id; the one call that makes ids everywhere. */
