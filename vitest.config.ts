@@ -18,6 +18,20 @@ export default defineConfig({
         },
       },
       {
+        // Named here so that a first run doesn't reload its tests when it comes across them.
+        optimizeDeps: {
+          include: [
+            "@tanstack/react-query",
+            "lucide-react",
+            "motion/react",
+            "react",
+            "react-dom/client",
+            "react-router",
+            "react/jsx-dev-runtime",
+            "three",
+            "zustand",
+          ],
+        },
         test: {
           name: "browser",
           include: ["**/*.browser.test.{ts,tsx}"],

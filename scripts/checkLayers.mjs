@@ -40,7 +40,8 @@ const ENGINE = [
 
 const IMPORT =
   /^\s*(?:import|export)\s+(?!type\b)(?:[^'";]*?\sfrom\s+)?["'](\.[^"']+)["']|\bimport\(\s*["'](\.[^"']+)["']\s*\)/gm;
-const TEST = /\.(test|bench)\.tsx?$/;
+/** Tests, and the files named `test...` that serve them, may use everything. */
+const TEST = /(\.test\.tsx?|^test[A-Z]\w*\.tsx?)$/;
 
 function* sources(folder) {
   for (const entry of readdirSync(folder, { withFileTypes: true })) {
