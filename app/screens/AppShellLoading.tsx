@@ -1,25 +1,28 @@
+import type { AnimationItem } from "lottie-web";
 import { useEffect, useRef } from "react";
 import styles from "./AppShellLoading.module.css";
+
+/** A quick start ends before the mark begins to move, and never loads the player. */
+const PATIENCE_MS = 250;
 
 /** Fills the window while the app gets ready. */
 export function AppShellLoading({ message }: { readonly message: string }) {
   const picture = useRef<HTMLDivElement>(null);
 
   useEffect(() => {
-    let stop = () => {};
-    let isGone = false;
-    void import("lottie-web/build/player/lottie_light").then(({ default: player }) => {
-      if (isGone || !picture.current) return;
-      const animation = player.loadAnimation({
+    let animation: AnimationItem | undefined;
+    const timer = setTimeout(async () => {
+      const { default: player } = await import("lottie-web/build/player/lottie_light");
+      if (!picture.current) return;
+      animation = player.loadAnimation({
         container: picture.current,
         renderer: "svg",
         path: "./startup-animation.json",
       });
-      stop = () => animation.destroy();
-    });
+    }, PATIENCE_MS);
     return () => {
-      isGone = true;
-      stop();
+      clearTimeout(timer);
+      animation?.destroy();
     };
   }, []);
 
