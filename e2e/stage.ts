@@ -1,0 +1,55 @@
+import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join, resolve } from "node:path";
+import type { Page } from "playwright";
+import { type LocalPlatform, startPlatform } from "../localPlatform/server";
+import { DesktopApp } from "./desktopApp";
+
+export const SAMPLE_PASSWORD = "orbit-sample";
+
+/** A platform of its own and a user's home folder, for one test file. */
+export class Stage {
+  private readonly apps = new Set<DesktopApp>();
+
+  private constructor(
+    readonly platform: LocalPlatform,
+    readonly home: string,
+  ) {}
+
+  static async open(): Promise<Stage> {
+    const home = mkdtempSync(join(tmpdir(), "orbiden-e2e-"));
+    const options = { port: 0, dataFolder: join(home, "platform"), pageFolder: resolve("dist/page") };
+    return new Stage(await startPlatform(options), home);
+  }
+
+  async startApp(...args: string[]): Promise<DesktopApp> {
+    const app = await DesktopApp.start({ home: this.home, platformUrl: this.platform.url, args });
+    this.apps.add(app);
+    return app;
+  }
+
+  startAgain(...args: string[]): Promise<number | null> {
+    return DesktopApp.startAgain({ home: this.home, platformUrl: this.platform.url, args });
+  }
+
+  async close(): Promise<void> {
+    await Promise.allSettled([...this.apps].map((app) => app.stop()));
+    await this.platform.close();
+    rmSync(this.home, { recursive: true, force: true });
+  }
+}
+
+/** Signs in by e-mail from the first screen. */
+export async function signIn(page: Page, name: string): Promise<void> {
+  await page.getByRole("button", { name: "Use email" }).click();
+  await page.getByLabel("Email").fill(`${name}@orbiden.example`);
+  await page.getByLabel("Password").fill(SAMPLE_PASSWORD);
+  await page.getByRole("button", { name: "Sign in", exact: true }).click();
+}
+
+/** Keeps a picture of the page for people to look at. */
+export async function shot(page: Page, name: string): Promise<void> {
+  const folder = resolve("e2e/shots");
+  mkdirSync(folder, { recursive: true });
+  await page.screenshot({ path: join(folder, `${name}.png`) });
+}
