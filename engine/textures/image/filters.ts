@@ -1,0 +1,132 @@
+import type { RGB } from "../../core/colorMath";
+
+/** Pixels whose colours are filtered in place. In bytes each filter rounds and clamps its result. */
+export interface FilterableImage {
+  readonly data: Uint8ClampedArray | Float32Array;
+}
+
+/** How a slot changes the colours of its texture: the hue in radians, the rest in factors around 1. */
+export interface ColorFilter {
+  readonly hue: number;
+  readonly saturation: number;
+  readonly brightness: number;
+  readonly contrast: number;
+  readonly invert: boolean;
+}
+
+/** The filter of a slot and whether the slot takes the texture for a normal map. */
+export interface FilterRequest {
+  readonly settings: ColorFilter;
+  readonly isNormal: boolean;
+}
+
+/** Runs all filters of a slot; `contrastMid` is the value that contrast leaves as it is. */
+export function filterImageData(
+  image: FilterableImage,
+  { settings, isNormal }: FilterRequest,
+  contrastMid?: number,
+): void {
+  filterImageDataHueRotate(image, settings.hue);
+  filterImageDataSaturate(image, settings.saturation);
+  filterImageDataBrightness(image, settings.brightness);
+  filterImageDataContrast(image, settings.contrast, contrastMid);
+  if (settings.invert) filterImageDataInvert(image, isNormal ? "flipY" : "flipAll");
+}
+
+export function filterImageDataHueRotate(image: FilterableImage, angle: number): void {
+  if (angle !== 0) transformColors(image, hueRotateMatrix(angle));
+}
+
+export function filterImageDataSaturate(image: FilterableImage, amount: number): void {
+  if (amount !== 1) transformColors(image, saturateMatrix(amount));
+}
+
+export function filterImageDataBrightness(image: FilterableImage, amount: number): void {
+  if (amount !== 1) mapColors(image, (value) => value * amount);
+}
+
+export function filterImageDataContrast(image: FilterableImage, amount: number, mid = 128): void {
+  if (amount !== 1) mapColors(image, (value) => mid + (value - mid) * amount);
+}
+
+/** Inverts the colours or, with "flipY", the green channel alone, which turns normals upside down. */
+export function filterImageDataInvert(
+  image: FilterableImage,
+  mode: "flipAll" | "flipY",
+  maximum = 255,
+): void {
+  const invert: Curve = (value) => maximum - value;
+  if (mode === "flipAll") mapColors(image, invert);
+  else mapColors(image, IDENTITY, invert, IDENTITY);
+}
+
+const GAMMA = 2.2;
+
+/** Multiplies by an overlay colour, in linear light. */
+export function filterImageDataMultiply(image: FilterableImage, color: Readonly<RGB>): void {
+  if (color.every((component) => component === 1)) return;
+  const [red, green, blue] = color.map((component): Curve => {
+    const factor = component ** GAMMA;
+    return (value) => (factor * value ** GAMMA) ** (1 / GAMMA);
+  });
+  mapColors(image, red, green, blue);
+}
+
+/** What red, green and blue add to each channel of the result: nine numbers, row by row. */
+type ColorMatrix = readonly number[];
+
+export function hueRotateMatrix(angle: number): ColorMatrix {
+  const c = Math.cos(angle);
+  const s = Math.sin(angle);
+  // biome-ignore format: a matrix reads in rows
+  return [
+    0.213 + 0.787 * c - 0.213 * s, 0.715 - 0.715 * c - 0.715 * s, 0.072 - 0.072 * c + 0.928 * s,
+    0.213 - 0.213 * c + 0.143 * s, 0.715 + 0.285 * c + 0.140 * s, 0.072 - 0.072 * c - 0.283 * s,
+    0.213 - 0.213 * c - 0.787 * s, 0.715 - 0.715 * c + 0.715 * s, 0.072 + 0.928 * c + 0.072 * s,
+  ];
+}
+
+function saturateMatrix(a: number): ColorMatrix {
+  // biome-ignore format: a matrix reads in rows
+  return [
+    0.213 + 0.787 * a, 0.715 - 0.715 * a, 0.072 - 0.072 * a,
+    0.213 - 0.213 * a, 0.715 + 0.285 * a, 0.072 - 0.072 * a,
+    0.213 - 0.213 * a, 0.715 - 0.715 * a, 0.072 + 0.928 * a,
+  ];
+}
+
+function transformColors({ data }: FilterableImage, matrix: ColorMatrix): void {
+  const [a00, a01, a02, a10, a11, a12, a20, a21, a22] = matrix;
+  for (let i = 0; i < data.length; i += 4) {
+    const red = data[i];
+    const green = data[i + 1];
+    const blue = data[i + 2];
+    data[i] = a00 * red + a01 * green + a02 * blue;
+    data[i + 1] = a10 * red + a11 * green + a12 * blue;
+    data[i + 2] = a20 * red + a21 * green + a22 * blue;
+  }
+}
+
+type Curve = (value: number) => number;
+
+const IDENTITY: Curve = (value) => value;
+
+const BYTES = Uint8ClampedArray.from({ length: 256 }, (_, value) => value);
+
+/** Changes each channel for itself. Bytes have so few values that a table of each curve is enough. */
+function mapColors({ data }: FilterableImage, red: Curve, green = red, blue = red): void {
+  if (data instanceof Float32Array) {
+    for (let i = 0; i < data.length; i += 4) {
+      data[i] = red(data[i]);
+      data[i + 1] = green(data[i + 1]);
+      data[i + 2] = blue(data[i + 2]);
+    }
+    return;
+  }
+  const [reds, greens, blues] = [red, green, blue].map((curve) => BYTES.map(curve));
+  for (let i = 0; i < data.length; i += 4) {
+    data[i] = reds[data[i]];
+    data[i + 1] = greens[data[i + 1]];
+    data[i + 2] = blues[data[i + 2]];
+  }
+}
