@@ -25,7 +25,7 @@ interface Connection {
 const NO_SESSION: SessionCheck = { status: "none" };
 const USER_LISTS: readonly unknown[] = ["downloads", "workspaces", "folders", "projects", "projectLocation"];
 
-/** Users who passed the platform's own gates since the page was loaded; they aren't asked again. */
+/** Users who got through since the page was loaded: the platform's own gate isn't asked about them again. */
 const gateClearedUserIds = new Set<string>();
 /** Counts sign-outs, so that a check that began before one can't sign its user in again. */
 let signOuts = 0;
@@ -39,7 +39,6 @@ async function askForSession({ auth }: PlatformBridge): Promise<SessionCheck> {
   if (auth.checkGate && !gateClearedUserIds.has(id)) {
     const probe = await auth.checkGate();
     if (probe.blocked) return { status: "blocked", session, url: probe.url };
-    gateClearedUserIds.add(id);
   }
   return { status: "authenticated", user: { id, username, picture } };
 }
@@ -67,7 +66,10 @@ export function createAuth(platform: PlatformBridge, queryClient: QueryClient) {
     if (signOuts !== signOutsBefore) return NO_SESSION;
     if (check.status === "gated") setPendingSession(check.session);
     if (check.status === "blocked") setPendingSession(check.session, check.url);
-    if (check.status === "authenticated") setUser(check.user);
+    if (check.status === "authenticated") {
+      gateClearedUserIds.add(check.user.id);
+      setUser(check.user);
+    }
     return check;
   }
 

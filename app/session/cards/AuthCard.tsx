@@ -34,7 +34,7 @@ interface AuthCardProps {
 export function AuthCard({ title, lead, children, action, links, onSubmit, isBusy }: AuthCardProps) {
   const card = useRef<HTMLDivElement>(null);
 
-  // Whatever had the focus may have gone with the card before, or been disabled while something ran.
+  // Whatever had the focus may have gone with the card before, or waits for an answer no longer.
   useEffect(() => {
     if (card.current !== null && document.activeElement === document.body) focusNextStep(card.current);
   });
@@ -60,7 +60,9 @@ export function AuthCard({ title, lead, children, action, links, onSubmit, isBus
           onSubmit={(event) => {
             event.preventDefault();
             flushSync(onSubmit); // marks the fields that are wrong
-            card.current?.querySelector<HTMLElement>("[aria-invalid='true']")?.focus();
+            const wrongField = card.current?.querySelector<HTMLElement>("[aria-invalid='true']");
+            if (wrongField) wrongField.focus();
+            else (document.activeElement as HTMLElement).blur(); // the answer decides where to go on
           }}
         >
           {body}

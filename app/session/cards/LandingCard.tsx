@@ -1,4 +1,5 @@
 import { KeyRound, Mail } from "lucide-react";
+import type { ReactNode } from "react";
 import { type LoginTarget, PRIVACY_URL } from "../../../shared/auth/urls";
 import { Button } from "../../ui/Button";
 import { Notice } from "../../ui/Notice";
@@ -28,10 +29,20 @@ interface LandingCardProps {
 export function LandingCard(props: LandingCardProps) {
   const { error, isWaiting, isSigningIn, lastTarget, onChoose, onTryAgain, onCancel } = props;
   const lastWay = lastTarget.kind === "social" ? lastTarget.provider : lastTarget.kind;
-  const way = (id: string, target: LoginTarget) => ({
-    "data-main": id === lastWay ? "" : undefined,
-    onClick: () => onChoose(target),
-  });
+  const way = (id: string, target: LoginTarget, icon: ReactNode, label: string) => (
+    <Button
+      key={id}
+      wide
+      data-main={id === lastWay ? "" : undefined}
+      disabled={isSigningIn && target.kind === "social"}
+      onClick={() => onChoose(target)}
+    >
+      <span className={styles.way}>
+        {icon}
+        {label}
+      </span>
+    </Button>
+  );
   return (
     <AuthCard
       title={TITLE}
@@ -48,38 +59,26 @@ export function LandingCard(props: LandingCardProps) {
         </>
       )}
       {isWaiting && (
-        <div className={styles.waiting}>
-          <div role="status">
+        <div className={styles.progress}>
+          <span role="status">
             <ButtonSpinner>Complete this in the browser, then return here.</ButtonSpinner>
-          </div>
+          </span>
           <LinkButton onClick={onCancel}>Cancel</LinkButton>
         </div>
       )}
       {isSigningIn && (
-        <div className={styles.waiting} role="status">
+        <div className={styles.progress} role="status">
           <ButtonSpinner>Signing you in</ButtonSpinner>
         </div>
       )}
       <div className={styles.ways}>
-        {socialProviders.map(({ id, label, Icon }) => (
-          <Button
-            key={id}
-            wide
-            icon={<Icon />}
-            disabled={isSigningIn}
-            {...way(id, { kind: "social", provider: id })}
-          >
-            {label}
-          </Button>
-        ))}
+        {socialProviders.map(({ id, label, Icon }) =>
+          way(id, { kind: "social", provider: id }, <Icon />, label),
+        )}
       </div>
       <div className={styles.ways}>
-        <Button wide icon={<Mail />} {...way("email", { kind: "email" })}>
-          Use email
-        </Button>
-        <Button wide icon={<KeyRound />} {...way("sso", { kind: "sso" })}>
-          Use single sign-on
-        </Button>
+        {way("email", { kind: "email" }, <Mail />, "Use email")}
+        {way("sso", { kind: "sso" }, <KeyRound />, "Use single sign-on")}
       </div>
     </AuthCard>
   );

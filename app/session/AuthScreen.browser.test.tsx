@@ -1,0 +1,218 @@
+import { QueryClient, QueryClientProvider } from "@tanstack/react-query";
+import { StrictMode } from "react";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, expect, it } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import type { NativeAuthRequest, NativeAuthResult } from "../../shared/auth/native";
+import type { SessionUser } from "../../shared/auth/session";
+import type { PlatformBridge } from "../platform/platformBridge";
+import { PlatformContext } from "../platform/usePlatform";
+import { AuthScreen } from "./AuthScreen";
+import { useAuthStore } from "./authStore";
+import { createAuth } from "./useAuth";
+
+const ready: SessionUser = {
+  id: "u1",
+  email: "ada@orbiden.example",
+  consent: { status: "current", terms: true, privacy: true },
+  profile: { complete: true, exempt: false },
+  emailVerified: true,
+};
+
+/** One account of a platform that believes what it is told. */
+let session: SessionUser | null;
+let hostedGate: string | null;
+let signIn: (request: NativeAuthRequest) => NativeAuthResult;
+let requests: NativeAuthRequest[];
+let told: object[];
+let isBroken: boolean;
+
+const silent = () => () => {};
+const platform = {
+  clearAllLocalProjectDownloads: async () => {},
+  auth: {
+    checkSession: async () => session,
+    checkGate: async () => (hostedGate ? { blocked: true, url: hostedGate } : { blocked: false }),
+    async logout() {
+      session = null;
+    },
+    launchLogin: async () => {},
+    closeLogin: async () => {},
+    onSessionEstablished: silent,
+    onAuthError: silent,
+    onLoginSurfaceDismissed: silent,
+    async nativeEmail(request: NativeAuthRequest) {
+      requests.push(request);
+      return signIn(request);
+    },
+    async resendVerification() {
+      if (isBroken) throw new Error("Resending the verification email failed: 500");
+    },
+    async openHostedPage() {
+      if (isBroken) throw new Error("No browser");
+    },
+  },
+  api: {
+    async graphql(query: string, variables: object) {
+      if (isBroken) throw new Error("API error: 500");
+      if (query.startsWith("mutation")) told.push(variables);
+      if (query.includes("acceptGdprAndTou")) session = { ...session!, consent: ready.consent };
+      if (query.includes("updateUser(")) session = { ...session!, profile: ready.profile };
+      const policies = { touEffectiveAt: "2026-03-01T00:00:00Z", gdprEffectiveAt: null };
+      return { data: { policies, user: { emailDetails: { verificationToken: "t" } } } };
+    },
+  },
+} as unknown as PlatformBridge;
+
+let root: Root;
+
+beforeEach(async () => {
+  await createAuth(platform, new QueryClient()).logout(); // forgets who passed the gates
+  session = null;
+  hostedGate = null;
+  signIn = () => ({ ok: true });
+  requests = [];
+  told = [];
+  isBroken = false;
+  useAuthStore.setState(useAuthStore.getInitialState(), true);
+  const element = document.createElement("div");
+  document.body.append(element);
+  root = createRoot(element);
+});
+afterEach(() => {
+  root.unmount();
+  document.body.replaceChildren();
+  localStorage.clear();
+});
+
+/** The user at the sign-in screen. */
+const user = {
+  async start(pending: SessionUser | null = null) {
+    session = pending;
+    if (pending) useAuthStore.getState().setPendingSession(pending, hostedGate ?? undefined);
+    root.render(
+      <StrictMode>
+        <QueryClientProvider client={new QueryClient()}>
+          <PlatformContext value={platform}>
+            <AuthScreen />
+          </PlatformContext>
+        </QueryClientProvider>
+      </StrictMode>,
+    );
+    await expect.element(page.getByRole("heading")).toBeVisible();
+  },
+  press: (name: string) => page.getByRole("button", { name, exact: true }).click(),
+  tick: (name: RegExp) => page.getByRole("checkbox", { name }).click({ position: { x: 5, y: 5 } }),
+  type: (keys: string) => userEvent.keyboard(keys),
+  sees: (text: string) => expect.element(page.getByText(text)).toBeVisible(),
+  /** The card's title. */
+  isAt: (title: string) => expect.element(page.getByRole("heading")).toHaveTextContent(title),
+  /** The control that has the focus. */
+  isOn: (label: string) => expect.element(page.getByLabelText(label)).toHaveFocus(),
+  isIn: () => expect.poll(() => useAuthStore.getState().isAuthenticated).toBe(true),
+};
+
+it("signs in by e-mail with the keyboard alone", async () => {
+  signIn = ({ password }) =>
+    password === "right" ? { ok: true } : { ok: false, code: "authentication_failed" };
+  await user.start();
+  for (let i = 0; i < 5; i++) await user.type("{Tab}");
+  await user.type("{Enter}");
+  await user.isAt("Sign in with email");
+  await user.isOn("Email");
+  await user.type("ada{Enter}");
+  await user.sees("Enter a valid email address.");
+  await user.isOn("Email");
+  await user.type("@orbiden.example{Tab}wrong{Enter}");
+  await user.sees("We could not sign you in. Check your details and try again.");
+  await user.isOn("Password");
+  session = ready;
+  await user.type("right{Enter}");
+  await user.isIn();
+  expect(requests.map(({ email, password }) => [email, password])).toEqual([
+    ["ada@orbiden.example", "wrong"],
+    ["ada@orbiden.example", "right"],
+  ]);
+});
+
+it("creates an account where a sign-in finds none, and passes every gate", async () => {
+  signIn = ({ authType }) => {
+    if (authType === "login") return { ok: false, code: "account_not_found" };
+    session = {
+      ...ready,
+      consent: { status: "outdated", terms: false, privacy: true },
+      profile: { complete: false, exempt: false },
+      emailVerified: false,
+    };
+    return { ok: true };
+  };
+  await user.start();
+  await user.press("Use email");
+  await user.type("ada@orbiden.example{Tab}longenough{Enter}");
+  await user.isAt("Create your account");
+  await user.sees("We couldn't find that account. Create one below.");
+  await user.isOn("First name");
+  await user.type("Ada{Tab}Lind");
+  await page.getByLabelText("What kind of work do you do?").selectOptions("Research");
+  await user.tick(/Terms/);
+  await user.tick(/Privacy/);
+  await user.press("Create account");
+
+  await user.isAt("Review our updated policies");
+  expect(requests.at(-1)).toEqual({
+    authType: "signup",
+    email: "ada@orbiden.example",
+    password: "longenough",
+    firstname: "Ada",
+    lastname: "Lind",
+    consent: { tou: true, gdpr: true, mails: false },
+  });
+  expect(told).toEqual([{ id: "u1", questionnaire: { occupation: { value: "Research" } } }]);
+  expect(page.getByRole("checkbox").all()).toHaveLength(1);
+  await user.sees("effective March 1, 2026");
+  await user.tick(/Terms/);
+  isBroken = true;
+  await user.press("Accept and continue");
+  await user.sees("We couldn’t record your acceptance. Check your connection and try again.");
+  isBroken = false;
+  await user.press("Accept and continue");
+
+  await user.isAt("Verify your email");
+  await user.press("Send the email again");
+  await user.sees("Sent. It can take a minute to arrive.");
+  await user.press("I've verified my email");
+  await user.sees(
+    "That address still isn’t confirmed. Check your inbox and spam folder, or send the email again.",
+  );
+  session = ready;
+  hostedGate = "https://www.orbiden.example/usercheck/";
+  await user.press("I've verified my email");
+
+  await user.isAt("One more step");
+  await user.press("I've finished");
+  await user.sees("That’s still outstanding. Open the page again and complete every step it asks for.");
+  hostedGate = null;
+  document.dispatchEvent(new Event("visibilitychange")); // back from the browser
+  await user.isIn();
+});
+
+it("completes a profile, or lets another account in", async () => {
+  const incomplete = { ...ready, profile: { complete: false, exempt: false, firstName: "Ada" } };
+  await user.start(incomplete);
+  await user.isOn("Last name");
+  await user.type("Lind");
+  await expect.element(page.getByRole("button", { name: "Save and continue" })).toBeDisabled();
+  await page.getByLabelText("What kind of work do you do?").selectOptions("Other");
+  await user.press("Save and continue");
+  await user.isIn();
+  expect(told).toEqual([
+    { id: "u1", questionnaire: { occupation: { value: "Other" } } },
+    { id: "u1", firstName: "Ada", lastName: "Lind", username: "Ada Lind" },
+  ]);
+
+  useAuthStore.getState().clearAuth();
+  useAuthStore.getState().setPendingSession(incomplete);
+  await user.press("Sign in with a different account");
+  await user.isAt("Welcome to Orbiden");
+  expect(session).toBeNull();
+});

@@ -1,0 +1,227 @@
+import { QueryClient } from "@tanstack/react-query";
+import { beforeEach, expect, it, vi } from "vitest";
+import { PlatformApi } from "../../host/services/api";
+import { SignInService } from "../../host/services/auth";
+import type { SessionUser } from "../../shared/auth/session";
+import type { DesktopApi } from "../../shared/desktopApi";
+import { desktopBridge } from "../platform/desktopBridge";
+import { FakePhone } from "../platform/phone/fakePhone";
+import { phoneBridge } from "../platform/phone/phoneBridge";
+import type { PlatformBridge } from "../platform/platformBridge";
+import { webBridge } from "../platform/webBridge";
+import { useAuthStore } from "./authStore";
+import { createAuth } from "./useAuth";
+
+const ada: SessionUser = {
+  id: "u1",
+  username: "Ada",
+  consent: { status: "current", terms: true, privacy: true },
+  profile: { complete: true, exempt: false },
+  emailVerified: true,
+};
+const outdated = { status: "outdated", terms: false, privacy: true } as const;
+const incomplete = { complete: false, exempt: false };
+
+const SNAPSHOT = "orbiden_auth_snapshot";
+const snapshot = JSON.stringify({ user: { id: "u1", username: "Ada" }, isAuthenticated: true });
+
+let stored: Map<string, string>;
+let calls: string[];
+let session: SessionUser | null;
+let gate: string | null;
+
+/** A platform that answers as the variables say, and writes down what it was asked to do. */
+function fakePlatform(): PlatformBridge {
+  const does = (name: string) => async () => void calls.push(name);
+  return {
+    clearAllLocalProjectDownloads: does("clear downloads"),
+    auth: {
+      checkSession: async () => session,
+      checkGate: async () => {
+        calls.push("probe");
+        return gate ? { blocked: true, url: gate } : { blocked: false };
+      },
+      logout: does("logout"),
+      deleteAccount: does("delete account"),
+    },
+    api: { probeReachable: async () => true, graphql: async () => ({ data: { user: null } }) },
+  } as unknown as PlatformBridge;
+}
+const authOn = (platform: PlatformBridge) => createAuth(platform, new QueryClient());
+const state = () => {
+  const { user, isAuthenticated, pendingSession, hostedGateUrl } = useAuthStore.getState();
+  return { user: user?.id, isAuthenticated, pending: pendingSession?.id, hostedGateUrl };
+};
+
+beforeEach(async () => {
+  stored = new Map();
+  vi.stubGlobal("localStorage", {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, text: string) => void stored.set(key, text),
+    removeItem: (key: string) => void stored.delete(key),
+  });
+  session = null;
+  gate = null;
+  calls = [];
+  await authOn(fakePlatform()).logout();
+  calls = [];
+});
+
+it.each<[string, Partial<SessionUser>, string | null, object]>([
+  ["the app", {}, null, { status: "authenticated", user: { id: "u1", username: "Ada" } }],
+  ["the policies", { consent: outdated, profile: incomplete }, null, { status: "gated", gate: "consent" }],
+  ["the profile", { profile: incomplete, emailVerified: false }, null, { status: "gated", gate: "profile" }],
+  ["the address", { emailVerified: false }, "https://w/", { status: "gated", gate: "verify" }],
+  ["the platform's page", {}, "https://w/", { status: "blocked", url: "https://w/" }],
+])("leads a session to %s", async (_, changes, url, expected) => {
+  session = { ...ada, ...changes };
+  gate = url;
+  const check = await authOn(fakePlatform()).checkSession();
+  expect(check).toMatchObject(expected);
+  const isIn = check.status === "authenticated";
+  expect(state()).toEqual({
+    user: isIn ? "u1" : undefined,
+    isAuthenticated: isIn,
+    pending: isIn ? undefined : "u1",
+    hostedGateUrl: check.status === "blocked" ? url : null,
+  });
+  expect(stored.get(SNAPSHOT)).toBe(isIn ? snapshot : undefined);
+});
+
+it("asks for the platform's own gate until it is passed, then not before the next sign-in", async () => {
+  const auth = authOn(fakePlatform());
+  session = ada;
+  gate = "https://w/";
+  await auth.checkSession();
+  await auth.checkSession();
+  gate = null;
+  await auth.checkSession();
+  await auth.checkSession();
+  expect(calls).toEqual(["probe", "probe", "probe"]);
+  await auth.logout();
+  await auth.checkSession();
+  expect(calls).toEqual(["probe", "probe", "probe", "clear downloads", "logout", "probe"]);
+});
+
+type Answer = () => { status: number; data?: unknown };
+const adapters: [string, (answer: Answer) => PlatformBridge][] = [
+  [
+    "desktop",
+    (answer) => {
+      const fetch = async () => {
+        const { status, data } = answer();
+        return Response.json(data, { status });
+      };
+      const api = new PlatformApi({ fetch });
+      const auth = new SignInService({ fetch }, { get: async () => [], remove: async () => {} }, api);
+      const host = {
+        auth: { checkSession: () => auth.checkSession() },
+        api: {
+          graphql: (query: string) => api.graphqlRequest(query),
+          probeReachable: () => api.probeReachable(),
+        },
+        files: {},
+        db: {},
+      };
+      return desktopBridge(host as unknown as DesktopApi);
+    },
+  ],
+  [
+    "phone",
+    (answer) => {
+      const phone = new FakePhone();
+      phone.answer = answer;
+      return phoneBridge(phone);
+    },
+  ],
+  [
+    "browser",
+    (answer) => {
+      vi.stubGlobal("fetch", async () => {
+        const { status, data } = answer();
+        return Response.json(data, { status });
+      });
+      return webBridge();
+    },
+  ],
+];
+
+it.each(adapters)("signs out on a %s only when the platform says so", async (_, adapter) => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const noNetwork = () => {
+    throw new TypeError("fetch failed");
+  };
+  const nobody = { errors: [{ message: "no", extensions: { code: "UNAUTHENTICATED" } }] };
+  const cases: [Answer, string][] = [
+    [() => ({ status: 200, data: { data: { user: { id: "u1" } } } }), "valid"],
+    [() => ({ status: 503, data: {} }), "deferred"],
+    [noNetwork, "deferred"],
+    [() => ({ status: 200, data: nobody }), "invalid"],
+    [() => ({ status: 401, data: {} }), "invalid"],
+  ];
+  for (const [answer, verdict] of cases) {
+    useAuthStore.getState().setUser({ id: "u1", username: "Ada" });
+    const auth = authOn(adapter(answer));
+    expect(await auth.revalidateSession({ isOnline: true })).toBe(verdict);
+    expect(stored.has(SNAPSHOT)).toBe(verdict !== "invalid");
+    expect((await auth.initSession({ isOnline: true }))?.id).toBe(verdict === "invalid" ? undefined : "u1");
+  }
+  vi.restoreAllMocks();
+});
+
+it.each([
+  [snapshot, "u1"],
+  [undefined, undefined],
+  ["{", undefined],
+  ['{"user":{"id":"u1"}}', undefined],
+  ['{"user":{"username":"Ada"},"isAuthenticated":true}', undefined],
+])("starts without a network from the last user %s", async (text, id) => {
+  if (text) stored.set(SNAPSHOT, text);
+  const nothing = {} as PlatformBridge; // any request would fail
+  expect(await authOn(nothing).revalidateSession({ isOnline: false })).toBe("deferred");
+  expect((await authOn(nothing).initSession({ isOnline: false }))?.id).toBe(id);
+  expect([state().isAuthenticated, useAuthStore.getState().isLoading]).toEqual([id !== undefined, false]);
+});
+
+it("signs out whole, whatever fails and whatever is still on its way", async () => {
+  const platform = fakePlatform();
+  const auth = authOn(platform);
+  session = ada;
+  await auth.checkSession();
+  calls = [];
+  let answer = (_: SessionUser) => {};
+  const { checkSession } = platform.auth;
+  platform.auth.checkSession = () =>
+    new Promise((resolve) => {
+      answer = resolve;
+    });
+  const lateCheck = auth.checkSession();
+  platform.clearAllLocalProjectDownloads = async () => {
+    calls.push("clear downloads");
+    throw new Error("busy");
+  };
+  await auth.logout();
+  answer(ada);
+  expect(await lateCheck).toEqual({ status: "none" });
+  expect(calls).toEqual(["clear downloads", "logout", "probe"]);
+  expect([state().isAuthenticated, stored.size]).toEqual([false, 0]);
+  platform.auth.checkSession = checkSession;
+  await auth.checkSession();
+  expect(calls).toEqual(["clear downloads", "logout", "probe", "probe"]);
+});
+
+it("deletes the account before anything else, and nothing when that fails", async () => {
+  const platform = fakePlatform();
+  const auth = authOn(platform);
+  await expect(auth.deleteAccount()).rejects.toThrow("Cannot delete account without a signed-in user");
+  session = ada;
+  await auth.checkSession();
+  calls = [];
+  const { deleteAccount } = platform.auth;
+  platform.auth.deleteAccount = async () => Promise.reject(new Error("Account deletion failed: 500"));
+  await expect(auth.deleteAccount()).rejects.toThrow("500");
+  expect([calls, state().user, stored.size]).toEqual([[], "u1", 1]);
+  platform.auth.deleteAccount = deleteAccount;
+  await auth.deleteAccount();
+  expect([calls, state().user, stored.size]).toEqual([["delete account", "clear downloads"], undefined, 0]);
+});
