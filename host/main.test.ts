@@ -84,7 +84,11 @@ async function startApp(args: readonly string[] = [], env: NodeJS.ProcessEnv = {
   const [line] = await once(process.stdout!, "data");
   expect(String(line)).toMatch(/^ready \d+\n$/);
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-  app = { process, browser, page: browser.contexts()[0].pages()[0] };
+  const page = browser
+    .contexts()[0]
+    .pages()
+    .find((shown) => shown.url().startsWith("http://localhost/"))!;
+  app = { process, browser, page };
   return app;
 }
 

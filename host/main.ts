@@ -1,4 +1,3 @@
-import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { AuthCallback, extractDeepLinkUrl, registerDeepLinkProtocol } from "./authCallback";
 import { bootLog, describeFailure } from "./bootLog";
@@ -30,7 +29,6 @@ registerPrivilegedSchemes(session);
 
 const devServerUrl = process.env.DEV_SERVER_URL;
 const isDev = Boolean(devServerUrl);
-const icon = join(resources, "app/public/favicon-512x512.png");
 const userDataFolder = app.getPath("userData");
 
 const userData = new UserData(userDataFolder);
@@ -41,7 +39,6 @@ const keepAwake = new KeepAwake(shell);
 const mainWindow = new MainWindow({
   shell,
   page: devServerUrl ? { devServerUrl } : { file: join(entryFolder, "../page/index.html") },
-  icon: existsSync(icon) ? icon : undefined,
   keepAwake,
   bootLog,
   openExternalUrl,

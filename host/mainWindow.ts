@@ -13,7 +13,6 @@ export type PageSource = { readonly devServerUrl: string } | { readonly file: st
 export interface MainWindowOptions {
   readonly shell: HostShell;
   readonly page: PageSource;
-  readonly icon?: string;
   readonly keepAwake: KeepAwake;
   readonly bootLog: BootLog;
   readonly openExternalUrl: OpenExternalUrl;
@@ -47,15 +46,13 @@ export class MainWindow {
 
   /** Opens the window; completes when the page has loaded. */
   async create(onCall: WindowOptions["onCall"]): Promise<void> {
-    const { shell, icon } = this.options;
+    const { shell } = this.options;
     const window = shell.createWindow({
-      title: "Orbiden Manager",
       width: 1280,
       height: 800,
       minWidth: 800,
       minHeight: 600,
       backgroundColor: "#0f1117",
-      icon,
       titleBar: process.platform === "darwin" ? "hiddenInset" : "hidden",
       preload: exposeDesktopApi,
       onCall,

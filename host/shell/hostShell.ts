@@ -40,13 +40,11 @@ export interface ShellAppEvents {
 }
 
 export interface WindowOptions {
-  readonly title: string;
   readonly width: number;
   readonly height: number;
   readonly minWidth: number;
   readonly minHeight: number;
   readonly backgroundColor: string;
-  readonly icon?: string;
   /** What the window shows of its own title bar: nothing, or only macOS's buttons inside the page. */
   readonly titleBar: "hidden" | "hiddenInset";
   /**

@@ -3,6 +3,7 @@ import { Events } from "../events";
 import type { ShellWindow, ShellWindowEvents, WindowOptions } from "../hostShell";
 import type { PlatformRoute } from "../platformRoute";
 import type { ChromiumSession } from "./chromiumSession";
+import type { DevtoolsPipe } from "./devtoolsPipe";
 import { DocumentGuard } from "./documentGuard";
 import { type Browser, type BrowserExit, type LaunchOptions, launchBrowser } from "./launch";
 import { PAGE_ORIGIN } from "./pageAddress";
@@ -18,7 +19,7 @@ export interface WindowParts {
   readonly session: ChromiumSession;
   readonly server: PageServer;
   readonly route: PlatformRoute;
-  readonly launch: Omit<LaunchOptions, "width" | "height" | "pageServerPort">;
+  readonly launch: Omit<LaunchOptions, "url" | "width" | "height" | "pageServerPort">;
 }
 
 const CLOSE_TIMEOUT_MS = 5000;
@@ -34,13 +35,13 @@ interface OpenWindow {
 
 /**
  * The app's window: a browser process of its own, without browser controls. The system draws its title bar, since
- * the browser can't hide it. Before the browser is up, only what loads a page waits for it; the rest does nothing.
+ * the browser can't hide it, with the page's own icon. The browser starts with the first page that is loaded;
+ * what the window is asked to do before it is open does nothing.
  */
 export class ChromiumWindow implements ShellWindow {
   private readonly events = new Events<ShellWindowEvents>();
-  private readonly browser: Browser;
-  private readonly coverShown: Promise<void>;
-  private readonly opening: Promise<OpenWindow>;
+  private browser: Browser | null = null;
+  private opening: Promise<OpenWindow> | null = null;
   private open: OpenWindow | null = null;
   private devTools: string | null = null;
   private loadingUrl = "";
@@ -54,21 +55,10 @@ export class ChromiumWindow implements ShellWindow {
     private readonly options: WindowOptions,
     private readonly parts: WindowParts,
   ) {
-    const { server, launch } = parts;
-    this.coverShown = server.showCover(options);
-    server.onLoadFailed = (failure) => {
+    parts.server.onLoadFailed = (failure) => {
       this.loadFailure = failure;
       this.events.emit("loadFailed", failure.code, failure.description, failure.url);
     };
-    const { width, height } = options;
-    this.browser = launchBrowser({ ...launch, width, height, pageServerPort: server.port });
-    // Later than the failure of a page that is being loaded: the app may end with its last window.
-    this.browser.exited.then((exit) => setImmediate(() => this.end(exit)));
-    const failed = this.browser.exited.then(({ reason }): never => {
-      throw new Error(`The browser has ended: ${reason}`);
-    });
-    this.opening = Promise.race([failed, this.connect()]);
-    this.opening.catch(() => {}); // whoever loads the page gets to know
   }
 
   async loadFile(path: string): Promise<void> {
@@ -76,13 +66,24 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   async loadUrl(url: string): Promise<void> {
-    const { page } = await this.opening;
+    const started = new Promise<void>((resolve) => {
+      const stopListening = this.events.on("startLoading", () => {
+        stopListening();
+        resolve();
+      });
+    });
     this.loadFailure = null;
     this.loadingUrl = this.parts.server.show(url);
-    const { errorText } = await page.send("Page.navigate", { url: this.loadingUrl });
+    if (this.opening === null) {
+      this.opening = this.start(this.loadingUrl);
+      await this.opening;
+    } else {
+      const { page } = await this.opening;
+      await page.send("Page.navigate", { url: this.loadingUrl });
+    }
+    await started;
     const { code, description }: Partial<LoadFailure> = this.loadFailure ?? {};
     if (description) throw new Error(`${description} (${code}) loading '${url}'`);
-    if (errorText) throw new Error(`${errorText} loading '${url}'`);
   }
 
   send(event: string, value?: unknown): void {
@@ -136,17 +137,20 @@ export class ChromiumWindow implements ShellWindow {
 
   /** Gives the browser the time to store what the page keeps. */
   async shutDown(): Promise<void> {
-    const timeout = setTimeout(() => this.browser.kill(), CLOSE_TIMEOUT_MS);
-    await this.browser.pipe
+    if (this.browser === null) return;
+    const { pipe, exited, kill } = this.browser;
+    const timeout = setTimeout(kill, CLOSE_TIMEOUT_MS);
+    await pipe
       .session()
       .send("Browser.close")
       .catch(() => {}); // it may be closing already
-    await this.browser.exited;
+    await exited;
     clearTimeout(timeout);
   }
 
   async toggleDevTools(): Promise<void> {
-    const { browser, targetId } = await this.opening;
+    if (this.open === null) return;
+    const { browser, targetId } = this.open;
     if (this.devTools) await browser.send("Target.closeTarget", { targetId: this.devTools });
     else this.devTools = (await browser.send("Target.openDevTools", { targetId })).targetId;
   }
@@ -164,17 +168,32 @@ export class ChromiumWindow implements ShellWindow {
     this.open?.frame.set(state).catch(() => {}); // the window is closing
   }
 
+  private start(url: string): Promise<OpenWindow> {
+    const { server, launch } = this.parts;
+    const { width, height } = this.options;
+    this.browser = launchBrowser({ ...launch, url, width, height, pageServerPort: server.port });
+    const { pipe, exited } = this.browser;
+    // Later than the failure of a page that is being loaded: the app may end with its last window.
+    exited.then((exit) => setImmediate(() => this.end(exit)));
+    const failed = exited.then(({ reason }): never => {
+      throw new Error(`The browser has ended: ${reason}`);
+    });
+    const opening = Promise.race([failed, this.connect(pipe)]);
+    server.holdPage(opening);
+    return opening;
+  }
+
   private end({ reason, code }: BrowserExit): void {
     this.destroyed = true;
     if (code !== 0) this.events.emit("pageProcessGone", reason, code);
     this.events.emit("closed");
   }
 
-  private async connect(): Promise<OpenWindow> {
+  private async connect(pipe: DevtoolsPipe): Promise<OpenWindow> {
     const { session, server, route, launch } = this.parts;
     const { minWidth, minHeight, backgroundColor, keyCommands: keys, preload } = this.options;
     const { onCall, mayNavigate } = this.options;
-    const browser = this.browser.pipe.session();
+    const browser = pipe.session();
     const cookie = { ...server.token, url: PAGE_ORIGIN, httpOnly: true, sameSite: "Strict" } as const;
     const permissions = grantedPermissions(session.grants);
     const [{ targetId, sessionId }, version] = await Promise.all([
@@ -184,9 +203,9 @@ export class ChromiumWindow implements ShellWindow {
       browser.send("Storage.setCookies", { cookies: [cookie] }),
     ]);
 
-    const page = this.browser.pipe.session(sessionId);
+    const page = pipe.session(sessionId);
     const line = new PageLine(page, server, onCall, (message) => this.receive(message));
-    const guard = new DocumentGuard(this.browser.pipe, {
+    const guard = new DocumentGuard(pipe, {
       schemes: session.schemes,
       route,
       line,
@@ -204,7 +223,6 @@ export class ChromiumWindow implements ShellWindow {
       page.send("Emulation.setDefaultBackgroundColorOverride", { color: rgba(backgroundColor) }),
       // Nobody can give the focus to a window without a display, and the page pauses without it.
       page.send("Emulation.setFocusEmulationEnabled", { enabled: launch.headless }),
-      this.coverShown,
     ]);
     const minimum = { width: minWidth, height: minHeight };
     const frame = new WindowFrame(browser, windowId, minimum, (event) => this.events.emit(event));

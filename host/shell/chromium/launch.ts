@@ -3,13 +3,14 @@ import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { DevtoolsPipe } from "./devtoolsPipe";
-import { PAGE_HOST, PAGE_ORIGIN } from "./pageAddress";
+import { PAGE_HOST } from "./pageAddress";
 
 export interface LaunchOptions {
   readonly program: string;
   /** The browser's own folder in the user's data. */
   readonly profile: string;
   readonly pageServerPort: number;
+  readonly url: string;
   readonly width: number;
   readonly height: number;
   readonly headless: boolean;
@@ -59,7 +60,7 @@ export function launchBrowser(options: LaunchOptions): Browser {
   const child = spawn(
     options.program,
     [
-      `--app=${PAGE_ORIGIN}/`,
+      `--app=${options.url}`,
       "--remote-debugging-pipe",
       `--user-data-dir=${options.profile}`,
       // One origin for good, whatever port is free: the page's stored data hangs on it.

@@ -1,5 +1,4 @@
 import { randomBytes } from "node:crypto";
-import { readFileSync } from "node:fs";
 import { open } from "node:fs/promises";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
@@ -11,7 +10,7 @@ import { fileURLToPath } from "node:url";
 import type { SchemeResponse } from "../hostShell";
 import type { ChromiumSession } from "./chromiumSession";
 import { contentType } from "./contentTypes";
-import { PAGE_HOST, PageAddress, SHELL_PATH } from "./pageAddress";
+import { PAGE_HOST, PAGE_ORIGIN, PageAddress, SHELL_PATH } from "./pageAddress";
 import { permissionsPolicy } from "./permissions";
 
 /**
@@ -31,13 +30,6 @@ export interface LoadFailure {
   readonly url: string;
 }
 
-/** What the window shows until the page is there. */
-export interface Cover {
-  readonly title: string;
-  readonly backgroundColor: string;
-  readonly icon?: string;
-}
-
 /**
  * Gives the browser the app's page, the contents of custom schemes, and large answers of the host. It listens on
  * this machine only and answers nobody but the browser that was given the token.
@@ -50,7 +42,9 @@ export class PageServer {
   private readonly server = createServer((request, response) => {
     this.answer(request, response).catch(() => response.destroy());
   });
-  private cover: Cover & { readonly onShown: () => void } = { title: "", backgroundColor: "", onShown() {} };
+  private prepared: Promise<unknown> = Promise.resolve();
+  /** The path of the page itself. It is the browser's first request, before it has the token. */
+  private pagePath = "";
   private readonly answers = new Map<string, Uint8Array | string>();
   private lastAnswer = 0;
   /** The page's own folder: no other file is served. */
@@ -73,11 +67,9 @@ export class PageServer {
     this.server.closeAllConnections();
   }
 
-  /** Completes when the browser has fetched the cover. */
-  showCover({ title, backgroundColor, icon }: Cover): Promise<void> {
-    return new Promise((onShown) => {
-      this.cover = { title, backgroundColor, icon, onShown };
-    });
+  /** Lets the browser ask for the page while its window is still being prepared. */
+  holdPage(until: Promise<unknown>): void {
+    this.prepared = until;
   }
 
   /** Makes a page and all that lies beside it available, and answers its address in the browser. */
@@ -86,7 +78,9 @@ export class PageServer {
     const isFile = protocol === "file:";
     this.address.base = isFile ? "file://" : origin;
     this.folder = isFile ? dirname(fileURLToPath(url)) : "";
-    return this.address.toBrowser(url);
+    const address = this.address.toBrowser(url);
+    this.pagePath = address.slice(PAGE_ORIGIN.length);
+    return address;
   }
 
   /** Keeps a value until the page fetches it, once, from the answered address. */
@@ -103,9 +97,10 @@ export class PageServer {
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { headers, url = "/" } = request;
     if (headers.host !== PAGE_HOST) return end(response, 403, "Forbidden");
-    if (url === "/") return this.sendCover(response);
     const { name, value } = this.token;
-    if (!headers.cookie?.split("; ").includes(`${name}=${value}`)) return end(response, 403, "Forbidden");
+    if (url === this.pagePath) await this.prepared;
+    else if (!headers.cookie?.split("; ").includes(`${name}=${value}`))
+      return end(response, 403, "Forbidden");
     if (url.startsWith(ANSWERS)) return this.sendStored(url, response);
     if (url.startsWith(`${SHELL_PATH}/`)) return this.sendScheme(schemeAddress(url), response);
 
@@ -143,17 +138,6 @@ export class PageServer {
     response.statusCode = value === undefined ? 404 : 200;
     response.setHeader("Cache-Control", "no-store");
     response.end(value);
-  }
-
-  private sendCover(response: ServerResponse): void {
-    const { title, backgroundColor, icon, onShown } = this.cover;
-    const iconUrl = icon ? `data:${contentType(icon)};base64,${readFileSync(icon, "base64")}` : "data:,";
-    response.setHeader("Content-Type", "text/html; charset=utf-8");
-    response.end(
-      `<!doctype html><title>${title}</title><link rel="icon" href="${iconUrl}">` +
-        `<body style="background:${backgroundColor}"></body>`,
-      onShown,
-    );
   }
 }
 

@@ -66,7 +66,6 @@ export async function openTestWindow(test: TestWindowOptions): Promise<TestWindo
   test.prepare?.(shell, folder);
   await shell.app.whenReady();
   const window = shell.createWindow({
-    title: "Test",
     width: 1280,
     height: 800,
     minWidth: 800,
