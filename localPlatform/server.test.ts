@@ -199,8 +199,11 @@ it("lets a new user in once the address is confirmed", async () => {
   const [link] = /\/api\/auth\/email-verification\/[\w-]+/.exec(
     await (await visitor.fetch("/letters/")).text(),
   )!;
-  expect((await new Visitor().fetch(link)).status).toBe(200);
-  expect((await visitor.user())?.emailVerified).toBe(true);
+  const reader = new Visitor();
+  expect([(await reader.fetch(link)).status, (await reader.fetch(link)).status]).toEqual([200, 404]);
+  for (const who of [reader, visitor]) {
+    expect(await who.user()).toMatchObject({ email: "liv@orbiden.example", emailVerified: true });
+  }
 });
 
 it("deletes nobody's account but one's own", async () => {

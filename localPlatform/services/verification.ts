@@ -21,7 +21,7 @@ export function resendVerification(platform: Platform, request: PlatformRequest)
   return json({});
 }
 
-/** What the link of the letter opens. */
+/** What the link of the letter opens. Having the letter is as good as a password, once. */
 export function verify(platform: Platform, request: PlatformRequest): Answer {
   const account = platform.accounts.byVerificationToken(request.params.token);
   if (account === null) {
@@ -30,7 +30,8 @@ export function verify(platform: Platform, request: PlatformRequest): Answer {
   }
   platform.accounts.update(account, { verificationToken: null });
   const text = html`<h1>Your address is confirmed</h1><p><b>${account.email}</b> is ready. You can close this page and go on in Orbiden Manager.</p>`;
-  return page("Address confirmed", text);
+  const answer = page("Address confirmed", text);
+  return { ...answer, headers: { ...answer.headers, ...platform.signIn(request, account) } };
 }
 
 export function showVerifyEmail(platform: Platform, request: PlatformRequest): Answer {
