@@ -1,5 +1,6 @@
 import { ChevronDown } from "lucide-react";
 import { useId } from "react";
+import field from "../../ui/TextField.module.css";
 import styles from "./OccupationSelect.module.css";
 
 const OCCUPATION_LABEL = "What kind of work do you do?";
@@ -25,11 +26,12 @@ interface OccupationSelectProps {
 export function OccupationSelect({ value, onChange }: OccupationSelectProps) {
   const id = useId();
   return (
-    <div className={styles.field}>
+    <div className={field.field}>
       <label htmlFor={id}>{OCCUPATION_LABEL}</label>
-      <div className={styles.box}>
+      <div className={field.box}>
         <select
           id={id}
+          className={styles.select}
           required
           value={value}
           data-empty={value === "" ? "" : undefined}
