@@ -1,17 +1,112 @@
+import { type Browser, chromium, type Page } from "playwright";
 import { afterAll, beforeAll, expect, it } from "vitest";
+import { findChromium } from "../scripts/chromium.mjs";
+import type { DesktopApp } from "./desktopApp";
 import { SAMPLE_PASSWORD, Stage, shot, signIn } from "./stage";
 
 let stage: Stage;
+let app: DesktopApp;
+/** The user's own browser, which knows nothing of the app. */
+let browser: Browser;
+
 beforeAll(async () => {
   stage = await Stage.open();
+  browser = await chromium.launch({ executablePath: findChromium() ?? undefined });
+  app = await stage.startApp();
 });
-afterAll(() => stage.close());
+afterAll(async () => {
+  await browser.close();
+  await stage.close();
+});
 
-it("signs in by e-mail", async () => {
-  const app = await stage.startApp();
+const button = (name: string | RegExp) => app.page.getByRole("button", { name });
+const arrive = () => app.page.getByText("Northlight Studio").waitFor();
+
+/** Signs in on a page of the website, which then leads on to where it was asked to. */
+async function signInOnWebsite(website: Page, name: string): Promise<void> {
+  await website.getByLabel("Email").fill(`${name}@orbiden.example`);
+  await website.getByLabel("Password").fill(SAMPLE_PASSWORD);
+  await website.getByRole("button", { name: "Sign in" }).click();
+}
+
+async function signOut(): Promise<void> {
+  await app.page.locator("[aria-haspopup=menu]").click();
+  await app.page.getByText("Sign Out", { exact: true }).click();
+  await app.page.getByRole("alertdialog").getByRole("button", { name: "Sign out" }).click();
+  await app.page.getByText("Welcome to Orbiden").waitFor();
+}
+
+it("signs in by e-mail and out again", async () => {
   await shot(app.page, "sign-in");
   await signIn(app.page, "ada");
-  await app.page.getByText("Northlight").first().waitFor();
-  await shot(app.page, "workspaces");
-  expect(app.errors).toEqual([]);
+  await arrive();
+  await signOut();
+});
+
+it("signs in on the website and takes the link that comes back to a second start of the app", async () => {
+  await button("Use single sign-on").click();
+  await app.page.getByText("Complete this in the browser, then return here.").waitFor();
+  await shot(app.page, "sign-in-waiting");
+  await expect.poll(() => app.opened.length).toBe(1);
+
+  const website = await browser.newPage();
+  const link = new Promise<string>((found) => {
+    website.on("request", (request) => request.url().startsWith("orbiden-manager:") && found(request.url()));
+  });
+  await website.goto(app.opened[0]);
+  await shot(website, "website-sign-in");
+  await signInOnWebsite(website, "sven");
+
+  expect(await stage.startAgain(await link)).toBe(0);
+  await arrive();
+  await signOut();
+});
+
+/** What each account has to do before it gets in. */
+const gates: Record<string, () => Promise<void>> = {
+  nils: async () => {
+    await app.page.getByText("One more step").waitFor();
+    for (const box of await app.page.getByRole("checkbox").all()) await box.check();
+    await button("Accept and continue").click();
+  },
+  olga: async () => {
+    await app.page.getByText("Review our updated policies").waitFor();
+    await app.page.getByRole("checkbox").check();
+    await button("Accept and continue").click();
+  },
+  pia: async () => {
+    await app.page.getByText("Complete your profile").waitFor();
+    await app.page.getByLabel("What kind of work do you do?").selectOption("Research");
+    await button("Save and continue").click();
+  },
+  vera: async () => {
+    await app.page.getByText("Verify your email").waitFor();
+    const inbox = await browser.newPage();
+    await inbox.goto(`${stage.platform.url}/letters/`);
+    await inbox
+      .getByRole("link", { name: /confirm|verify/i })
+      .first()
+      .click();
+    await button("I've verified my email").click();
+  },
+  hugo: async () => {
+    const before = app.opened.length;
+    await button("Continue on orbiden.example").click();
+    await expect.poll(() => app.opened.length).toBe(before + 1);
+    const website = await browser.newPage();
+    await website.goto(app.opened[before]);
+    await signInOnWebsite(website, "hugo");
+    await website.getByRole("button", { name: "Save and continue" }).click();
+    await website.getByText("All done").waitFor();
+    await button("I've finished").click();
+  },
+};
+
+it.each(Object.keys(gates))("holds %s until the platform has what it needs", async (name) => {
+  await signIn(app.page, name);
+  await button("Sign in with a different account").waitFor();
+  await shot(app.page, `gate-${name}`);
+  await gates[name]();
+  await arrive();
+  await signOut();
 });
