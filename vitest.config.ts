@@ -60,6 +60,7 @@ export default defineConfig({
           name: "e2e",
           include: ["e2e/**/*.test.ts"],
           exclude: ignored,
+          css: true, // the platform's pages are shown
           testTimeout: 60_000,
           hookTimeout: 120_000,
         },
