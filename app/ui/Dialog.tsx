@@ -36,11 +36,7 @@ export function Dialog(props: DialogProps) {
       role={role}
       aria-labelledby={`${id}-title`}
       aria-describedby={description ? `${id}-description` : undefined}
-      onKeyDown={(event) => {
-        if (event.key !== "Escape") return;
-        event.preventDefault(); // the browser would close it without asking
-        onDismiss?.();
-      }}
+      closedby={onDismiss ? "closerequest" : "none"} // Escape pressed twice would close it otherwise
       onCancel={(event) => {
         event.preventDefault();
         onDismiss?.();

@@ -34,7 +34,11 @@ export function UserProfileMenu({ onSignOutClick, onDeleteAccountClick }: UserPr
         onClick={(event) => setTrigger(trigger ? null : event.currentTarget)}
       >
         <span className={styles.avatar}>
-          {picture ? <img src={picture} alt={`${name} avatar`} /> : getInitials(name)}
+          {picture ? (
+            <img src={picture} alt={`${name} avatar`} />
+          ) : (
+            <span aria-hidden="true">{getInitials(name)}</span>
+          )}
         </span>
         <span className={styles.name}>{name}</span>
         <ChevronsUpDown className={styles.arrows} />

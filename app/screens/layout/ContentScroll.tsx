@@ -34,12 +34,11 @@ export function ContentScroll({ area, location, positions }: ContentScrollProps)
     if (element === null) return;
     const target = positions[location] ?? 0;
     let framesLeft = SCROLL_RESTORE_MAX_FRAMES;
-    let frame = 0;
+    let frame = 0; // of the next try: the screen may still grow to its height
     const restore = () => {
       element.scrollTop = target;
       const isReached = Math.abs(element.scrollTop - target) <= SCROLL_RESTORE_TOLERANCE_PX;
-      // The screen may still grow to its height.
-      if (!isReached && framesLeft-- > 0) frame = requestAnimationFrame(restore);
+      frame = !isReached && framesLeft-- > 0 ? requestAnimationFrame(restore) : 0;
     };
     const remember = () => {
       positions[location] = element.scrollTop;
@@ -49,7 +48,8 @@ export function ContentScroll({ area, location, positions }: ContentScrollProps)
     return () => {
       cancelAnimationFrame(frame);
       element.removeEventListener("scroll", remember);
-      remember();
+      if (frame === 0) remember();
+      else positions[location] = target; // left before it was back in its place
       sessionStorage.setItem(SCROLL_STATE_KEY, JSON.stringify(positions));
     };
   }, [area, location, positions]);

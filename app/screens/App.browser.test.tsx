@@ -1,0 +1,225 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { page } from "vitest/browser";
+import type { DownloadedProject } from "../../shared/downloadedProject";
+import { TestApp } from "./testApp";
+
+let app: TestApp;
+beforeEach(() => {
+  app = new TestApp();
+});
+afterEach(() => app.end());
+
+const minutesAgo = (minutes: number) => Date.now() - minutes * 60_000;
+const interrupted = (savedAt: unknown, projectId = "c1") =>
+  JSON.stringify({ projectId, state: { name: "Interrupted" }, savedAt });
+
+it.each([
+  ["the workspaces", "/", 1280, "/"],
+  ["the workspaces instead of the downloads", "/downloads", 1280, "/"],
+  ["any deeper page", "/workspace/studio", 1280, "/workspace/studio"],
+  ["the workspaces instead of nothing", "/viewer/c1/more", 1280, "/"],
+  ["where a narrow window was", "/downloads", 700, "/downloads"],
+])("starts with %s", async (_case, path, width, start) => {
+  await app.start(path, width);
+  await app.isAt(start);
+});
+
+it("starts with the downloads while the platform is out of reach", async () => {
+  localStorage.setItem(
+    "orbiden_auth_snapshot",
+    JSON.stringify({ user: { id: "ada" }, isAuthenticated: true }),
+  );
+  vi.spyOn(navigator, "onLine", "get").mockReturnValue(false);
+  await app.start();
+  await app.isAt("/downloads");
+  await app.follow("Browse");
+  await app.sees("You are offline and workspaces, folders, and projects cannot be loaded.");
+  await app.press("Downloads");
+  await app.isAt("/downloads");
+});
+
+it.each([
+  ["reopens the viewer that an XR session interrupted", interrupted(minutesAgo(719)), "/", "/viewer/c1"],
+  ["forgets it after 12 hours", interrupted(minutesAgo(721)), "/", "/"],
+  [
+    "forgets it when the user is elsewhere",
+    interrupted(minutesAgo(1)),
+    "/workspace/studio",
+    "/workspace/studio",
+  ],
+  ["ignores an entry without a project", interrupted(minutesAgo(1), ""), "/", "/"],
+  ["ignores an entry without a time", interrupted("now"), "/", "/"],
+  ["ignores an entry that isn't JSON", "{", "/", "/"],
+])("%s", async (_case, entry, path, start) => {
+  vi.spyOn(console, "log").mockImplementation(() => {});
+  localStorage.setItem("qelt-viewer-restore", entry);
+  await app.start(path);
+  await app.isAt(start);
+  if (start === "/viewer/c1") await app.sees("Interrupted");
+  expect(localStorage.getItem("qelt-viewer-restore")).toBeNull();
+});
+
+it("leads from a workspace to a project and back", async () => {
+  await app.start();
+  await app.press("Studio");
+  await app.press("Chairs");
+  await app.press("Lounge chair");
+  await app.isAt("/viewer/c1");
+  await app.sees("Lounge chair");
+  await app.press("Back");
+  await app.isAt("/workspace/studio/folder/chairs");
+  await app.follow("Studio");
+  await app.sees("Lamps");
+});
+
+it("searches all folders of a workspace, and starts anew in the next place", async () => {
+  await app.start("/workspace/studio");
+  const search = page.getByPlaceholder("Search in this workspace");
+  await search.fill(" CHAIR ");
+  await app.sees("Lounge chair");
+  await app.sees("Stool"); // by its keyword
+  await app.misses("Table lamp");
+  await search.fill("sofa");
+  await app.sees("No matching projects.");
+  await app.press("Clear search");
+  await app.press("Chairs");
+  await page.getByPlaceholder("Search in this folder").fill("stool");
+  await app.misses("Lounge chair");
+  app.calls.length = 0;
+  await app.follow("Studio");
+  await app.sees("Lamps");
+  await expect.element(page.getByPlaceholder("Search in this workspace")).toHaveValue("");
+  expect(app.calls).toEqual([]);
+});
+
+it("says why a list is missing, and tries again", async () => {
+  app.broken.add("workspaces");
+  await app.start();
+  await app.sees("Failed to load workspaces: API error: 503");
+  app.broken.clear();
+  await app.press("Try again");
+  await app.sees("Studio");
+});
+
+it("waits for the window's focus without claiming that there is nothing", async () => {
+  app.hasFocus = false;
+  await app.start();
+  await expect.element(page.getByRole("main").getByRole("list")).toHaveAttribute("aria-busy", "true");
+  app.hasFocus = true;
+  window.dispatchEvent(new Event("focus"));
+  await app.sees("Studio");
+});
+
+it("asks for a picture that can't be had only once", async () => {
+  const picture = "data:image/png;base64,broken";
+  for (const project of app.projects.chairs) Object.assign(project, { picture });
+  await app.start("/workspace/studio/folder/chairs");
+  await app.sees("Stool");
+  await vi.waitFor(() => expect(document.querySelectorAll("main img")).toHaveLength(0));
+  await app.press("Lounge chair");
+  await app.press("Back");
+  await app.sees("Stool");
+  expect(document.querySelectorAll("main img")).toHaveLength(0);
+});
+
+const stored = (uuid: string, changes: Partial<DownloadedProject> = {}): DownloadedProject => ({
+  uuid,
+  name: `Stored ${uuid}`,
+  folderId: "chairs",
+  workspaceId: "studio",
+  sharedProjectId: `${uuid}-new`,
+  localVersion: "1.0.0",
+  ...changes,
+});
+
+it("offers on each card what can be done about its download", async () => {
+  app.downloads = [stored("c1", { sharedProjectId: "c1-old" })];
+  let finish = (_path: string) => {};
+  app.downloadProject = () => new Promise((resolve) => (finish = resolve));
+  await app.start("/workspace/studio/folder/chairs");
+  await app.sees("Update Available");
+  await app.press("Download project");
+  await expect.element(page.getByRole("button", { name: "Downloading…" })).toBeDisabled();
+  await app.isAt("/workspace/studio/folder/chairs");
+  finish("projects/c2.qelt3");
+  await app.sees("Downloaded");
+  await expect.element(page.getByRole("button", { name: "Already downloaded" })).toBeDisabled();
+
+  const logged = vi.spyOn(console, "error").mockImplementation(() => {});
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  app.downloadProject = () => Promise.reject(new Error("Download failed: 404 host/path"));
+  await app.press("Update download");
+  await vi.waitFor(() => expect(logged.mock.lastCall?.[0]).toBe("[ProjectCard] download failed"));
+  await expect.element(page.getByRole("button", { name: "Update download" })).toBeEnabled();
+});
+
+it("marks downloads that are outdated or too new, and updates them", async () => {
+  app.downloads = [stored("c1", { sharedProjectId: "c1-old" }), stored("gone", { localVersion: "4.0.1" })];
+  await app.start();
+  await app.follow("Downloads");
+  await app.sees("Update available");
+  await app.sees("Requires a newer app version");
+  await app.press("Stored c1");
+  await app.sees("Lounge chair"); // as the platform lists it now
+  await app.press("Back");
+  await app.press("Update download");
+  await app.misses("Update available");
+  expect(app.downloads[0]).toMatchObject({ uuid: "c1", name: "Lounge chair", sharedProjectId: "c1-new" });
+});
+
+it("asks before it removes a download, and stays when that fails", async () => {
+  const logged = vi.spyOn(console, "error").mockImplementation(() => {});
+  app.downloads = [stored("c1")];
+  app.removeProject = () => Promise.reject(new Error("disk"));
+  await app.start();
+  await app.follow("Downloads");
+  await app.press("Remove download");
+  await app.sees('This will permanently remove "Stored c1" from this device.');
+  await app.press("Remove");
+  await app.sees("That didn't work. Check your connection and try again.");
+  await app.sees("Stored c1");
+  app.removeProject = async () => {};
+  await app.press("Remove");
+  await app.sees("No downloaded projects yet");
+  expect(logged).not.toHaveBeenCalled();
+});
+
+it("works by keyboard from the account menu to the last question", async () => {
+  let refuse = () => {};
+  app.deleteAccount = () => new Promise((_, reject) => (refuse = () => reject(new Error("offline"))));
+  await app.start();
+  const trigger = page.getByRole("button", { name: "Ada Lind" });
+  (trigger.element() as HTMLElement).focus();
+  await app.type("{Enter}{ArrowUp}");
+  await expect.element(page.getByRole("menuitem", { name: "Sign Out" })).toHaveFocus();
+  await app.type("{Escape}");
+  await expect.element(trigger).toHaveFocus();
+  await app.type("{Enter}{Enter}");
+  await expect.element(page.getByRole("dialog", { name: "Profile settings" })).toBeVisible();
+  await app.press("Delete account");
+
+  const question = page.getByRole("alertdialog", { name: "Delete account" });
+  const confirm = page.getByRole("button", { name: "Delete", exact: true });
+  await expect.element(page.getByPlaceholder("Type DELETE")).toHaveFocus();
+  await app.type(" delet");
+  await expect.element(confirm).toBeDisabled();
+  await app.type("e {Enter}");
+  await expect.element(page.getByRole("button", { name: "Deleting…" })).toBeDisabled();
+  await app.type("{Escape}{Escape}");
+  await expect.element(question).toBeVisible();
+  refuse();
+  await app.sees("That didn't work. Check your connection and try again.");
+  await expect.element(confirm).toBeEnabled();
+  await app.type("{Escape}");
+  await expect.element(question).not.toBeInTheDocument();
+});
+
+it("signs out to the sign-in screen", async () => {
+  await app.start("/workspace/studio");
+  await app.press("Ada Lind");
+  await page.getByRole("menuitem", { name: "Sign Out" }).click();
+  await expect.element(page.getByRole("button", { name: "Cancel", exact: true })).toHaveFocus();
+  await app.press("Sign out");
+  await app.sees("Welcome to Orbiden");
+  await app.isAt("/");
+});

@@ -1,0 +1,44 @@
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { HoverTooltip } from "./HoverTooltip";
+
+let root: Root;
+beforeEach(async () => {
+  await page.viewport(600, 400);
+  document.body.innerHTML = '<div id="root" style="width: 500px"></div>';
+  root = createRoot(document.getElementById("root") as HTMLElement);
+});
+afterEach(() => {
+  root.unmount();
+  vi.restoreAllMocks();
+});
+
+const tooltip = () => document.querySelector('[role="tooltip"]') as HTMLElement;
+
+it.each([
+  ["right", "flex-end", (box: DOMRect) => box.right, 492],
+  ["left", "flex-start", (box: DOMRect) => box.left, 8],
+])("keeps a tooltip inside the app's %s edge", async (_edge, place, edgeOf, bound) => {
+  root.render(
+    <div style={{ display: "flex", justifyContent: place, paddingTop: 100 }}>
+      <HoverTooltip label="A label that is wider than its control">
+        <button type="button">x</button>
+      </HoverTooltip>
+    </div>,
+  );
+  await userEvent.hover(page.getByRole("button"));
+  await vi.waitFor(() => expect(edgeOf(tooltip().getBoundingClientRect())).toBeCloseTo(bound, 0));
+  window.dispatchEvent(new Event("resize"));
+  await new Promise(requestAnimationFrame);
+  expect(edgeOf(tooltip().getBoundingClientRect())).toBeCloseTo(bound, 0);
+  await vi.waitFor(() => expect(getComputedStyle(tooltip()).opacity).toBe("1"));
+});
+
+it("shows a touch screen the control alone", async () => {
+  vi.spyOn(navigator, "userAgent", "get").mockReturnValue("Mozilla/5.0 (iPad)");
+  vi.spyOn(navigator, "maxTouchPoints", "get").mockReturnValue(5);
+  root.render(<HoverTooltip label="Update">x</HoverTooltip>);
+  await expect.element(page.getByText("x")).toBeVisible();
+  expect(tooltip()).toBeNull();
+});

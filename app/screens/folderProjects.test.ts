@@ -1,0 +1,43 @@
+import { expect, it } from "vitest";
+import { sortFoldersForDisplay, sortWorkspacesForDisplay } from "./displayOrder";
+import { type ApiProject, fetchFolderProjects, isPublishedProject } from "./folderProjects";
+
+const project: ApiProject = { id: "1", name: "Chair", published: ["s1"] };
+
+it.each<[Partial<ApiProject>, boolean]>([
+  [{}, true],
+  [{ published: [] }, false],
+  [{ published: null }, false],
+  [{ isArchived: "1" }, false],
+  [{ archived: "0", deleted: false }, true],
+  [{ deletedAt: "2026-01-01" }, false],
+  [{ archivedAt: "" }, true],
+  [{ status: "ARCHIVED" }, false],
+])("lists a project with %o: %s", (changes, isListed) => {
+  expect(isPublishedProject({ ...project, ...changes })).toBe(isListed);
+});
+
+it.each([
+  [{ data: { folder: { projects: { items: [project, "nonsense", 5, JSON.stringify(project)] } } } }, 2],
+  [{ folder: JSON.stringify({ projects: { items: [project, { ...project, deleted: true }] } }) }, 1],
+  [JSON.stringify({ data: { folder: { projects: { items: [project] } } } }), 1],
+  [{ data: { folder: null }, errors: [{ message: "No such folder" }] }, 0],
+  ["<html>", 0],
+  [null, 0],
+])("reads what projects it can from %o", async (answer, count) => {
+  const projects = await fetchFolderProjects(async () => answer, "f1");
+  expect(projects).toEqual(Array(count).fill(project));
+});
+
+it("puts what has a place first, then workspaces by name and folders as listed", () => {
+  const items = [
+    { id: "beta", name: "beta" },
+    { id: "2", name: "Last by name", ordering: 2 },
+    { id: "álpha", name: "Álpha" },
+    { id: "null", name: "Null", ordering: null },
+    { id: "alpha", name: "alpha" },
+  ];
+  const ids = (list: readonly { readonly id: string }[]) => list.map(({ id }) => id);
+  expect(ids(sortWorkspacesForDisplay(items))).toEqual(["null", "2", "álpha", "alpha", "beta"]);
+  expect(ids(sortFoldersForDisplay(items))).toEqual(["null", "2", "beta", "álpha", "alpha"]);
+});

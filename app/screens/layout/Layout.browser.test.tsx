@@ -1,0 +1,161 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { page } from "vitest/browser";
+import { FakePhone } from "../../platform/phone/fakePhone";
+import { TestApp } from "../testApp";
+
+const NARROW = 700;
+const MENU_KEY = "layout:narrow-show-menu";
+const SCROLL_KEY = "layout:content-scroll-positions";
+
+let app: TestApp;
+beforeEach(() => {
+  app = new TestApp();
+});
+afterEach(() => app.end());
+
+const main = () => document.querySelector("main") as HTMLElement;
+const frames = async (count: number) => {
+  for (let i = 0; i < count; i++) await new Promise(requestAnimationFrame);
+};
+
+it.each([
+  [null, true],
+  ["true", true],
+  ["anything", true],
+  ["false", false],
+])("opens a narrow window that last showed %s on its menu: %s", async (stored, showsMenu) => {
+  if (stored) sessionStorage.setItem(MENU_KEY, stored);
+  await app.start("/", NARROW);
+  expect(main().inert).toBe(showsMenu);
+});
+
+it("covers the menu with what is chosen from it, until the window is wide enough for both", async () => {
+  await app.start("/", NARROW);
+  await app.follow("Downloads");
+  await app.isAt("/downloads");
+  await app.press("Go back");
+  expect(main().inert).toBe(true);
+  await app.follow("Browse");
+  await app.sees("Studio");
+  expect(sessionStorage.getItem(MENU_KEY)).toBe("false");
+
+  await page.viewport(1025, 700);
+  await expect.element(page.getByRole("link", { name: "Browse" })).toHaveAttribute("aria-current", "page");
+  await app.press("Studio");
+  await page.viewport(1024, 700);
+  await expect.element(page.getByRole("button", { name: "Go back" })).toBeVisible();
+});
+
+it("slides a page away only on the way back", async () => {
+  sessionStorage.setItem(MENU_KEY, "false");
+  await app.start("/", NARROW);
+  await app.press("Studio");
+  await app.sees("Chairs");
+  expect(main().children).toHaveLength(1);
+  await app.press("Go back");
+  await vi.waitFor(() => expect(main().children).toHaveLength(2));
+  expect((main().lastElementChild as HTMLElement).textContent).toContain("Chairs");
+  await vi.waitFor(() => expect(main().children).toHaveLength(1));
+  await app.sees("Goods");
+});
+
+it("brings each list back to where it was scrolled", async () => {
+  for (let i = 0; i < 40; i++) app.folders.push({ id: `more${i}`, name: `More ${i}` });
+  await app.start("/workspace/studio");
+  await app.sees("More 39");
+  main().scrollTop = 900;
+  (page.getByRole("button", { name: "More 20" }).element() as HTMLElement).click(); // without moving the list
+  await app.isAt("/workspace/studio/folder/more20");
+  await vi.waitFor(() => expect(main().scrollTop).toBe(0));
+  expect(JSON.parse(sessionStorage.getItem(SCROLL_KEY) ?? "")).toMatchObject({ "/workspace/studio": 900 });
+  await app.follow("Studio");
+  await vi.waitFor(() => expect(main().scrollTop).toBe(900));
+});
+
+it("goes on scrolling while a list grows, and reads only what it wrote", async () => {
+  for (let i = 0; i < 40; i++) app.folders.push({ id: `more${i}`, name: `More ${i}` });
+  sessionStorage.setItem(SCROLL_KEY, JSON.stringify({ "/workspace/studio": 900, "/": "far" }));
+  await app.start("/workspace/studio");
+  await vi.waitFor(() => expect(main().scrollTop).toBe(900));
+  await app.follow("Workspaces");
+  await app.sees("Goods");
+  expect(main().scrollTop).toBe(0);
+});
+
+function touch(type: string, x: number, y: number, timeStamp: number): void {
+  const target = main();
+  const point = new Touch({ identifier: 1, target, clientX: x, clientY: y });
+  const event = new TouchEvent(type, { bubbles: true, touches: type === "touchend" ? [] : [point] });
+  Object.defineProperty(event, "timeStamp", { value: timeStamp });
+  target.dispatchEvent(event);
+}
+
+it.each<[string, [number, number][], number, boolean]>([
+  [
+    "over 36 % of the width",
+    [
+      [14, 300],
+      [70, 330],
+      [270, 330],
+    ],
+    5000,
+    true,
+  ],
+  [
+    "over a short way, but fast",
+    [
+      [14, 300],
+      [150, 300],
+    ],
+    100,
+    true,
+  ],
+  [
+    "over a short way, slowly",
+    [
+      [14, 300],
+      [150, 300],
+    ],
+    5000,
+    false,
+  ],
+  [
+    "from beside the edge",
+    [
+      [15, 300],
+      [600, 300],
+    ],
+    5000,
+    false,
+  ],
+  [
+    "mostly down at first",
+    [
+      [14, 300],
+      [20, 320],
+      [600, 320],
+    ],
+    5000,
+    false,
+  ],
+  [
+    "too short to count",
+    [
+      [14, 300],
+      [66, 300],
+    ],
+    1,
+    false,
+  ],
+])("answers a swipe %s", async (_case, [start, ...moves], pause, goesBack) => {
+  vi.stubGlobal("Capacitor", new FakePhone());
+  sessionStorage.setItem(MENU_KEY, "false");
+  await app.start("/workspace/studio/folder/chairs", NARROW);
+  await app.sees("Stool");
+  touch("touchstart", ...start, 0);
+  for (const [i, [x, y]] of moves.entries()) touch("touchmove", x, y, 10 * (i + 1));
+  await frames(2);
+  touch("touchend", 0, 0, 10 * moves.length + pause);
+  await frames(3);
+  await app.isAt(goesBack ? "/workspace/studio" : "/workspace/studio/folder/chairs");
+});
