@@ -1,0 +1,50 @@
+import { readFileSync } from "node:fs";
+import { encode } from "fast-png";
+import { expect, it } from "vitest";
+import { NamedBlob } from "../../core/files";
+import { HDRData } from "../../core/hdrData";
+import { unifiedZipFilesPromise } from "../../core/zip";
+import { EXRData, flipImageEXR } from "./exr";
+import { promiseHDRData } from "./promiseHDRData";
+import { saveHDR } from "./radiance";
+
+const readTestFile = (name: string) =>
+  new Uint8Array(readFileSync(new URL(`../testFiles/${name}`, import.meta.url)));
+
+const promiseFrom = async (name: string, file: Uint8Array) =>
+  promiseHDRData(
+    await unifiedZipFilesPromise([new NamedBlob(new Blob([file as Uint8Array<ArrayBuffer>]), name)]),
+  );
+
+const picture = new HDRData(new Uint8Array([7, 3, 250, 3, 10, 20, 30, 0]), 2, 1);
+
+it("reads RGBE pictures, also out of a PNG, to the byte", async () => {
+  const png = encode({ width: 2, height: 1, data: picture.data, channels: 4 });
+  expect(await promiseFrom("sky.HDR", saveHDR(picture))).toEqual(picture);
+  expect(await promiseFrom("sky.png", png)).toEqual(picture);
+  const opaque = encode({ width: 2, height: 1, data: new Uint8Array(6), channels: 3 });
+  await expect(promiseFrom("sky.png", opaque)).rejects.toThrow("The PNG picture has no exponents");
+});
+
+it.each([
+  ["rgb.exr", [1, 1, 1, 1]],
+  ["rgba.exr", [1, 0.5, 0, 1]],
+])("reads %s from the bottom up and turns it over", async (name, [a, b, c, d]) => {
+  const exr = (await promiseFrom(name, readTestFile(name))) as EXRData;
+  const top = [1, 2, 3, a, 0.5, 0.25, 0, b];
+  const bottom = [-1, 0, 8, c, 65504, 0.125, 16, d]; // the file has an infinite red
+  expect([exr.width, exr.height, exr.channels, [...exr.data]]).toEqual([2, 2, 4, [...bottom, ...top]]);
+  expect([...flipImageEXR(exr).data]).toEqual([...top, ...bottom]);
+});
+
+it("makes three channels opaque", () => {
+  const { data, channels } = flipImageEXR(new EXRData(new Float32Array([1, 2, 3, 4, 5, 6]), 1, 2, 3));
+  expect([channels, ...data]).toEqual([4, 4, 5, 6, 1, 1, 2, 3, 1]);
+});
+
+it("finds nothing in other pictures and fails without any", async () => {
+  expect(await promiseFrom("sky.jpg", new Uint8Array(1))).toBeNull();
+  await expect(promiseHDRData(await unifiedZipFilesPromise([]))).rejects.toThrow(
+    "The archive holds no HDR picture",
+  );
+});
