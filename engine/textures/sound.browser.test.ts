@@ -1,0 +1,52 @@
+import { expect, it, vi } from "vitest";
+import { Sound } from "./sound";
+
+/** A WAV file of silence: one channel of one byte a sample. */
+function makeAudio(seconds: number): Blob {
+  const rate = 8000;
+  const size = seconds * rate;
+  const [RIFF, WAVE, fmt, data] = [0x46464952, 0x45564157, 0x20746d66, 0x61746164];
+  const header = [RIFF, 36 + size, WAVE, fmt, 16, 0x10001, rate, rate, 0x80001, data, size];
+  return new Blob([new Uint32Array(header), new Uint8Array(size).fill(128)]);
+}
+
+it("plays, pauses and ends", async () => {
+  const sound = new Sound(undefined, makeAudio(0.2));
+  await sound.generateAudio();
+  await sound.generateAudio(false, 0.5);
+  expect([sound.getName(), sound.hasAudioSources(), sound.isPlaying()]).toEqual(["Audio 1", true, false]);
+  sound.resume();
+  await vi.waitFor(() => expect(sound.isPlaying()).toBe(true));
+  sound.pause();
+  await vi.waitFor(() => expect(sound.isPlaying()).toBe(false));
+  expect(sound.hasAudioSources()).toBe(true);
+  sound.resume();
+  await vi.waitFor(() => expect(sound.hasAudioSources()).toBe(false));
+});
+
+it("repeats until it is stopped", async () => {
+  const sound = new Sound("Bell", makeAudio(0.01));
+  await sound.generateAudio(true);
+  sound.resume();
+  await vi.waitFor(() => expect(sound.isPlaying()).toBe(true));
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(sound.hasAudioSources()).toBe(true);
+  sound.stop();
+  expect(sound.hasAudioSources()).toBe(false);
+});
+
+it("fails to play what is no sound", async () => {
+  const sound = new Sound("Noise", new Blob(["no sound"]));
+  await expect(sound.generateAudio()).rejects.toThrow();
+  expect(sound.hasAudioSources()).toBe(false);
+});
+
+it("announces a new name once", () => {
+  const sound = new Sound("Bell", makeAudio(0.01), "id", null);
+  const changes: unknown[] = [];
+  sound.sigChange.connect((change) => changes.push(change));
+  sound.setName("Gong");
+  sound.setName("Gong");
+  expect(changes).toEqual([{ self: sound, type: "NAME", data: undefined }]);
+  expect([sound.getDatabaseId(), sound.getInstanceId()]).toEqual(["id", null]);
+});
