@@ -200,6 +200,7 @@ test("the page stays where it is, and opens no window", async () => {
   const { page } = opened;
   await page.click("#outside");
   await page.click("#blank");
+  await page.click("#outside", { modifiers: ["Control"] });
   await page.click("#mail");
   expect(await page.evaluate(() => window.open("https://outside.example/c"))).toBeNull();
   await eventually(() => told).toEqual(

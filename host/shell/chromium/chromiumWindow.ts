@@ -212,7 +212,7 @@ export class ChromiumWindow implements ShellWindow {
       script: pageScript({ binding: line.binding, schemes: session.schemes, keys, preload }),
       mainFrame: targetId,
       mayNavigate: (url) => url === this.loadingUrl || mayNavigate(server.address.toHost(url)),
-      onNewWindow: (url) => this.events.emit("newWindow", server.address.toHost(url)),
+      onNewWindow: (url) => this.tellNewWindow(url),
     });
     this.watch(browser, page, targetId);
 
@@ -245,9 +245,15 @@ export class ChromiumWindow implements ShellWindow {
     });
   }
 
+  private tellNewWindow(url: string): void {
+    this.events.emit("newWindow", this.parts.server.address.toHost(url));
+  }
+
   private receive(message: Exclude<FromPage, { kind: "call" }>): void {
     if (message.kind === "key") {
       this.options.keyCommands[message.index]?.run();
+    } else if (message.kind === "newWindow") {
+      this.tellNewWindow(message.url);
     } else if (message.kind === "start") {
       this.events.emit("startLoading");
       this.keepAwake(this.awake);

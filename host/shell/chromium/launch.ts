@@ -42,6 +42,7 @@ const QUIET = [
   "--disable-sync",
   "--password-store=basic", // the profile holds no password, so the system's keyring need not be opened
   "--disable-features=Translate,MediaRouter,GlobalMediaControls",
+  "--disable-blink-features=WebBluetooth", // it asks the user, and no page's policy can keep it from that
   "--test-type", // no bar about the switches below
 ];
 
@@ -90,7 +91,8 @@ function exitOf(child: ChildProcess): Promise<BrowserExit> {
   });
   return new Promise((resolve) => {
     child.once("error", ({ message }) => resolve({ reason: message, code: -1 }));
-    child.once("close", (code, signal) =>
+    // Not "close": a helper process of the browser may hold on to the pipes for longer.
+    child.once("exit", (code, signal) =>
       resolve({ reason: signal ?? (lastWords.trim() || "no reason given"), code: code ?? -1 }),
     );
   });

@@ -5,6 +5,7 @@ import { PAGE_ORIGIN, SHELL_PATH, schemePath } from "./pageAddress";
 export type FromPage =
   | { readonly kind: "start" | "resize" }
   | { readonly kind: "key"; readonly index: number }
+  | { readonly kind: "newWindow"; readonly url: string }
   | {
       readonly kind: "call";
       readonly id: number;
@@ -40,6 +41,7 @@ export function pageScript({ binding, schemes, keys, preload }: PageScriptOption
   return `{
     const post = (${takeBinding})(${text(binding)});
     (${watchKeys})(post, ${text(keys)});
+    (${hideBrowser})(post, ${text(BROWSER_KEYS)}, ${text(COMMAND_KEY)});
     if (window === window.top && location.origin === ${text(PAGE_ORIGIN)}) {
       (${forwardSchemes})(${schemePath}, ${text(schemes)}, ${text(SHELL_PATH)});
       (${preload})((${openChannel})(post, ${text(binding)}, ${text(process.platform)}));
@@ -47,6 +49,10 @@ export function pageScript({ binding, schemes, keys, preload }: PageScriptOption
     }
   }`;
 }
+
+/** Keys that open tabs, windows, history, downloads, sources, search and the like while the command key is down. */
+const BROWSER_KEYS = "defghjklnopstu";
+const COMMAND_KEY = process.platform === "darwin" ? "metaKey" : "ctrlKey";
 
 type Post = (message: FromPage) => void;
 
@@ -149,4 +155,26 @@ function watchKeys(post: Post, keys: readonly Key[]): void {
     post({ kind: "key", index });
   };
   window.addEventListener("keydown", swallow, { capture: true });
+}
+
+/** Keeps the browser from answering the user with windows, menus and pages of its own. */
+function hideBrowser(post: Post, browserKeys: string, commandKey: typeof COMMAND_KEY): void {
+  const refuseWindow = (event: MouseEvent): void => {
+    const hasModifier = event.ctrlKey || event.metaKey || event.shiftKey;
+    const asksForWindow = event.button === 1 || (event.button === 0 && hasModifier);
+    const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement && node.href !== "");
+    if (!asksForWindow || !link || event.defaultPrevented) return;
+    event.preventDefault();
+    post({ kind: "newWindow", url: (link as HTMLAnchorElement).href });
+  };
+  window.addEventListener("click", refuseWindow);
+  window.addEventListener("auxclick", refuseWindow);
+  window.addEventListener("contextmenu", (event) => {
+    const isText =
+      event.target instanceof Element && event.target.closest("input, textarea, [contenteditable]");
+    if (!isText) event.preventDefault();
+  });
+  window.addEventListener("keydown", (event) => {
+    if (event[commandKey] && browserKeys.includes(event.key.toLowerCase())) event.preventDefault();
+  });
 }

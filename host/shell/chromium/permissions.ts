@@ -26,7 +26,7 @@ const BROWSER_PERMISSIONS: Readonly<Record<string, readonly BrowserPermission[]>
 };
 
 /** Where the browser lets the user pick a device or a screen, only a page's own policy keeps it from asking. */
-const POLICY_FEATURES = ["serial", "hid", "usb", "bluetooth", "display-capture"];
+const POLICY_FEATURES = ["serial", "hid", "usb", "display-capture"];
 
 export type Grants = (permission: string) => boolean;
 
