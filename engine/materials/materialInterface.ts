@@ -5,6 +5,7 @@ import type { ExpressionValue } from "../expressions/expressionValue";
 import { TypedExpression } from "../expressions/typedExpression";
 import type { QeltTexture } from "../textures/qeltTexture";
 import type { TextureConfig } from "../textures/textureConfig";
+import { copyExpression } from "./copyExpression";
 import { MaterialChangeType, type MaterialType } from "./materialEnums";
 
 export interface MaterialChange {
@@ -22,6 +23,11 @@ export interface DisposedTexture {
   readonly id: string;
 }
 
+export function isDisposed(texture: QeltTexture | null, disposed: DisposedTexture): boolean {
+  if (texture === null) return false;
+  return texture === disposed.texture || (disposed.id !== "" && texture.getDatabaseId() === disposed.id);
+}
+
 const NO_KEYS: readonly string[] = [];
 
 /** The base of every material. Objects refer to materials; the material library owns them. */
@@ -33,13 +39,8 @@ export abstract class MaterialInterface extends LibraryObject<MaterialChange> {
   /** The number of changes announced so far. */
   revision = 0;
   private pLibraryItem = false;
-  private readonly pOpacity = new TypedExpression<number>({
-    input: "100",
-    type: "number",
-    fallbackValue: 100,
-    outConvertCb: MaterialInterface.percentageOutCb,
-    cacheConvertCb: MaterialInterface.percentageCacheCb,
-  });
+  /** The opacity as users type it. It is changed through this expression alone. */
+  readonly opacityExp = MaterialInterface.createPercentage(100);
 
   constructor(
     databaseId?: string | null,
@@ -49,10 +50,10 @@ export abstract class MaterialInterface extends LibraryObject<MaterialChange> {
     instanceId?: string | null,
   ) {
     super(databaseId, instanceId);
-    this.pOpacity.setCachedValue(opacity);
+    this.opacityExp.setCachedValue(opacity);
     // First of all listeners, so that the others see the new revision.
     this.sigChange.connect(this.countRevision, this);
-    this.pOpacity.sigChange.connect(this.announceSettings, this);
+    this.opacityExp.sigChange.connect(this.announceSettings, this);
   }
 
   /** From the percentage that users see to the fraction that materials work with. */
@@ -64,19 +65,32 @@ export abstract class MaterialInterface extends LibraryObject<MaterialChange> {
     return fraction * 100;
   }
 
+  protected static createPercentage(percentage: number): TypedExpression<number> {
+    return new TypedExpression({
+      input: String(percentage),
+      type: "number",
+      fallbackValue: percentage,
+      outConvertCb: MaterialInterface.percentageOutCb,
+      cacheConvertCb: MaterialInterface.percentageCacheCb,
+    });
+  }
+
   /** A new material of the kind with ids of its own, filled through `copy`. */
   abstract clone(): MaterialInterface;
   /** Takes over what only this kind has. */
   abstract copyProperSettings(other: MaterialInterface): void;
-  /** Throws for a key that isn't among the `derivationKeys`. */
-  abstract deriveValueForExpression(key: string): ExpressionValue;
 
   get derivationKeys(): readonly string[] {
     return NO_KEYS;
   }
 
+  /** Throws for a key that isn't among the `derivationKeys`. */
+  deriveValueForExpression(_key: string): ExpressionValue {
+    throw new Error("Method not implemented.");
+  }
+
   getExpressions(): Expression[] {
-    return [this.pOpacity];
+    return [this.opacityExp];
   }
 
   setContext(context: ExpressionContext): this {
@@ -90,13 +104,13 @@ export abstract class MaterialInterface extends LibraryObject<MaterialChange> {
 
   dispose(): void {
     this.sigChange.disconnectAll();
-    this.pOpacity.sigChange.disconnectAll();
+    this.opacityExp.sigChange.disconnectAll();
   }
 
   /** Makes the material equal to another of its kind, except for the ids. */
   copy(other: this): void {
     this.pName = other.pName;
-    this.pOpacity.copy(other.pOpacity);
+    copyExpression(this.opacityExp, other.opacityExp);
     this.pDoubleSided = other.pDoubleSided;
     this.copyProperSettings(other);
     this.extensions = other.extensions.map((extension) => extension.clone());
@@ -122,13 +136,9 @@ export abstract class MaterialInterface extends LibraryObject<MaterialChange> {
     this.announce(MaterialChangeType.NAME);
   }
 
-  /** A fraction, to be changed through `opacityExp`. */
+  /** A fraction. */
   get opacity(): number {
-    return this.pOpacity.value;
-  }
-
-  get opacityExp(): TypedExpression<number> {
-    return this.pOpacity;
+    return this.opacityExp.value;
   }
 
   get doubleSided(): boolean {
@@ -158,16 +168,13 @@ export abstract class MaterialInterface extends LibraryObject<MaterialChange> {
   /** Visits the texture slots in the fixed order of the kind. */
   forEachConfig(_visit: (config: TextureConfig) => void): void {}
 
-  /** Empties the slots that show the texture, and tells whether there were any. */
-  clearDisposedTextures({ texture, id }: DisposedTexture): boolean {
-    let cleared = false;
+  /** Takes the texture out of the material, and tells whether it was there. */
+  clearDisposedTextures(disposed: DisposedTexture): boolean {
+    if (!this.getTextures().some((texture) => isDisposed(texture, disposed))) return false;
     this.forEachConfig((config) => {
-      const shown = config.texture;
-      if (shown === null || (shown !== texture && (id === "" || shown.getDatabaseId() !== id))) return;
-      config.texture = null;
-      cleared = true;
+      if (isDisposed(config.texture, disposed)) config.texture = null;
     });
-    return cleared;
+    return true;
   }
 
   protected announce(type: MaterialChangeType): void {

@@ -1,0 +1,62 @@
+import type { Vector3 } from "../core/math";
+import { clamp01 } from "../core/valueHelpers";
+import { isList } from "../expressions/expressionValue";
+import { TypedExpression } from "../expressions/typedExpression";
+
+/** The whole 255ths of a channel, rounded down. */
+function toByte(channel: number): number {
+  return Math.trunc(clamp01(channel) * 255);
+}
+
+/** "#" and six digits. */
+export function toHexColor(color: Readonly<Vector3>): string {
+  return `#${color
+    .toArray()
+    .map((channel) => toByte(channel).toString(16).padStart(2, "0"))
+    .join("")}`;
+}
+
+/**
+ * A colour that users type as a text or a formula. Its value is the last colour that the input gave, and is up to date
+ * when the expression announces a change.
+ */
+export class ExpressionColor {
+  readonly expression: TypedExpression;
+
+  constructor(
+    input: string,
+    private readonly color: Vector3,
+  ) {
+    this.expression = new TypedExpression({ type: "array", input });
+    this.expression.sigChange.connect(this.update, this);
+  }
+
+  get value(): Vector3 {
+    return this.color.clone();
+  }
+
+  /** Writes the input, unless that would give the colour that is there. */
+  set value(color: Readonly<Vector3>) {
+    if (color.equals(this.color)) return;
+    const held = this.color.toArray();
+    if (color.toArray().every((channel, i) => toByte(channel) / 255 === held[i])) return;
+    this.expression.input = toHexColor(color);
+  }
+
+  /** Announces nothing. */
+  copy(other: ExpressionColor): void {
+    this.color.copy(other.color);
+    this.expression.copy(other.expression);
+  }
+
+  equals(other: ExpressionColor): boolean {
+    return this.expression.input === other.expression.input && this.color.equals(other.color);
+  }
+
+  private update(): void {
+    const { value } = this.expression;
+    if (isList(value) && value.length === 3 && value.every(Number.isFinite)) {
+      this.color.fromArray(value as number[]);
+    }
+  }
+}

@@ -1,0 +1,279 @@
+import { Matrix3, Vector3 } from "../core/math";
+import { toDeg, toRad } from "../core/mathHelpers";
+import { Signal } from "../core/signal";
+import { getUuidV4String } from "../core/uuid";
+import type { Expression } from "../expressions/expression";
+import type { ExpressionContext } from "../expressions/expressionNode";
+import { TypedExpression } from "../expressions/typedExpression";
+import { copyExpression } from "./copyExpression";
+import type { HDRImage } from "./hdrImage";
+import { defineParameters } from "./parameters";
+import { DirectionalShadow } from "./shadow";
+
+export interface HDRBGOptionsChange {
+  readonly s: HDRBGOptions;
+  /** Whether it shows in the picture. */
+  readonly appearance: boolean;
+  /** Whether something that projects store has changed. */
+  readonly settings: boolean;
+  /** Nothing but the link of the thumbnail has changed. */
+  readonly thumbnailOnly?: true;
+  /** The options were copied. Their inputs are to be interpreted by the owner. */
+  readonly copy?: true;
+}
+
+const MAX_INTENSITY = 100;
+
+/** The parameters that are a plain number or switch, and whose changes show. */
+const PARAMETERS = {
+  baseIntensity: 1,
+  baseRotation: 0,
+  blurLevel: 0,
+  reflectionShadow: 0.5,
+  shadowSoftnessDegrees: 10,
+  shadowIntensitySingle: 0.5,
+  projected: false,
+  groundSize: 500,
+  blurBackground: false,
+} satisfies Partial<HDRBGOptions>;
+
+interface Rotation {
+  readonly base: number;
+  readonly user: number;
+  readonly matrix: Matrix3;
+}
+
+/** The environment that lights a scene and can be shown behind it. Environments share their pictures. */
+export class HDRBGOptions {
+  readonly sigChange = new Signal<HDRBGOptionsChange>();
+  databaseId = getUuidV4String();
+  thumbnail: string | null = "";
+
+  // The accessors of the table are made below.
+  /** Of the picture itself, as is `baseRotation`; users change `intensity` and `rotation`. */
+  declare baseIntensity: number;
+  /** In radians. */
+  declare baseRotation: number;
+  declare blurLevel: number;
+  /** How dark shadows are in reflections. */
+  declare reflectionShadow: number;
+  declare shadowSoftnessDegrees: number;
+  /** How dark the shadow is that the brightest direction casts. */
+  declare shadowIntensitySingle: number;
+  /** Whether the lower half of the background lies on the ground. */
+  declare projected: boolean;
+  declare groundSize: number;
+  declare blurBackground: boolean;
+
+  readonly shadow = new DirectionalShadow(true, new Vector3(1000, 1000, 1000));
+  private parameters: unknown[] = Object.values(PARAMETERS);
+  private pName = "";
+  private pThumbnailLink = "";
+  private pLibraryItem = false;
+  private pHdrImage: HDRImage | null = null;
+  private lastRotation: Rotation | null = null;
+
+  private readonly intensityExp = new TypedExpression<number>({
+    type: "number",
+    input: "10",
+    fallbackValue: 10,
+    outConvertCb: (percentage) => Math.min(Math.max(percentage / 100, 0), MAX_INTENSITY),
+    cacheConvertCb: (intensity) => intensity * 100,
+  });
+  private readonly rotationExp = new TypedExpression<number>({
+    type: "number",
+    input: "0",
+    fallbackValue: 0,
+    outConvertCb: toRad,
+    cacheConvertCb: toDeg,
+  });
+
+  static {
+    defineParameters(
+      HDRBGOptions.prototype,
+      PARAMETERS,
+      (options) => options.parameters,
+      (options) => options.announceAll(),
+    );
+  }
+
+  constructor() {
+    this.intensityExp.sigChange.connect(this.announceAll, this);
+    this.rotationExp.sigChange.connect(this.announceAll, this);
+    this.shadow.sigChange.connect(this.announceAll, this);
+  }
+
+  get name(): string {
+    return this.pName;
+  }
+
+  set name(name: string) {
+    if (name === this.pName) return;
+    this.pName = name;
+    this.announce(false, true);
+  }
+
+  /** Where the thumbnail is shown from. */
+  get thumbnailLink(): string {
+    return this.pThumbnailLink;
+  }
+
+  set thumbnailLink(link: string) {
+    if (link === this.pThumbnailLink) return;
+    this.pThumbnailLink = link;
+    this.announce(false, true, { thumbnailOnly: true });
+  }
+
+  /** Whether the environment is an item of the platform's library. Setting it is always announced. */
+  get libraryItem(): boolean {
+    return this.pLibraryItem;
+  }
+
+  set libraryItem(value: boolean) {
+    this.pLibraryItem = value;
+    this.announce(false, true);
+  }
+
+  /** A fraction; typed as a percentage, and then at most 100. */
+  get intensity(): number {
+    return this.intensityExp.value;
+  }
+
+  set intensity(intensity: number) {
+    if (intensity !== this.intensity) this.intensityExp.cachedValue = intensity;
+  }
+
+  get intensityInput(): string {
+    return this.intensityExp.input;
+  }
+
+  set intensityInput(input: string) {
+    this.intensityExp.input = input;
+  }
+
+  /** In radians; typed in degrees. */
+  get rotation(): number {
+    return this.rotationExp.value;
+  }
+
+  set rotation(rotation: number) {
+    if (rotation !== this.rotation) this.rotationExp.cachedValue = rotation;
+  }
+
+  get rotationInput(): string {
+    return this.rotationExp.input;
+  }
+
+  set rotationInput(input: string) {
+    this.rotationExp.input = input;
+  }
+
+  get hdrImage(): HDRImage | null {
+    return this.pHdrImage;
+  }
+
+  /** A new picture shows, and is announced to do so, when it has loaded. */
+  set hdrImage(image: HDRImage | null) {
+    if (image === this.pHdrImage) return;
+    this.replaceHDRImage(image);
+    this.announce(image === null, true);
+    image?.load().then(
+      () => this.announce(true, false),
+      () => {}, // the picture tells those who wait for it
+    );
+  }
+
+  /** Announces nothing here, but a change of the former picture to those who follow that. */
+  replaceHDRImage(image: HDRImage | null): void {
+    const former = this.pHdrImage;
+    if (image === former) return;
+    former?.sigChange.disconnect(this.announceAll, this);
+    former?.sigChange.emit();
+    this.pHdrImage = image;
+    image?.sigChange.disconnect(this.announceAll, this); // a listener may have set it already
+    image?.sigChange.connect(this.announceAll, this);
+  }
+
+  getTotalIntensity(): number {
+    return this.baseIntensity * this.intensity;
+  }
+
+  /** Turns about the vertical axis. The matrix is not to be changed. */
+  getRotationMatrix(): Matrix3 {
+    const { baseRotation: base, rotation: user, lastRotation } = this;
+    if (lastRotation?.base === base && lastRotation.user === user) return lastRotation.matrix;
+    const [cos, sin] = [Math.cos(base + user), Math.sin(base + user)];
+    const matrix = new Matrix3(cos, -sin, 0, sin, cos, 0, 0, 0, 1);
+    this.lastRotation = { base, user, matrix };
+    return matrix;
+  }
+
+  getImageHDRMeta(): { imageUrl: string; name: string } {
+    return { imageUrl: this.pThumbnailLink, name: this.pName };
+  }
+
+  getExpressions(): Expression[] {
+    return [this.intensityExp, this.rotationExp];
+  }
+
+  setContext(context: ExpressionContext): this {
+    for (const expression of this.getExpressions()) expression.context = context;
+    return this;
+  }
+
+  getDatabaseId(): string {
+    return this.databaseId;
+  }
+
+  clone(): HDRBGOptions {
+    const clone = new HDRBGOptions();
+    clone.copy(this);
+    return clone;
+  }
+
+  /** Leaves the id and the library mark alone. */
+  copy(other: HDRBGOptions): void {
+    if (this.equals(other)) return;
+    this.pName = other.pName;
+    this.replaceHDRImage(other.pHdrImage);
+    this.parameters = [...other.parameters];
+    copyExpression(this.intensityExp, other.intensityExp);
+    copyExpression(this.rotationExp, other.rotationExp);
+    this.shadow.copy(other.shadow);
+    this.lastRotation = other.lastRotation;
+    this.pThumbnailLink = other.pThumbnailLink;
+    this.thumbnail = other.thumbnail;
+    this.announce(true, true, { copy: true });
+  }
+
+  /** Looks at neither the ids nor the stored thumbnail nor the library mark. */
+  equals(other: HDRBGOptions): boolean {
+    return (
+      this.pName === other.pName &&
+      this.pHdrImage === other.pHdrImage &&
+      this.pThumbnailLink === other.pThumbnailLink &&
+      this.parameters.every((value, i) => value === other.parameters[i]) &&
+      this.intensityExp.equals(other.intensityExp) &&
+      this.rotationExp.equals(other.rotationExp) &&
+      this.shadow.equals(other.shadow)
+    );
+  }
+
+  dispose(): this {
+    this.intensityExp.dispose();
+    this.sigChange.disconnectAll();
+    return this;
+  }
+
+  private announceAll(): void {
+    this.announce(true, true);
+  }
+
+  private announce(
+    appearance: boolean,
+    settings: boolean,
+    extra?: Pick<HDRBGOptionsChange, "thumbnailOnly" | "copy">,
+  ): void {
+    this.sigChange.emit({ s: this, appearance, settings, ...extra });
+  }
+}
