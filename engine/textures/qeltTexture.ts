@@ -82,6 +82,8 @@ export abstract class QeltTexture extends LibraryObject<TextureChange> {
   /** Keeps the texture in the scene when nothing refers to it. */
   noCleanup: boolean | undefined;
   protected storedResolution: number;
+  protected isLoaded = false;
+  private pendingLoad = Promise.resolve();
   private alpha: AlphaType;
   private revision = 1;
   private readonly forNormalMap: boolean;
@@ -105,8 +107,6 @@ export abstract class QeltTexture extends LibraryObject<TextureChange> {
     this.forNormalMap = toNormalMap;
   }
 
-  /** Whether the filters of a slot apply. */
-  abstract canHaveFilters(): boolean;
   /** The source as projects store it. */
   abstract getBlob(): Blob | null;
   /** The texture as a file, with the filter and the colour that a slot gives it. */
@@ -115,20 +115,44 @@ export abstract class QeltTexture extends LibraryObject<TextureChange> {
     overlayColor?: Readonly<Vector3> | null,
     forExport?: boolean,
   ): Promise<Blob>;
-  /** Whether the source is decoded. */
-  abstract isReady(): boolean;
-  /** Waits for the source to be decoded. */
-  abstract load(): Promise<void>;
-  /** The largest resolution to offer; -1 for no limit. */
-  abstract getMaxResolution(): number;
-  abstract getOriginalResolution(): number;
   abstract getOriginalSize(): Size;
   /** What holds the current pixels. */
   abstract getElement(): HTMLCanvasElement;
   /** What the GPU takes. */
   abstract getTextureData(filter?: FilterRequest | null): HTMLCanvasElement | PixelBuffer | HDRData;
-  /** Draws the pixels anew from the source. */
-  abstract updateResolution(): void;
+
+  /** Whether the filters of a slot apply. */
+  canHaveFilters(): boolean {
+    return true;
+  }
+
+  /** The largest resolution to offer; -1 for no limit. */
+  getMaxResolution(): number {
+    return -1;
+  }
+
+  getOriginalResolution(): number {
+    const { width, height } = this.getOriginalSize();
+    return Math.max(width, height);
+  }
+
+  /** Draws the pixels anew from the source, for kinds that follow the resolution. */
+  updateResolution(): void {}
+
+  /** Whether the source is decoded. */
+  isReady(): boolean {
+    return this.isLoaded;
+  }
+
+  /** Waits for the source to be decoded. */
+  load(): Promise<void> {
+    return this.pendingLoad;
+  }
+
+  protected startLoad(load: Promise<void>): void {
+    this.pendingLoad = load;
+    load.catch(() => {}); // a failure belongs to those who wait for the texture, if any
+  }
 
   getType(): TextureType {
     return this.type;

@@ -1,0 +1,33 @@
+import { expect, it } from "vitest";
+import { createTextureFromFile } from "./createTextureFromFile";
+import type { StillTexture } from "./stillTexture";
+import { readTestFile } from "./testFile";
+
+it.each([
+  ["quadrants.png", "", "IMAGE", "image/png"],
+  ["quadrants.jpg", "", "IMAGE", "image/jpg"],
+  ["quadrants.jpg", "image/jpeg", "IMAGE", "image/jpeg"],
+  ["quadrants.webp", "image/webp", "IMAGE", "image/png"],
+  ["quadrants.avif", "", "IMAGE", "image/png"],
+  ["quadrants.svg", "", "SVG", "image/svg+xml;charset=utf-8"],
+])("shows the picture of %s (%s)", async (name, type, kind, storedType) => {
+  const texture = (await createTextureFromFile(await readTestFile(name, type), name)) as StillTexture;
+  expect(texture).toMatchObject({ type: kind, name: "quadrants" });
+  expect([texture.isReady(), texture.hasWhiteAlpha(), texture.getBlob()?.type]).toEqual([
+    true,
+    true,
+    storedType,
+  ]);
+  const { width, height, data } = texture.getImageData();
+  expect([width, height]).toEqual([64, 32]);
+  const colorAt = (x: number, y: number) =>
+    [...data.subarray(4 * (y * width + x), 4 * (y * width + x) + 4)].map(
+      (value) => Math.round(value / 51) * 51,
+    );
+  expect([colorAt(16, 8), colorAt(48, 8), colorAt(16, 24), colorAt(48, 24)]).toEqual([
+    [255, 0, 0, 255],
+    [0, 255, 0, 255],
+    [0, 0, 255, 255],
+    [255, 255, 255, 255],
+  ]);
+});

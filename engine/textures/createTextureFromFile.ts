@@ -1,0 +1,71 @@
+import { type FileData, processImportedData } from "../core/files";
+import { createSVGBlobFromSVGElement } from "../core/svgFile";
+import { createHDRZip } from "../core/zip";
+import { convertImageToPngBlob } from "./convertImageToPngBlob";
+import { createValidSVGElement } from "./createValidSVGElement";
+import { GIFTexture } from "./gifTexture";
+import { HDRImageTexture } from "./hdrImageTexture";
+import { ImageTexture } from "./imageTexture";
+import { LottieTexture } from "./lottieTexture";
+import { MP4Texture } from "./mp4Texture";
+import { ORIGINAL_SIZE, type QeltTexture } from "./qeltTexture";
+import { SVGTexture } from "./svgTexture";
+
+type Maker = (file: FileData, forNormalMap?: boolean) => QeltTexture | Promise<QeltTexture>;
+
+const makeImage: Maker = ({ file, name }, forNormalMap) =>
+  new ImageTexture(file, name, undefined, undefined, forNormalMap);
+
+const makeLottie: Maker = ({ file, name }) =>
+  new LottieTexture(new Blob([file], { type: "application/json" }), name);
+
+const makeHDR: Maker = async (file) => new HDRImageTexture(await createHDRZip(file), file.name);
+
+const MAKERS_BY_TYPE: ReadonlyMap<string, Maker> = new Map<string, Maker>([
+  ["text/plain", makeLottie],
+  ["application/json", makeLottie],
+  [
+    "image/gif",
+    ({ file, name }, forNormalMap) => new GIFTexture(file, name, undefined, undefined, forNormalMap),
+  ],
+  ["video/mp4", ({ file, name }) => new MP4Texture(file, name)],
+  ["image/png", makeImage],
+  ["image/jpeg", makeImage],
+  ["image/jpg", makeImage], // what files without a type get for the extensions of JPEG
+  [
+    "image/svg+xml",
+    async ({ file, name }) => {
+      const svg = createSVGBlobFromSVGElement(await createValidSVGElement(file));
+      return new SVGTexture(svg, name, undefined, ORIGINAL_SIZE);
+    },
+  ],
+]);
+
+/** For types that tell nothing. */
+const MAKERS_BY_EXTENSION: ReadonlyMap<string, Maker> = new Map([
+  ["exr", makeHDR],
+  ["hdr", makeHDR],
+  ["jpg", makeImage],
+  ["png", makeImage],
+]);
+
+const TYPES_TO_CONVERT = ["image/webp", "image/avif"];
+const EXTENSIONS_TO_CONVERT = ["webp", "avif"];
+
+/** A loaded texture of the file; null when it is of a kind that textures aren't made of. */
+export async function createTextureFromFile(
+  file: Blob | FileData,
+  name = "",
+  _ogUrl?: string,
+  uploadToNormalMap?: boolean,
+): Promise<QeltTexture | null> {
+  let data = file instanceof Blob ? await processImportedData(file, name) : file;
+  if (TYPES_TO_CONVERT.includes(data.file.type) || EXTENSIONS_TO_CONVERT.includes(data.extension)) {
+    data = { file: await convertImageToPngBlob(data.file), name: data.name, extension: "png" };
+  }
+  const make = MAKERS_BY_TYPE.get(data.file.type) ?? MAKERS_BY_EXTENSION.get(data.extension);
+  if (make === undefined) return null;
+  const texture = await make(data, uploadToNormalMap);
+  await texture.load();
+  return texture;
+}

@@ -1,0 +1,120 @@
+import { type Frame, GifReader } from "omggif";
+import { ensureSuffix } from "../core/fileNames";
+import type { Vector3 } from "../core/math";
+import type { Size } from "../core/svgSize";
+import { AnimatedTexture } from "./animatedTexture";
+import type { FilterRequest } from "./image/filters";
+import { convertImageDataToNormalMap } from "./image/normalMap";
+import { createCanvas, createEmptyImageData, encodeCanvas, getReadableContext } from "./image/pixelBuffers";
+import { QeltTexture, TextureType } from "./qeltTexture";
+
+/** Ways of a frame to make room for the next one. */
+const DISPOSE_TO_BACKGROUND = 2;
+const DISPOSE_TO_PREVIOUS = 3;
+
+interface GifFrame extends Pick<Frame, "x" | "y" | "width" | "height" | "disposal"> {
+  /** In milliseconds. */
+  readonly duration: number;
+  /** The frame's own pixels, decoded when it is first shown. */
+  surface: HTMLCanvasElement | null;
+}
+
+/** An animated picture, put together frame by frame on a surface of its full size. */
+export class GIFTexture extends AnimatedTexture {
+  readonly type = TextureType.GIF;
+  private reader: GifReader | null = null;
+  private frames: GifFrame[] = [];
+  private duration = 0;
+  private currentFrame = 0;
+  private clearsNext = false;
+
+  /** For a normal map, frames that aren't one already are turned into one. */
+  constructor(blob: Blob, name = "", id?: string | null, instanceId?: string | null, toNormalMap = false) {
+    const fullName = toNormalMap ? ensureSuffix(name, "_normal") : name;
+    super(blob, id, fullName, undefined, false, instanceId, undefined, toNormalMap);
+    this.startLoad(this.decode());
+  }
+
+  clone(): GIFTexture {
+    return new GIFTexture(this.blob);
+  }
+
+  /** The file or, for the export of an inverted picture, a PNG of the frame that shows. */
+  async getProcessedBlob(
+    filter?: FilterRequest | null,
+    _overlayColor?: Readonly<Vector3> | null,
+    forExport = false,
+  ): Promise<Blob> {
+    if (!forExport || !filter?.settings.invert) return this.blob;
+    await this.load();
+    return (await encodeCanvas(this.getTextureData(filter), "image/png")) ?? this.blob;
+  }
+
+  getOriginalSize(): Size {
+    return { width: this.reader?.width ?? 0, height: this.reader?.height ?? 0 };
+  }
+
+  getDuration(): number {
+    return this.duration;
+  }
+
+  /** Going back in time draws all frames on the way, past the end. */
+  changeFrame(elapsedTimeInMs: number): void {
+    const target = this.findFrame(elapsedTimeInMs % this.duration);
+    if (target === -1 || target === this.currentFrame) return;
+    while (this.currentFrame !== target) this.drawNextFrame();
+    this.textureChanged();
+  }
+
+  /** -1 when no frame has a duration. */
+  private findFrame(time: number): number {
+    let end = 0;
+    return this.frames.findIndex(({ duration }) => {
+      end += duration;
+      return end > time;
+    });
+  }
+
+  private async decode(): Promise<void> {
+    const reader = new GifReader(new Uint8Array(await this.blob.arrayBuffer()));
+    this.reader = reader;
+    this.frames = Array.from({ length: reader.numFrames() }, (_, i) => {
+      const { x, y, width, height, delay, disposal } = reader.frameInfo(i);
+      return { x, y, width, height, disposal, duration: delay * 10, surface: null };
+    });
+    this.duration = this.frames.reduce((sum, frame) => sum + frame.duration, 0);
+    Object.assign(this.getElement(), this.getOriginalSize());
+
+    const revision = this.getRevision();
+    this.currentFrame = this.frames.length - 1;
+    this.changeFrame(0);
+    if (this.getRevision() === revision) {
+      this.drawNextFrame();
+      this.textureChanged();
+    }
+    this.setAlphaType(QeltTexture.detectAlphaTypeFromImageData(this.getImageData()));
+    this.isLoaded = true;
+  }
+
+  private drawNextFrame(): void {
+    this.currentFrame = (this.currentFrame + 1) % this.frames.length;
+    const frame = this.frames[this.currentFrame];
+    frame.surface ??= this.decodeFrame(this.currentFrame);
+    const canvas = this.getElement();
+    const context = getReadableContext(canvas);
+    if (this.clearsNext) context.clearRect(0, 0, canvas.width, canvas.height);
+    this.clearsNext = frame.disposal === DISPOSE_TO_BACKGROUND || frame.disposal === DISPOSE_TO_PREVIOUS;
+    context.drawImage(frame.surface, frame.x, frame.y);
+  }
+
+  private decodeFrame(index: number): HTMLCanvasElement {
+    const { x, y, width, height } = this.frames[index];
+    const screen = this.getOriginalSize();
+    let pixels = createEmptyImageData(screen.width, screen.height);
+    this.reader?.decodeAndBlitFrameRGBA(index, pixels.data);
+    if (this.isNormalMap()) pixels = convertImageDataToNormalMap(pixels);
+    const surface = createCanvas(width, height);
+    getReadableContext(surface).putImageData(new ImageData(pixels.data, screen.width, screen.height), -x, -y);
+    return surface;
+  }
+}

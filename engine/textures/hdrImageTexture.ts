@@ -1,0 +1,224 @@
+import { debounce } from "../core/debounce";
+import { NamedBlob } from "../core/files";
+import { HDRData } from "../core/hdrData";
+import type { Vector3 } from "../core/math";
+import type { Size } from "../core/svgSize";
+import { unifiedZipFilesPromise, zipNamedBuffersSync } from "../core/zip";
+import { DrawnSurface } from "./drawnSurface";
+import { downScaleImage, validateAndClampScale } from "./image/downscale";
+import { EXRData, flipImageEXR } from "./image/exr";
+import type { FilterRequest } from "./image/filters";
+import { applyFilterToHDRImageData, getMaxValue } from "./image/hdrFilters";
+import { type FloatImage, redrawCanvasWithImageData } from "./image/pixelBuffers";
+import { promiseHDRData } from "./image/promiseHDRData";
+import { saveHDR } from "./image/radiance";
+import { convertToLDR, decodeRGBEImage, encodeRGBEImage } from "./image/rgbe";
+import { QeltTexture, TextureChangeType, TextureType } from "./qeltTexture";
+import { getFilterString, isDefaultFilter } from "./textureFilterSettings";
+
+/** How long the GPU's data is kept for further requests of the same frame. */
+const CACHE_TIME_MS = 10;
+
+/**
+ * A high-dynamic-range picture. The GPU gets it as RGBE bytes; its element shows a toned-down copy. The resolution
+ * is that of its width. Its file is an archive of the picture, a Radiance file once the picture was changed.
+ */
+export class HDRImageTexture extends QeltTexture {
+  readonly type = TextureType.HDR;
+  private blob: Blob | null = null;
+  /** Float pictures begin with the top row here. */
+  private picture: HDRData | EXRData | null = null;
+  private readonly surface = new DrawnSurface((canvas) => this.draw(canvas));
+  private readonly gpuData = new Map<string, HDRData>();
+  private readonly forgetGpuData = debounce<void>(() => this.gpuData.clear(), CACHE_TIME_MS);
+
+  constructor(
+    source: Blob | HDRData | EXRData,
+    name = "HDR",
+    id?: string | null,
+    resolution?: number,
+    instanceId?: string | null,
+  ) {
+    super(id, name, resolution, true, instanceId);
+    if (source instanceof Blob) this.startDecoding(source);
+    else this.setPicture(source);
+  }
+
+  /** Takes another archive. */
+  refreshBlob(blob: Blob): void {
+    this.startDecoding(blob);
+    this.announce(TextureChangeType.BINARY);
+  }
+
+  /** Takes another picture. */
+  async refreshImageData(data: HDRData | EXRData): Promise<void> {
+    await this.settle();
+    this.setPicture(data);
+    this.announce(TextureChangeType.BINARY);
+  }
+
+  /** Blends a picture in, with a weight from 0 to 1. One of another size takes the place of the old one. */
+  async addImageData(data: HDRData, weight: number): Promise<void> {
+    await this.settle();
+    const old = this.picture;
+    const isSameSize = old !== null && old.width === data.width && old.height === data.height;
+    this.setPicture(isSameSize ? blend(toFloatImage(old), data, weight) : data);
+  }
+
+  getBlob(): Blob {
+    if (this.blob !== null) return this.blob;
+    return zipNamedBuffersSync([[saveHDR(toHDRData(this.picture)), this.fileName]]);
+  }
+
+  /** The archive of the picture at its resolution. */
+  async getRescaledBlob(): Promise<Blob> {
+    if (!this.isScaledDown() && this.picture instanceof HDRData && this.blob !== null) return this.blob;
+    return this.createArchive(this.getRGBEData());
+  }
+
+  async getProcessedBlob(
+    filter?: FilterRequest | null,
+    _overlayColor?: Readonly<Vector3> | null,
+    forExport = false,
+    forDownload = false,
+  ): Promise<Blob> {
+    await this.load();
+    if (forExport) return QeltTexture.imageDataToBlobAsync(convertToLDR(this.getFilteredImage(filter)), true);
+    if (forDownload) {
+      return new Blob([saveHDR(this.getTextureData(filter))], { type: "image/vnd.radiance" });
+    }
+    if (filter && !isDefaultFilter(filter.settings)) return this.createArchive(this.getTextureData(filter));
+    return this.isScaledDown() ? this.getRescaledBlob() : this.getBlob();
+  }
+
+  /** The width. */
+  override getOriginalResolution(): number {
+    return this.getOriginalSize().width;
+  }
+
+  getOriginalSize(): Size {
+    return { width: this.picture?.width ?? 0, height: this.picture?.height ?? 0 };
+  }
+
+  getElement(): HTMLCanvasElement {
+    return this.surface.element;
+  }
+
+  /** A small black picture until the texture is loaded. */
+  getTextureData(filter?: FilterRequest | null): HDRData {
+    if (!this.isLoaded) return new HDRData(new Uint8Array(4 * 4 * 4), 4, 4);
+    const isFiltered = filter && !isDefaultFilter(filter.settings);
+    const filterKey = isFiltered ? `${filter.isNormal}${getFilterString(filter.settings)}` : "";
+    const key = `${this.getRevision()} ${this.resolution} ${filterKey}`;
+    let data = this.gpuData.get(key);
+    if (data === undefined) {
+      data = isFiltered ? encodeRGBEImage(this.getFilteredImage(filter)) : this.getRGBEData();
+      this.gpuData.set(key, data);
+    }
+    this.forgetGpuData();
+    return data;
+  }
+
+  override updateResolution(): void {
+    if (!this.isLoaded) return;
+    this.surface.invalidate();
+    this.textureChanged();
+  }
+
+  private get fileName(): string {
+    return `${this.name}.hdr`;
+  }
+
+  private isScaledDown(): boolean {
+    return this.resolution > 0 && this.resolution < this.getOriginalResolution();
+  }
+
+  private scaleDown(image: FloatImage): FloatImage {
+    if (!this.isScaledDown()) return image;
+    return downScaleImage(image, validateAndClampScale(this.resolution / this.getOriginalResolution()));
+  }
+
+  /** The picture at its resolution; the very picture where that is possible. */
+  private getRGBEData(): HDRData {
+    if (!this.isScaledDown()) return toHDRData(this.picture);
+    return encodeRGBEImage(this.scaleDown(toFloatImage(this.picture)));
+  }
+
+  /** A filtered copy of the picture at its resolution. */
+  private getFilteredImage(filter?: FilterRequest | null): FloatImage {
+    let image: FloatImage;
+    let max: number;
+    if (this.picture instanceof HDRData) {
+      const decoded = decodeRGBEImage(this.picture);
+      image = this.scaleDown(decoded.image);
+      max = decoded.max;
+    } else {
+      const original = toFloatImage(this.picture);
+      const scaled = this.scaleDown(original);
+      image = scaled === original ? { ...original, data: original.data.slice() } : scaled;
+      max = getMaxValue(image);
+    }
+    applyFilterToHDRImageData(image, max, filter);
+    return image;
+  }
+
+  private draw(canvas: HTMLCanvasElement): void {
+    if (this.picture === null) return;
+    redrawCanvasWithImageData(canvas, convertToLDR(this.scaleDown(toFloatImage(this.picture))));
+  }
+
+  private createArchive(data: HDRData): Promise<Blob> {
+    return unifiedZipFilesPromise([new NamedBlob(new Blob([saveHDR(data)]), this.fileName)]);
+  }
+
+  private startDecoding(blob: Blob): void {
+    this.blob = blob;
+    this.isLoaded = false;
+    this.resetDataURI();
+    this.startLoad(this.decode(blob));
+  }
+
+  private async decode(blob: Blob): Promise<void> {
+    const picture = await promiseHDRData(blob);
+    if (blob !== this.blob) return this.load();
+    if (picture === null) throw new Error(`The archive of "${this.name}" holds no HDR picture`);
+    this.showPicture(picture instanceof EXRData ? flipImageEXR(picture) : picture);
+  }
+
+  /** Waits for a pending load, whatever comes of it. */
+  private async settle(): Promise<void> {
+    await this.load().catch(() => {});
+  }
+
+  private setPicture(picture: HDRData | EXRData): void {
+    this.blob = null;
+    this.resetDataURI();
+    this.startLoad(Promise.resolve());
+    this.showPicture(picture);
+  }
+
+  private showPicture(picture: HDRData | EXRData): void {
+    this.picture = picture;
+    this.isLoaded = true;
+    this.updateResolution();
+  }
+}
+
+type Picture = HDRData | EXRData | null;
+
+/** Not a copy, when the picture is made of floats. */
+function toFloatImage(picture: Picture): FloatImage {
+  if (picture instanceof HDRData) return decodeRGBEImage(picture).image;
+  if (picture instanceof EXRData) return picture;
+  throw new Error("Invalid image type");
+}
+
+function toHDRData(picture: Picture): HDRData {
+  return picture instanceof HDRData ? picture : encodeRGBEImage(toFloatImage(picture));
+}
+
+function blend({ data: old }: FloatImage, data: HDRData, weight: number): HDRData {
+  const { image } = decodeRGBEImage(data);
+  for (let i = 0; i < old.length; i++) image.data[i] = image.data[i] * weight + old[i] * (1 - weight);
+  return encodeRGBEImage(image);
+}

@@ -1,0 +1,107 @@
+import type { Vector3 } from "../core/math";
+import type { Size } from "../core/svgSize";
+import { AnimatedTexture } from "./animatedTexture";
+import { encodePicture } from "./encodePicture";
+import type { FilterRequest } from "./image/filters";
+import { createCanvas, getReadableContext } from "./image/pixelBuffers";
+import { Lottie, type LottieAnimation, type LottieJson } from "./lottie";
+import { QeltTexture, TextureType } from "./qeltTexture";
+
+/** A vector animation, drawn as large as the resolution asks for. */
+export class LottieTexture extends AnimatedTexture {
+  readonly type = TextureType.LOTTIE;
+  private json: LottieJson | null = null;
+  private animation: LottieAnimation | null = null;
+
+  constructor(
+    blob: Blob,
+    name?: string,
+    id?: string | null,
+    resolution?: number,
+    instanceId?: string | null,
+  ) {
+    super(blob, id, name, resolution, false, instanceId);
+    this.startLoad(this.decode());
+  }
+
+  clone(): LottieTexture {
+    return new LottieTexture(this.blob, undefined, undefined, this.resolution);
+  }
+
+  /** The file or, for an export, the picture that shows. */
+  async getProcessedBlob(
+    filter?: FilterRequest | null,
+    _overlayColor?: Readonly<Vector3> | null,
+    forExport = false,
+  ): Promise<Blob> {
+    if (!forExport) return this.blob;
+    await this.load();
+    return encodePicture(this.getImageData(filter?.settings.invert));
+  }
+
+  getLottieJsonData(): LottieJson | null {
+    return this.json;
+  }
+
+  getLottieData(): LottieAnimation | null {
+    return this.animation;
+  }
+
+  override getMaxResolution(): number {
+    return 1024;
+  }
+
+  getOriginalSize(): Size {
+    return { width: this.json?.w ?? 0, height: this.json?.h ?? 0 };
+  }
+
+  getDuration(): number {
+    return this.animation === null ? 0 : (1000 * this.animation.totalFrames) / this.animation.frameRate;
+  }
+
+  changeFrame(elapsedTimeInMs: number): void {
+    const duration = this.getDuration();
+    if (this.animation === null || duration === 0) return;
+    const part = (elapsedTimeInMs % duration) / duration;
+    this.animation.setCurrentRawFrameValue(this.animation.totalFrames * part);
+  }
+
+  override updateResolution(): void {
+    if (this.isLoaded) this.startLoad(this.prepare(this.resolution));
+  }
+
+  private async decode(): Promise<void> {
+    const json = JSON.parse(await this.blob.text());
+    if (!(json?.w > 0 && json.h > 0)) throw new Error(`The file of "${this.name}" holds no animation`);
+    this.json = json;
+    this.isLoaded = true;
+    await this.prepare(this.resolution);
+  }
+
+  /** Sets up an animation of the size and puts it in the place of the one before, at the same frame. */
+  private async prepare(resolution: number): Promise<void> {
+    if (this.json === null) return;
+    const { width, height } = this.getOriginalSize();
+    const scale = resolution > 0 ? resolution / this.getOriginalResolution() : 1;
+    const canvas = createCanvas(Math.round(width * scale), Math.round(height * scale));
+    this.canvas ??= canvas;
+    const animation = await Lottie.Instance.loadAnimation({
+      renderer: "canvas",
+      loop: true,
+      autoplay: false,
+      animationData: this.json,
+      rendererSettings: { context: getReadableContext(canvas), dpr: 1 },
+    });
+    if (resolution !== this.resolution) {
+      animation.destroy();
+      return this.load();
+    }
+    const startFrame = this.animation?.currentRawFrame || animation.firstFrame;
+    this.animation?.destroy();
+    this.animation = animation;
+    this.canvas = canvas;
+    animation.addEventListener("drawnFrame", () => this.textureChanged());
+    animation.setCurrentRawFrameValue(startFrame);
+    this.setAlphaType(QeltTexture.detectAlphaTypeFromImageData(this.getImageData()));
+  }
+}

@@ -1,0 +1,43 @@
+import createDOMPurify, { type DOMPurify } from "dompurify";
+
+/** Functions of style sheets whose address isn't a part of the drawing or data, and the import of other sheets. */
+const OUTSIDE_ADDRESS = /\b(?:url|src|image|image-set)\(\s*["']?(?!["'\s#]|data:)[^)]*\)?/gi;
+const IMPORT = /@import\b(?:"[^"]*"|'[^']*'|[^;"'])*;?/gi;
+
+function removeOutsideAddresses(css: string): string {
+  // A backslash can spell any letter of a function.
+  return css.replaceAll("\\", "").replace(OUTSIDE_ADDRESS, "none").replace(IMPORT, "");
+}
+
+function removeOutsideLinks(element: Element): void {
+  if (element.localName === "style") element.textContent = removeOutsideAddresses(element.textContent);
+  for (const attribute of [...element.attributes]) {
+    const { localName, value } = attribute;
+    if (localName === "href" && !/^(?:#|data:)/.test(value)) element.removeAttributeNode(attribute);
+    else if (value.includes("(")) attribute.value = removeOutsideAddresses(value);
+  }
+}
+
+let purifier: DOMPurify | null = null;
+
+function getPurifier(): DOMPurify {
+  if (purifier === null) {
+    purifier = createDOMPurify(window); // an instance of its own, for the hook
+    purifier.addHook("afterSanitizeAttributes", removeOutsideLinks);
+  }
+  return purifier;
+}
+
+/** A copy of a drawing that can join the page: it runs nothing and loads nothing. */
+export function sanitizeSvg(svg: SVGSVGElement): SVGSVGElement {
+  const fragment = getPurifier().sanitize(svg, {
+    USE_PROFILES: { svg: true, svgFilters: true },
+    ADD_TAGS: ["use"],
+    SANITIZE_DOM: false, // it drops ids that only forms and frames could do harm with
+    RETURN_DOM_FRAGMENT: true,
+  });
+  const copy = fragment?.querySelector("svg");
+  if (!copy) throw new Error("The drawing holds nothing that is safe to show");
+  copy.remove();
+  return copy;
+}

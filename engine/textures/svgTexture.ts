@@ -1,0 +1,94 @@
+import { blobToDataUrl } from "../core/binary";
+import { createSVGBlobFromSVGElement, readSvgFileAsSVGElement } from "../core/svgFile";
+import type { Size } from "../core/svgSize";
+import { getReadableContext, loadImageFromUrl } from "./image/pixelBuffers";
+import { createOwnedObjectUrl } from "./ownedObjectUrl";
+import { QeltTexture, TextureType } from "./qeltTexture";
+import { sanitizeSvg } from "./sanitizeSvg";
+import { StillTexture } from "./stillTexture";
+
+const DEFAULT_RESOLUTION = 1024;
+/** What a drawing without a size of its own takes. */
+const DEFAULT_SIZE: Size = { width: 300, height: 150 };
+
+/** Whether the drawing says how large it is, or at least how wide for its height. */
+function hasSize({ width, height, viewBox }: SVGSVGElement): boolean {
+  const isAbsolute = ({ baseVal }: SVGAnimatedLength) =>
+    baseVal.unitType !== SVGLength.SVG_LENGTHTYPE_PERCENTAGE;
+  return isAbsolute(width) || isAbsolute(height) || viewBox.baseVal.width * viewBox.baseVal.height > 0;
+}
+
+/** A vector drawing, drawn as large as the resolution asks for. */
+export class SVGTexture extends StillTexture {
+  readonly type = TextureType.SVG;
+  private image: HTMLImageElement | null = null;
+  /** None for drawings without a size of their own. */
+  private size: Size = { width: 0, height: 0 };
+  private svg: SVGSVGElement | null = null;
+  private safeSvg: SVGSVGElement | null = null;
+  private objectUrl: string | null = null;
+
+  constructor(
+    private readonly blob: Blob,
+    name?: string,
+    id?: string | null,
+    resolution = DEFAULT_RESOLUTION,
+    instanceId?: string | null,
+  ) {
+    super(id, name, resolution, false, instanceId);
+    this.startLoad(this.decode());
+  }
+
+  getBlob(): Blob {
+    return this.blob;
+  }
+
+  /** The address of the file, for previews. */
+  getObjectUrl(): string {
+    this.objectUrl ??= createOwnedObjectUrl(this, this.blob);
+    return this.objectUrl;
+  }
+
+  /** The drawing as an element that is safe in the page; null until it is loaded. */
+  getSvgElement(): SVGSVGElement | null {
+    if (this.svg !== null) this.safeSvg ??= sanitizeSvg(this.svg);
+    return this.safeSvg;
+  }
+
+  override getMaxResolution(): number {
+    return 4096;
+  }
+
+  getOriginalSize(): Size {
+    return this.size;
+  }
+
+  protected draw(canvas: HTMLCanvasElement): void {
+    if (this.image === null) return;
+    const { width, height } = this.getDrawnSize();
+    canvas.width = width;
+    canvas.height = height;
+    getReadableContext(canvas).drawImage(this.image, 0, 0, width, height);
+  }
+
+  private getDrawnSize(): Size {
+    const { width, height } = this.size;
+    if (!(this.resolution > 0)) return width === 0 && height === 0 ? DEFAULT_SIZE : this.size;
+    const side = (length: number, longer: number) =>
+      length < longer ? Math.ceil((this.resolution * length) / longer) : this.resolution;
+    return { width: side(width, height), height: side(height, width) };
+  }
+
+  private async decode(): Promise<void> {
+    const svg = await readSvgFileAsSVGElement(this.blob);
+    if (svg === null) throw new Error(`The file of "${this.name}" holds no SVG drawing`);
+    // As data, because a drawing from an address can make the pixels of a surface unreadable.
+    const url = await blobToDataUrl(createSVGBlobFromSVGElement(svg));
+    this.image = await loadImageFromUrl(url, this.name);
+    if (hasSize(svg)) this.size = { width: this.image.naturalWidth, height: this.image.naturalHeight };
+    this.svg = svg;
+    this.isLoaded = true;
+    this.updateResolution();
+    this.setAlphaType(QeltTexture.detectAlphaTypeFromImageData(this.getImageData()));
+  }
+}

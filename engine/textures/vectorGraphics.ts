@@ -1,0 +1,28 @@
+import { AppContext } from "../core/appContext";
+import { deferredLibImports, deferredLibs } from "../core/deferredLibs";
+import { importDeferredModule, initImportMap } from "../core/moduleLoader";
+import { getModuleLoaderUrl } from "../core/scriptLoading";
+
+/** The vector-graphics library, whose paths can also be offset. */
+export type VectorGraphics = typeof import("paper");
+type PathOffset = typeof import("paperjs-offset");
+
+let loading: Promise<VectorGraphics> | null = null;
+
+/** Loads the library when it is first asked for. That happens once, whatever comes of it. */
+export function loadVectorGraphicsModule(): Promise<VectorGraphics> {
+  loading ??= load();
+  return loading;
+}
+
+async function load(): Promise<VectorGraphics> {
+  const { assetsPath } = AppContext.conf;
+  await initImportMap({ imports: deferredLibImports(assetsPath), loaderUrl: getModuleLoaderUrl(assetsPath) });
+  const library = await importDeferredModule<VectorGraphics>(deferredLibs.VECTOR_GRAPHICS);
+  const offset = await importDeferredModule<PathOffset>(deferredLibs.VECTOR_GRAPHICS_OFFSET);
+  if (library === undefined || offset === undefined) {
+    throw new Error("The vector-graphics module failed to load");
+  }
+  offset.extendPaperJs(library);
+  return library;
+}
