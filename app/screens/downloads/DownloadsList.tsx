@@ -79,7 +79,7 @@ export function DownloadsList() {
             <DownloadedCard
               key={project.uuid}
               project={project}
-              hasUpdate={project.uuid in projectUpdates}
+              hasUpdate={projectUpdates[project.uuid] !== undefined}
               incompatible={incompatibleProjects.includes(project.uuid)}
               isDeleting={remove.isPending}
               isUpdating={isDownloading(project.uuid)}

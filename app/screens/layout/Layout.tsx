@@ -1,4 +1,4 @@
-import { type CSSProperties, useMemo, useRef, useState } from "react";
+import { type CSSProperties, type ReactNode, useMemo, useRef, useState } from "react";
 import { useLocation, useNavigate } from "react-router";
 import { useAuth } from "../../session/useAuth";
 import { AnimatedOutlet } from "../AnimatedOutlet";
@@ -57,7 +57,7 @@ export function Layout() {
 }
 
 interface BodyProps {
-  readonly sidebar: React.ReactNode;
+  readonly sidebar: ReactNode;
   readonly context: LayoutOutletContext;
 }
 
