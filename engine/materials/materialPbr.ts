@@ -1,0 +1,504 @@
+import { Vector3 } from "../core/math";
+import type { Expression } from "../expressions/expression";
+import { EXPRESSION_ENTITY_TYPE } from "../expressions/expressionEntity";
+import type { ExpressionValue } from "../expressions/expressionValue";
+import { UV_TYPE } from "../geometry/geometry";
+import { GradientTexture } from "../textures/gradientTexture";
+import { type QeltTexture, type TextureChange, TextureChangeType } from "../textures/qeltTexture";
+import {
+  TextureConfig,
+  type TextureConfigChange,
+  TextureConfigChangeType,
+  WrapMode,
+} from "../textures/textureConfig";
+import { TextureMapSettings } from "../textures/textureMapSettings";
+import { copyExpression } from "./copyExpression";
+import { ExpressionColor } from "./expressionColor";
+import { AlphaMode, MaterialChangeType, MaterialType } from "./materialEnums";
+import { MaterialInterface } from "./materialInterface";
+import * as mapping from "./materialPbrMapping";
+import * as states from "./materialPbrStates";
+import { defineParameters } from "./parameters";
+import { AmbientOcclussionMapBakerSettings, LightMapBakerSettings } from "./textureBakeSettings";
+
+/** The texture slots, with the UV set that each one samples. */
+export const CONFIG_TO_UVTYPE_MAP = {
+  colorConfig: UV_TYPE.TEXCOORD0,
+  opacityConfig: UV_TYPE.TEXCOORD0,
+  normalConfig: UV_TYPE.TEXCOORD0,
+  ambientOcclusionConfig: UV_TYPE.TEXCOORD1,
+  roughnessConfig: UV_TYPE.TEXCOORD0,
+  metalnessConfig: UV_TYPE.TEXCOORD0,
+  reflectivityConfig: UV_TYPE.TEXCOORD0,
+  emissionConfig: UV_TYPE.TEXCOORD0,
+  lightmapConfig: UV_TYPE.TEXCOORD1,
+  iridescenceConfig: UV_TYPE.TEXCOORD0,
+  thicknessConfig: UV_TYPE.TEXCOORD0,
+  heightConfig: UV_TYPE.TEXCOORD0,
+} as const;
+export type ConfigName = keyof typeof CONFIG_TO_UVTYPE_MAP;
+
+const CONFIG_NAMES = Object.keys(CONFIG_TO_UVTYPE_MAP) as ConfigName[];
+
+/** The slots in the order in which they are visited and copied. */
+const VISITING_ORDER: readonly ConfigName[] = [
+  "colorConfig",
+  "opacityConfig",
+  "normalConfig",
+  "ambientOcclusionConfig",
+  "metalnessConfig",
+  "reflectivityConfig",
+  "roughnessConfig",
+  "emissionConfig",
+  "lightmapConfig",
+  "iridescenceConfig",
+  "thicknessConfig",
+  "heightConfig",
+];
+
+/** The parameters that are a plain number or switch, and whose changes are announced as SETTINGS. */
+const PARAMETERS = {
+  reflectivityValue: 0.04,
+  ambientOcclusionMultiplier: 0,
+  alphaMode: AlphaMode.BLEND,
+  alphaCutoff: 0.5,
+  lightmapStrength: 1,
+  lightmapEnabled: true,
+  refract: 0,
+  IOR: 1.333,
+  thicknessValue: 10,
+  refractAbsorptionDepth: 10,
+  subsurface: 0,
+  subsurfaceRadius: 10,
+  clearcoat: 0,
+  clearcoatReflectivity: 0.04,
+  clearcoatRoughness: 0.2,
+  iridescenceIntensity: 0,
+  heightScale: 1,
+  heightBias: 0,
+  shadowCatcher: false,
+} satisfies Partial<MaterialPBR>;
+
+/** What a change of a slot is for the material. */
+const CONFIG_CHANGES: Readonly<Record<TextureConfigChangeType, MaterialChangeType>> = {
+  [TextureConfigChangeType.TEXTURE]: MaterialChangeType.TEXTURE,
+  [TextureConfigChangeType.WRAPPING]: MaterialChangeType.CONFIG_SETTINGS,
+  [TextureConfigChangeType.MAPPING]: MaterialChangeType.CONFIG_SETTINGS,
+  [TextureConfigChangeType.FILTERS]: MaterialChangeType.FILTERS,
+  [TextureConfigChangeType.COLOR]: MaterialChangeType.CONFIG_SETTINGS,
+};
+
+const NO_TEXTURES: readonly QeltTexture[] = [];
+
+/**
+ * The physically based material. Colours are display values, and nothing is limited to a range.
+ *
+ * The slots, the global mapping and the bake settings belong to the material: setting one copies the given one into it.
+ * A slot holds six expressions and most slots are never used, so they are made when somebody asks for them.
+ */
+export class MaterialPBR extends MaterialInterface {
+  static readonly entityType = EXPRESSION_ENTITY_TYPE.MATERIAL;
+
+  readonly type = MaterialType.PBR;
+  keywords: string[] = [];
+
+  // The accessors of the two tables are made below.
+  declare colorConfig: TextureConfig;
+  declare opacityConfig: TextureConfig;
+  declare normalConfig: TextureConfig;
+  declare ambientOcclusionConfig: TextureConfig;
+  declare roughnessConfig: TextureConfig;
+  declare metalnessConfig: TextureConfig;
+  declare reflectivityConfig: TextureConfig;
+  declare emissionConfig: TextureConfig;
+  declare lightmapConfig: TextureConfig;
+  declare iridescenceConfig: TextureConfig;
+  declare thicknessConfig: TextureConfig;
+  declare heightConfig: TextureConfig;
+
+  declare reflectivityValue: number;
+  declare ambientOcclusionMultiplier: number;
+  declare alphaMode: AlphaMode;
+  /** Where `AlphaMode.MASK` cuts. */
+  declare alphaCutoff: number;
+  declare lightmapStrength: number;
+  declare lightmapEnabled: boolean;
+  declare refract: number;
+  declare IOR: number;
+  declare thicknessValue: number;
+  declare refractAbsorptionDepth: number;
+  declare subsurface: number;
+  declare subsurfaceRadius: number;
+  declare clearcoat: number;
+  declare clearcoatReflectivity: number;
+  declare clearcoatRoughness: number;
+  declare iridescenceIntensity: number;
+  declare heightScale: number;
+  declare heightBias: number;
+  declare shadowCatcher: boolean;
+
+  readonly metalnessValueExp = MaterialInterface.createPercentage(0);
+  readonly roughnessValueExp = MaterialInterface.createPercentage(20);
+  readonly emissionMultiplierExp = MaterialInterface.createPercentage(0);
+  readonly normalScaleExp = MaterialInterface.createPercentage(0);
+
+  private readonly pBaseColor = new ExpressionColor("#efefef", new Vector3(0.9372, 0.9372, 0.9372));
+  private readonly pEmissionColor = new ExpressionColor("#ffffff", new Vector3(1, 1, 1));
+  private readonly pSubsurfaceColor = new ExpressionColor("#ffffff", new Vector3(1, 1, 1));
+  private readonly pRefractAbsorptionColor = new Vector3(1, 1, 1);
+  private readonly pClearcoatTint = new Vector3(1, 1, 1);
+  private pOpacityFromRGB = false;
+  /** The values of `PARAMETERS`, in its order. */
+  private parameters: unknown[] = Object.values(PARAMETERS);
+
+  private readonly configs: { [Name in ConfigName]?: TextureConfig } = {};
+  private pGlobalMapping: TextureMapSettings | undefined;
+  private readonly pAmbientOcclussionMapBakerSettings = new AmbientOcclussionMapBakerSettings();
+  private readonly pLightMapBakerSettings = new LightMapBakerSettings();
+  /** The textures in the slots, whose changes are followed. */
+  private trackedTexturesHelper = NO_TEXTURES;
+  private isDisposed = false;
+
+  static {
+    const { prototype } = MaterialPBR;
+    for (const name of CONFIG_NAMES) {
+      Object.defineProperty(prototype, name, {
+        get(this: MaterialPBR) {
+          this.configs[name] ??= this.createConfig(name);
+          return this.configs[name];
+        },
+        set(this: MaterialPBR, config: TextureConfig) {
+          this[name].copy(config);
+        },
+      });
+    }
+    defineParameters(
+      prototype,
+      PARAMETERS,
+      (material) => material.parameters,
+      (material) => material.announceSettings(),
+    );
+  }
+
+  constructor(databaseId?: string | null, instanceId?: string | null) {
+    super(databaseId, "", null, false, instanceId);
+    this.pLightMapBakerSettings.sigChange.connect(this.announceSettings, this);
+    this.pAmbientOcclussionMapBakerSettings.sigChange.connect(this.announceSettings, this);
+    for (const { expression } of [this.pBaseColor, this.pEmissionColor, this.pSubsurfaceColor]) {
+      expression.sigChange.connect(this.announceColor, this);
+    }
+    for (const expression of [
+      this.roughnessValueExp,
+      this.metalnessValueExp,
+      this.emissionMultiplierExp,
+      this.normalScaleExp,
+    ]) {
+      expression.sigChange.connect(this.announceSettings, this);
+    }
+  }
+
+  override dispose(): void {
+    super.dispose();
+    this.isDisposed = true;
+    for (const config of Object.values(this.configs)) {
+      config.sigChange.disconnect(this.textureConfigChangedCb, this);
+    }
+    this.pGlobalMapping?.sigChange.disconnect(this.announceSettings, this);
+    this.pLightMapBakerSettings.sigChange.disconnect(this.announceSettings, this);
+    this.pAmbientOcclussionMapBakerSettings.sigChange.disconnect(this.announceSettings, this);
+    this.trackTextures(NO_TEXTURES);
+  }
+
+  /** Makes it the material of a plane that shows nothing but the shadows on it. */
+  setAsDefaultShadowCatcher(): void {
+    states.setAsDefaultShadowCatcher(this);
+  }
+
+  override getExpressions(): Expression[] {
+    return [
+      this.pBaseColor.expression,
+      this.pEmissionColor.expression,
+      this.pSubsurfaceColor.expression,
+      this.roughnessValueExp,
+      this.metalnessValueExp,
+      this.emissionMultiplierExp,
+      this.opacityExp,
+      this.normalScaleExp,
+      ...[...this.configMap.keys()].flatMap((config) => config.getExpressions()),
+      ...this.globalMapping.getExpressions(),
+    ];
+  }
+
+  clone(): MaterialPBR {
+    const clone = new MaterialPBR();
+    clone.copy(this);
+    return clone;
+  }
+
+  /** Materials share their textures, except for gradients. */
+  copyTextureConfig(target: TextureConfig, source: TextureConfig): void {
+    const config = source.clone();
+    if (config.texture instanceof GradientTexture) config.texture = config.texture.clone();
+    target.copy(config);
+  }
+
+  copyProperSettings(other: MaterialPBR): void {
+    for (const name of VISITING_ORDER) {
+      if (this.configs[name] || other.configs[name]) this.copyTextureConfig(this[name], other[name]);
+    }
+    if (this.pGlobalMapping || other.pGlobalMapping) this.globalMapping = other.globalMapping;
+    this.pBaseColor.copy(other.pBaseColor);
+    this.pEmissionColor.copy(other.pEmissionColor);
+    this.pSubsurfaceColor.copy(other.pSubsurfaceColor);
+    this.pRefractAbsorptionColor.copy(other.pRefractAbsorptionColor);
+    this.pClearcoatTint.copy(other.pClearcoatTint);
+    this.pOpacityFromRGB = other.pOpacityFromRGB;
+    this.parameters = [...other.parameters];
+    this.keywords = other.getKeywords();
+    copyExpression(this.metalnessValueExp, other.metalnessValueExp);
+    copyExpression(this.roughnessValueExp, other.roughnessValueExp);
+    copyExpression(this.emissionMultiplierExp, other.emissionMultiplierExp);
+    copyExpression(this.normalScaleExp, other.normalScaleExp);
+    this.ambientOcclussionMapBakerSettings = other.ambientOcclussionMapBakerSettings;
+    this.lightMapBakerSettings = other.lightMapBakerSettings;
+  }
+
+  override get derivationKeys(): readonly string[] {
+    return states.DERIVATION_KEYS;
+  }
+
+  override deriveValueForExpression(key: string): ExpressionValue {
+    return states.deriveValueForExpression(this, key);
+  }
+
+  /** The state fields and their values; animations have none of them. */
+  getCurrentStatePairs(forAnimation: boolean): states.MaterialStatePair[] {
+    return states.getCurrentStatePairs(this, forAnimation);
+  }
+
+  /** Takes a texture or null. */
+  override setStateField(key: string, value: unknown): void {
+    states.setStateField(this, key, (value ?? null) as QeltTexture | null);
+  }
+
+  /** The id of a texture or null. */
+  override getStateField(key: string): string | null {
+    return states.getStateField(this, key);
+  }
+
+  // Colours
+
+  get baseColor(): Vector3 {
+    return this.pBaseColor.value;
+  }
+
+  set baseColor(color: Readonly<Vector3>) {
+    this.pBaseColor.value = color;
+  }
+
+  get baseColorInput(): string {
+    return this.pBaseColor.expression.input;
+  }
+
+  set baseColorInput(input: string) {
+    this.pBaseColor.expression.input = input;
+  }
+
+  get emissionColor(): Vector3 {
+    return this.pEmissionColor.value;
+  }
+
+  set emissionColor(color: Readonly<Vector3>) {
+    this.pEmissionColor.value = color;
+  }
+
+  get emissionColorInput(): string {
+    return this.pEmissionColor.expression.input;
+  }
+
+  set emissionColorInput(input: string) {
+    this.pEmissionColor.expression.input = input;
+  }
+
+  get subsurfaceColor(): Vector3 {
+    return this.pSubsurfaceColor.value;
+  }
+
+  set subsurfaceColor(color: Readonly<Vector3>) {
+    this.pSubsurfaceColor.value = color;
+  }
+
+  get subsurfaceColorInput(): string {
+    return this.pSubsurfaceColor.expression.input;
+  }
+
+  set subsurfaceColorInput(input: string) {
+    this.pSubsurfaceColor.expression.input = input;
+  }
+
+  get refractAbsorptionColor(): Vector3 {
+    return this.pRefractAbsorptionColor.clone();
+  }
+
+  set refractAbsorptionColor(color: Readonly<Vector3>) {
+    if (this.pRefractAbsorptionColor.equals(color)) return;
+    this.pRefractAbsorptionColor.copy(color);
+    this.announceColor();
+  }
+
+  get clearcoatTint(): Vector3 {
+    return this.pClearcoatTint.clone();
+  }
+
+  set clearcoatTint(color: Readonly<Vector3>) {
+    if (this.pClearcoatTint.equals(color)) return;
+    this.pClearcoatTint.copy(color);
+    this.announceSettings();
+  }
+
+  // Fractions, shown and typed as percentages
+
+  get metalnessValue(): number {
+    return this.metalnessValueExp.value;
+  }
+
+  get roughnessValue(): number {
+    return this.roughnessValueExp.value;
+  }
+
+  get normalScale(): number {
+    return this.normalScaleExp.value;
+  }
+
+  get emissionMultiplier(): number {
+    return this.emissionMultiplierExp.value;
+  }
+
+  /** A change is announced twice: as that of the expression, and once more. */
+  set emissionMultiplier(value: number) {
+    if (value === this.emissionMultiplier) return;
+    this.emissionMultiplierExp.cachedValue = value;
+    this.announceSettings();
+  }
+
+  // Opacity
+
+  get opacityFromRGB(): boolean {
+    return this.pOpacityFromRGB;
+  }
+
+  set opacityFromRGB(value: boolean) {
+    if (value === this.pOpacityFromRGB) return;
+    this.pOpacityFromRGB = value;
+    this.announceColor();
+  }
+
+  /** Whether the opacity comes from the colours of its texture: by choice, or for want of an alpha channel. */
+  useOpacityFromRGB(): boolean {
+    return this.pOpacityFromRGB || (this.getTexture("opacityConfig")?.hasWhiteAlpha() ?? false);
+  }
+
+  // Owned settings
+
+  /** Applies to all slots, on top of their own mappings. */
+  get globalMapping(): TextureMapSettings {
+    if (this.pGlobalMapping === undefined) {
+      this.pGlobalMapping = new TextureMapSettings();
+      this.pGlobalMapping.sigChange.connect(this.announceSettings, this);
+    }
+    return this.pGlobalMapping;
+  }
+
+  set globalMapping(settings: TextureMapSettings) {
+    this.globalMapping.copy(settings);
+  }
+
+  get ambientOcclussionMapBakerSettings(): AmbientOcclussionMapBakerSettings {
+    return this.pAmbientOcclussionMapBakerSettings;
+  }
+
+  set ambientOcclussionMapBakerSettings(settings: AmbientOcclussionMapBakerSettings) {
+    this.pAmbientOcclussionMapBakerSettings.copy(settings);
+  }
+
+  get lightMapBakerSettings(): LightMapBakerSettings {
+    return this.pLightMapBakerSettings;
+  }
+
+  set lightMapBakerSettings(settings: LightMapBakerSettings) {
+    this.pLightMapBakerSettings.copy(settings);
+  }
+
+  // Texture slots
+
+  /** The slots and their names, in the order of `CONFIG_TO_UVTYPE_MAP`. */
+  get configMap(): Map<TextureConfig, ConfigName> {
+    return new Map(CONFIG_NAMES.map((name) => [this[name], name]));
+  }
+
+  getConfigsByUVType(uvType: UV_TYPE): TextureConfig[] {
+    return CONFIG_NAMES.filter((name) => CONFIG_TO_UVTYPE_MAP[name] === uvType).map((name) => this[name]);
+  }
+
+  applyGlobalMappingToConfigs(uvType: UV_TYPE): void {
+    mapping.applyGlobalMappingToConfigs(this, uvType);
+  }
+
+  bakeTiling(tiling: TextureMapSettings, uvType: UV_TYPE): void {
+    mapping.bakeTiling(this, tiling, uvType);
+  }
+
+  override getKeywords(): string[] {
+    return [...this.keywords];
+  }
+
+  override forEachConfig(visit: (config: TextureConfig) => void): void {
+    for (const name of VISITING_ORDER) visit(this[name]);
+  }
+
+  /** The texture of a slot, which need not exist yet. */
+  getTexture(name: ConfigName): QeltTexture | null {
+    return this.configs[name]?.texture ?? null;
+  }
+
+  override getTextures(): QeltTexture[] {
+    const textures = new Set<QeltTexture>();
+    for (const name of VISITING_ORDER) {
+      const texture = this.getTexture(name);
+      if (texture) textures.add(texture);
+    }
+    return [...textures];
+  }
+
+  private createConfig(name: ConfigName): TextureConfig {
+    const config = new TextureConfig();
+    if (name === "iridescenceConfig") config.wrapping = WrapMode.CLAMP;
+    config.sigChange.connect(this.textureConfigChangedCb, this);
+    return config;
+  }
+
+  private textureConfigChangedCb({ type }: TextureConfigChange): void {
+    this.announce(CONFIG_CHANGES[type]);
+    if (type === TextureConfigChangeType.TEXTURE && !this.isDisposed) this.trackTextures(this.getTextures());
+  }
+
+  private materialTextureChangedCb({ type }: TextureChange): void {
+    if (type !== TextureChangeType.OTHER) this.announce(MaterialChangeType.APPEARANCE);
+  }
+
+  /** Follows the changes of these textures and no others. */
+  private trackTextures(textures: readonly QeltTexture[]): void {
+    const tracked = this.trackedTexturesHelper;
+    this.trackedTexturesHelper = textures;
+    for (const texture of tracked) {
+      if (!textures.includes(texture)) texture.sigChange.disconnect(this.materialTextureChangedCb, this);
+    }
+    for (const texture of textures) {
+      if (!tracked.includes(texture)) texture.sigChange.connect(this.materialTextureChangedCb, this);
+    }
+  }
+
+  private announceColor(): void {
+    this.announce(MaterialChangeType.COLOR);
+  }
+}
