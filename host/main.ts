@@ -20,8 +20,7 @@ bootLog("main: module loaded");
 
 /** This file runs from `dist/host/`, beside the built page in `dist/page/`. */
 const entryFolder = import.meta.dirname;
-const resources = join(entryFolder, "../..");
-const shell: HostShell = new ChromiumShell(readSettings(process.env, process.platform), resources);
+const shell: HostShell = new ChromiumShell(readSettings(process.env, process.platform));
 const { app, session } = shell;
 app.appendSwitch("ignore-gpu-blocklist");
 app.appendSwitch("enable-unsafe-webgpu");
@@ -29,9 +28,10 @@ registerPrivilegedSchemes(session);
 
 const devServerUrl = process.env.DEV_SERVER_URL;
 const isDev = Boolean(devServerUrl);
-const userDataFolder = app.getPath("userData");
+/** As users of macOS expect it. */
+const outlivesWindow = process.platform === "darwin";
 
-const userData = new UserData(userDataFolder);
+const userData = new UserData(app.userData);
 const api = new PlatformApi(session.http);
 const signIn = new SignInService(session.http, session.cookies, api);
 const openExternalUrl = externalUrlOpener(shell, bootLog);
@@ -48,7 +48,7 @@ const authCallback = new AuthCallback({
   signIn,
   mainWindow,
   bootLog,
-  startFile: join(userDataFolder, "sign-in-started"),
+  startFile: join(app.userData, "sign-in-started"),
 });
 registerDeepLinkProtocol(shell);
 if (await app.requestSingleInstanceLock()) start();
@@ -62,7 +62,7 @@ function start(): void {
   });
   app.on("openUrl", openDeepLink);
   app.on("windowAllClosed", () => {
-    if (process.platform !== "darwin") app.quit();
+    if (!outlivesWindow) app.quit();
   });
   process.on("uncaughtException", (error) => bootLog(`uncaughtException: ${describeFailure(error)}`));
   process.on("unhandledRejection", (reason) => bootLog(`unhandledRejection: ${describeFailure(reason)}`));
@@ -82,7 +82,7 @@ async function run(): Promise<void> {
   const handlers = registerBridgeHandlers();
   createWindow(handlers);
   app.on("activate", () => {
-    if (mainWindow.current === null) createWindow(handlers);
+    if (outlivesWindow && mainWindow.current === null) createWindow(handlers);
   });
   openDeepLink(extractDeepLinkUrl(process.argv));
   bootLog("createWindow returned");

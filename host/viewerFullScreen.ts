@@ -1,4 +1,3 @@
-import { setTimeout as delay } from "node:timers/promises";
 import type { ShellWindow } from "./shell/hostShell";
 
 const RESIZE_SILENCE_MS = 1500;
@@ -6,6 +5,8 @@ const REQUEST_MS = 3000;
 const ENTER_TIMEOUT_MS = 2200;
 const ENTER_RETRY_MS = 120;
 const LEAVE_MS = 40;
+
+const delay = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
 
 /**
  * The full screen that the viewer asks for. Systems take their time over it and may refuse, so the page is told

@@ -16,6 +16,8 @@ export interface HostShell {
 }
 
 export interface ShellApp {
+  /** The folder of everything that the app keeps for the user. */
+  readonly userData: string;
   /** Whether the host runs under a general program that is given the app as an argument. */
   readonly usesLauncher: boolean;
   whenReady(): Promise<void>;
@@ -27,7 +29,6 @@ export interface ShellApp {
   requestSingleInstanceLock(): Promise<boolean>;
   /** Makes the system open links of a scheme with this app, started by its own program unless one is given. */
   setDefaultProtocolClient(scheme: string, execPath?: string, args?: readonly string[]): void;
-  getPath(name: "userData" | "temp" | "resources"): string;
   on<Event extends keyof ShellAppEvents>(event: Event, listener: ShellAppEvents[Event]): Unsubscribe;
 }
 
@@ -35,6 +36,7 @@ export interface ShellAppEvents {
   secondInstance(argv: readonly string[]): void;
   /** A link that the system hands to the running app itself, as macOS does. */
   openUrl(url: string): void;
+  /** The user called for the app while it runs. */
   activate(): void;
   windowAllClosed(): void;
 }

@@ -1,5 +1,4 @@
 import { mkdirSync } from "node:fs";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { isSea } from "node:sea";
 import { Events } from "../events";
@@ -28,21 +27,20 @@ export class ChromiumShell implements HostShell {
   private lastBlocker = 0;
   private window: ChromiumWindow | null = null;
 
-  /** `resources` is the folder in which the app is installed. */
-  constructor(
-    private readonly settings: ShellSettings,
-    resources: string,
-  ) {
+  constructor(private readonly settings: ShellSettings) {
     const { userData, localPlatform } = settings;
     mkdirSync(userData, { recursive: true, mode: 0o700 });
     this.route = new PlatformRoute(localPlatform);
     const cookies = new SessionCookies(join(userData, "cookies.json"));
     this.session = new ChromiumSession(new SessionHttpClient(cookies, this.route), cookies);
     this.server = new PageServer(this.session);
-    this.instance = new SingleInstance(userData, (argv) => this.events.emit("secondInstance", argv));
+    this.instance = new SingleInstance(userData, (argv) => {
+      this.events.emit("secondInstance", argv);
+      this.events.emit("activate"); // without an icon of its own, a second start is how the user calls for the app
+    });
 
-    const paths = { userData, resources, temp: tmpdir() };
     this.app = {
+      userData,
       usesLauncher: !isSea(),
       whenReady: () => this.server.start(),
       quit: () => this.close().finally(() => process.exit()),
@@ -50,7 +48,6 @@ export class ChromiumShell implements HostShell {
       requestSingleInstanceLock: () => this.instance.claim(process.argv),
       setDefaultProtocolClient: (scheme, execPath = process.execPath, args = []) =>
         registerLinkScheme(scheme, [execPath, ...args]),
-      getPath: (name) => paths[name],
       on: this.events.on.bind(this.events),
     };
   }

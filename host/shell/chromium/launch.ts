@@ -93,7 +93,10 @@ function exitOf(child: ChildProcess): Promise<BrowserExit> {
     child.once("error", ({ message }) => resolve({ reason: message, code: -1 }));
     // Not "close": a helper process of the browser may hold on to the pipes for longer.
     child.once("exit", (code, signal) =>
-      resolve({ reason: signal ?? (lastWords.trim() || "no reason given"), code: code ?? -1 }),
+      resolve({
+        reason: signal ?? (lastWords.trim().split("\n").at(-1) || "no reason given"),
+        code: code ?? -1,
+      }),
     );
   });
 }

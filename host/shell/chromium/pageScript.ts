@@ -79,7 +79,9 @@ function openChannel(post: Post, binding: string, platform: string): PageChannel
 
   // The browser lets go of the lock whenever the window is hidden.
   const updateLock = async (): Promise<void> => {
-    if (awake && !document.hidden) lock = await navigator.wakeLock.request("screen").catch(() => null);
+    if (awake && !document.hidden && lock?.released !== false) {
+      lock = await navigator.wakeLock.request("screen").catch(() => null);
+    }
     if (!awake) await lock?.release();
   };
   document.addEventListener("visibilitychange", updateLock);

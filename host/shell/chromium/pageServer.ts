@@ -79,7 +79,7 @@ export class PageServer {
     this.address.base = isFile ? "file://" : origin;
     this.folder = isFile ? dirname(fileURLToPath(url)) : "";
     const address = this.address.toBrowser(url);
-    this.pagePath = address.slice(PAGE_ORIGIN.length);
+    this.pagePath = address.slice(PAGE_ORIGIN.length).replace(/#.*$/, "");
     return address;
   }
 

@@ -62,7 +62,7 @@ export async function openTestWindow(test: TestWindowOptions): Promise<TestWindo
     testPort,
     ...test.settings,
   };
-  const shell = new ChromiumShell(settings, folder);
+  const shell = new ChromiumShell(settings);
   test.prepare?.(shell, folder);
   await shell.app.whenReady();
   const window = shell.createWindow({
