@@ -1,9 +1,8 @@
-import { Vector3 } from "../core/math";
+import { ColoredMaterial } from "./coloredMaterial";
 import { MaterialType } from "./materialEnums";
-import { MaterialInterface } from "./materialInterface";
 
-/** One colour without light. It can fade out with the distance from the origin of the geometry; changes of that are not announced. */
-export class MaterialFlatColor extends MaterialInterface {
+/** One colour without light. It can fade out with the distance from the origin of the geometry, unannounced. */
+export class MaterialFlatColor extends ColoredMaterial {
   readonly type = MaterialType.FLAT_COLOR;
   fading = false;
   /** Opaque up to here. */
@@ -11,32 +10,14 @@ export class MaterialFlatColor extends MaterialInterface {
   /** Transparent from here on. */
   fadingTo = 400;
 
-  /** Holds on to the given vector. */
-  constructor(
-    private readonly pColorValue = new Vector3(1, 1, 1),
-    opacity?: number,
-  ) {
-    super(null, "", opacity);
-  }
-
-  get colorValue(): Vector3 {
-    return this.pColorValue.clone();
-  }
-
-  set colorValue(color: Readonly<Vector3>) {
-    if (this.pColorValue.equals(color)) return;
-    this.pColorValue.copy(color);
-    this.announceSettings();
-  }
-
   clone(): MaterialFlatColor {
     const clone = new MaterialFlatColor();
     clone.copy(this);
     return clone;
   }
 
-  copyProperSettings(other: MaterialFlatColor): void {
-    this.pColorValue.copy(other.pColorValue);
+  override copyProperSettings(other: MaterialFlatColor): void {
+    super.copyProperSettings(other);
     this.fading = other.fading;
     this.fadingFrom = other.fadingFrom;
     this.fadingTo = other.fadingTo;

@@ -1,29 +1,18 @@
-import { Vector3 } from "../core/math";
+import type { Vector3 } from "../core/math";
+import { ColoredMaterial } from "./coloredMaterial";
 import { MaterialType } from "./materialEnums";
-import { MaterialInterface } from "./materialInterface";
 
 /** The look of edges, boxes and helper lines. */
-export class MaterialLine extends MaterialInterface {
+export class MaterialLine extends ColoredMaterial {
   readonly type = MaterialType.LINE;
   private pOffset = 1;
 
-  /** Holds on to the given vector. */
   constructor(
-    private readonly pColorValue = new Vector3(1, 1, 1),
+    color?: Vector3,
     opacity = 1,
     private pDashed = false,
   ) {
-    super(null, "", opacity);
-  }
-
-  get colorValue(): Vector3 {
-    return this.pColorValue.clone();
-  }
-
-  set colorValue(color: Readonly<Vector3>) {
-    if (this.pColorValue.equals(color)) return;
-    this.pColorValue.copy(color);
-    this.announceSettings();
+    super(color, opacity);
   }
 
   /** How far lines are drawn in front of the faces that they lie on, in 1024ths. Setting it is always announced. */
@@ -52,8 +41,8 @@ export class MaterialLine extends MaterialInterface {
     return clone;
   }
 
-  copyProperSettings(other: MaterialLine): void {
-    this.pColorValue.copy(other.pColorValue);
+  override copyProperSettings(other: MaterialLine): void {
+    super.copyProperSettings(other);
     this.pOffset = other.pOffset;
     this.pDashed = other.pDashed;
   }
