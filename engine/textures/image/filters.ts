@@ -28,9 +28,11 @@ export function filterImageData(
 ): void {
   filterImageDataHueRotate(image, settings.hue);
   filterImageDataSaturate(image, settings.saturation);
-  filterImageDataBrightness(image, settings.brightness);
-  filterImageDataContrast(image, settings.contrast, contrastMid);
-  if (settings.invert) filterImageDataInvert(image, isNormal ? "flipY" : "flipAll");
+  filterChannels(image, (channels) => {
+    filterImageDataBrightness(channels, settings.brightness);
+    filterImageDataContrast(channels, settings.contrast, contrastMid);
+    if (settings.invert) filterImageDataInvert(channels, isNormal ? "flipY" : "flipAll");
+  });
 }
 
 export function filterImageDataHueRotate(image: FilterableImage, angle: number): void {
@@ -111,22 +113,35 @@ type Curve = (value: number) => number;
 
 const IDENTITY: Curve = (value) => value;
 
-const BYTES = Uint8ClampedArray.from({ length: 256 }, (_, value) => value);
-
-/** Changes each channel for itself. Bytes have so few values that a table of each curve is enough. */
-function mapColors({ data }: FilterableImage, red: Curve, green = red, blue = red): void {
-  if (data instanceof Float32Array) {
+function mapColors(image: FilterableImage, red: Curve, green = red, blue = red): void {
+  filterChannels(image, ({ data }) => {
     for (let i = 0; i < data.length; i += 4) {
       data[i] = red(data[i]);
       data[i + 1] = green(data[i + 1]);
       data[i + 2] = blue(data[i + 2]);
     }
+  });
+}
+
+/** A pixel for each byte, which all its channels hold. */
+const RAMP = Uint8ClampedArray.from({ length: 4 * 256 }, (_, i) => i >> 2);
+
+/**
+ * Runs filters that treat each channel for itself. Bytes have so few values that it is enough to filter a ramp of
+ * them all, in which those of the image are then looked up.
+ */
+function filterChannels(image: FilterableImage, filter: (image: FilterableImage) => void): void {
+  const { data } = image;
+  if (data instanceof Float32Array) {
+    filter(image);
     return;
   }
-  const [reds, greens, blues] = [red, green, blue].map((curve) => BYTES.map(curve));
+  const ramp = RAMP.slice();
+  filter({ data: ramp });
+  if (ramp.every((value, i) => value === RAMP[i])) return;
   for (let i = 0; i < data.length; i += 4) {
-    data[i] = reds[data[i]];
-    data[i + 1] = greens[data[i + 1]];
-    data[i + 2] = blues[data[i + 2]];
+    data[i] = ramp[4 * data[i]];
+    data[i + 1] = ramp[4 * data[i + 1] + 1];
+    data[i + 2] = ramp[4 * data[i + 2] + 2];
   }
 }

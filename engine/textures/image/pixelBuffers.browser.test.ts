@@ -42,12 +42,9 @@ it("encodes opaque pictures as JPEG and others as PNG", async () => {
   const opaque = await createBlobFromImageData(buffer);
   buffer.data[7] = 254;
   const other = await createBlobFromImageData(buffer);
-  expect([opaque?.type, other?.type]).toEqual(["image/jpeg", "image/png"]);
-  expect([await blobHasWhiteAlpha(opaque as Blob), await blobHasWhiteAlpha(other as Blob)]).toEqual([
-    true,
-    false,
-  ]);
-  expect((await createBlobFromImageData(buffer, "image/webp"))?.type).toBe("image/webp");
+  expect([opaque.type, other.type]).toEqual(["image/jpeg", "image/png"]);
+  expect([await blobHasWhiteAlpha(opaque), await blobHasWhiteAlpha(other)]).toEqual([true, false]);
+  expect((await createBlobFromImageData(buffer, "image/webp")).type).toBe("image/webp");
 });
 
 it("encodes pictures again, also smaller ones", async () => {

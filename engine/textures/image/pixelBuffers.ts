@@ -156,11 +156,11 @@ export function encodeCanvas(
 }
 
 /** Without a type, opaque pictures become JPEG and others PNG. */
-export function createBlobFromImageData(buffer: PixelBuffer, type?: string): Promise<Blob | null> {
-  return encodeCanvas(
-    createSourceCanvasFromImageData(buffer),
-    type ?? (imageDataHasWhiteAlpha(buffer) ? "image/jpeg" : "image/png"),
-  );
+export async function createBlobFromImageData(buffer: PixelBuffer, type?: string): Promise<Blob> {
+  const defaultType = imageDataHasWhiteAlpha(buffer) ? "image/jpeg" : "image/png";
+  const blob = await encodeCanvas(createSourceCanvasFromImageData(buffer), type ?? defaultType);
+  if (blob === null) throw new Error("The browser can't encode the picture");
+  return blob;
 }
 
 /** Encodes a picture anew, by default in the format it has. */

@@ -104,16 +104,13 @@ export async function convertSpecGlossTexturesToMetalRough(
       base.data[to + 3] = diffuseImage.data[diffusePixel + 3];
     }
   }
-  return { metallicRoughnessBlob: await encode(metallicRoughness), baseColorBlob: await encode(base) };
+  return {
+    metallicRoughnessBlob: await createBlobFromImageData(metallicRoughness),
+    baseColorBlob: await createBlobFromImageData(base),
+  };
 }
 
 /** Where the pixel at a relative position begins: the two pictures may differ in size. */
 function findPixel({ width, height }: PixelBuffer, x: number, y: number): number {
   return 4 * (Math.floor(y * height) * width + Math.floor(x * width));
-}
-
-async function encode(image: PixelBuffer): Promise<Blob> {
-  const blob = await createBlobFromImageData(image);
-  if (blob === null) throw new Error("The browser can't encode the picture");
-  return blob;
 }
