@@ -1,12 +1,27 @@
 import react from "@vitejs/plugin-react";
-import { defineConfig } from "vite";
+import { defineConfig, type Plugin } from "vite";
+
+/**
+ * Loads the page's styles after its static cover, which brings its own: the cover shows while they are on
+ * their way.
+ */
+const stylesAfterCover: Plugin = {
+  name: "styles-after-cover",
+  transformIndexHtml: {
+    order: "post",
+    handler: (html) => {
+      const styles = /\s*<link rel="stylesheet"[^>]*>/g;
+      return html.replace(styles, "").replace(/\s*<\/body>/, `${html.match(styles)?.join("") ?? ""}$&`);
+    },
+  },
+};
 
 /** The app page. It is served from the host's page server, so every reference in it is relative. */
 export default defineConfig({
   root: "app",
   base: "./",
   publicDir: "public",
-  plugins: [react()],
+  plugins: [react(), stylesAfterCover],
   build: {
     outDir: "../dist/page",
     emptyOutDir: true,

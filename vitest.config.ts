@@ -23,7 +23,6 @@ export default defineConfig({
           include: [
             "@tanstack/react-query",
             "lucide-react",
-            "motion/react",
             "react",
             "react-dom/client",
             "react-router",
