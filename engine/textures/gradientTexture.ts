@@ -4,8 +4,11 @@ import { type Color, type Vector2, Vector3 } from "../core/math";
 import type { Size } from "../core/svgSize";
 import { clamp01 } from "../core/valueHelpers";
 import { DrawnSurface } from "./drawnSurface";
-import { encodePicture } from "./encodePicture";
-import { getImageDataFromCanvasElement, getReadableContext } from "./image/pixelBuffers";
+import {
+  createBlobFromImageData,
+  getImageDataFromCanvasElement,
+  getReadableContext,
+} from "./image/pixelBuffers";
 import { QeltTexture, TextureChangeType } from "./qeltTexture";
 
 const ORIGINAL_RESOLUTION = 512;
@@ -101,7 +104,7 @@ export abstract class GradientTexture extends QeltTexture {
   }
 
   getProcessedBlob(): Promise<Blob> {
-    return encodePicture(getImageDataFromCanvasElement(this.getElement()));
+    return createBlobFromImageData(getImageDataFromCanvasElement(this.getElement()));
   }
 
   override getMaxResolution(): number {

@@ -1,8 +1,11 @@
 import { base64ToBinaryConvert } from "../core/binary";
 import type { Vector3 } from "../core/math";
-import { encodePicture } from "./encodePicture";
 import type { FilterRequest } from "./image/filters";
-import { createSourceCanvasFromImageData, type PixelBuffer } from "./image/pixelBuffers";
+import {
+  createBlobFromImageData,
+  createSourceCanvasFromImageData,
+  type PixelBuffer,
+} from "./image/pixelBuffers";
 import { PictureTexture } from "./pictureTexture";
 import { QeltTexture, TextureChangeType, TextureType } from "./qeltTexture";
 
@@ -44,7 +47,7 @@ export class ImageTexture extends PictureTexture {
     filter?: FilterRequest | null,
     overlayColor?: Readonly<Vector3> | null,
   ): Promise<Blob> {
-    return encodePicture(await this.getProcessedPixels(filter, overlayColor), "image/png");
+    return createBlobFromImageData(await this.getProcessedPixels(filter, overlayColor), "image/png");
   }
 
   /** The smallest file of the picture at a resolution, which may be the source. A PNG never becomes a JPEG. */

@@ -1,9 +1,8 @@
 import type { Vector3 } from "../core/math";
 import type { Size } from "../core/svgSize";
 import { AnimatedTexture } from "./animatedTexture";
-import { encodePicture } from "./encodePicture";
 import type { FilterRequest } from "./image/filters";
-import { createCanvas, getReadableContext } from "./image/pixelBuffers";
+import { createBlobFromImageData, createCanvas, getReadableContext } from "./image/pixelBuffers";
 import { Lottie, type LottieAnimation, type LottieJson } from "./lottie";
 import { QeltTexture, TextureType } from "./qeltTexture";
 
@@ -36,7 +35,7 @@ export class LottieTexture extends AnimatedTexture {
   ): Promise<Blob> {
     if (!forExport) return this.blob;
     await this.load();
-    return encodePicture(this.getImageData(filter?.settings.invert));
+    return createBlobFromImageData(this.getImageData(filter?.settings.invert));
   }
 
   getLottieJsonData(): LottieJson | null {
@@ -96,6 +95,8 @@ export class LottieTexture extends AnimatedTexture {
       animation.destroy();
       return this.load();
     }
+    // The player keeps all animations for its clock, which this one doesn't follow.
+    animation.triggerEvent("destroy", { target: animation } as never);
     const startFrame = this.animation?.currentRawFrame || animation.firstFrame;
     this.animation?.destroy();
     this.animation = animation;

@@ -3,9 +3,8 @@ import type { Size } from "../core/svgSize";
 import { clamp01 } from "../core/valueHelpers";
 import { AnimatedTexture } from "./animatedTexture";
 import { DrawnSurface } from "./drawnSurface";
-import { encodePicture } from "./encodePicture";
 import type { FilterRequest } from "./image/filters";
-import { getReadableContext } from "./image/pixelBuffers";
+import { createBlobFromImageData, getReadableContext } from "./image/pixelBuffers";
 import { QeltTexture, TextureChangeType, TextureType } from "./qeltTexture";
 
 const LOAD_TIMEOUT_MS = 35_000;
@@ -56,7 +55,7 @@ export class MP4Texture extends AnimatedTexture {
   ): Promise<Blob> {
     if (!forExport) return this.blob;
     await this.load();
-    return encodePicture(this.getImageData(filter?.settings.invert), "image/png");
+    return createBlobFromImageData(this.getImageData(filter?.settings.invert), "image/png");
   }
 
   getOriginalSize(): Size {

@@ -86,8 +86,11 @@ export abstract class PictureTexture extends StillTexture {
       const isJpeg = (await getImageBlobMimeType(blob)) === "image/jpeg";
       // Unlike an image element, a bitmap is decoded while the page goes on.
       const bitmap = await createImageBitmap(blob).catch(() => null);
-      if (blob === this.blob) this.show(image, bitmap, isJpeg);
-      bitmap?.close();
+      try {
+        if (blob === this.blob) this.show(image, bitmap, isJpeg);
+      } finally {
+        bitmap?.close();
+      }
     });
     if (blob !== this.blob) await this.load();
   }

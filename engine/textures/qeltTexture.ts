@@ -149,11 +149,6 @@ export abstract class QeltTexture extends LibraryObject<TextureChange> {
     return this.pendingLoad;
   }
 
-  protected startLoad(load: Promise<void>): void {
-    this.pendingLoad = load;
-    load.catch(() => {}); // a failure belongs to those who wait for the texture, if any
-  }
-
   getType(): TextureType {
     return this.type;
   }
@@ -230,6 +225,11 @@ export abstract class QeltTexture extends LibraryObject<TextureChange> {
 
   deriveValueForExpression(_key: string): never {
     throw new Error("Method not implemented.");
+  }
+
+  protected startLoad(load: Promise<void>): void {
+    this.pendingLoad = load;
+    load.catch(() => {}); // a failure belongs to those who wait for the texture, if any
   }
 
   protected announce(type: TextureChangeType): void {

@@ -1,8 +1,11 @@
 import type { Vector3 } from "../core/math";
 import { DrawnSurface } from "./drawnSurface";
-import { encodePicture } from "./encodePicture";
 import type { FilterRequest } from "./image/filters";
-import { getImageDataFromCanvasElement, type PixelBuffer } from "./image/pixelBuffers";
+import {
+  createBlobFromImageData,
+  getImageDataFromCanvasElement,
+  type PixelBuffer,
+} from "./image/pixelBuffers";
 import { QeltTexture } from "./qeltTexture";
 import { isDefaultFilter } from "./textureFilterSettings";
 
@@ -32,7 +35,7 @@ export abstract class StillTexture extends QeltTexture {
     filter?: FilterRequest | null,
     overlayColor?: Readonly<Vector3> | null,
   ): Promise<Blob> {
-    return encodePicture(await this.getProcessedPixels(filter, overlayColor));
+    return createBlobFromImageData(await this.getProcessedPixels(filter, overlayColor));
   }
 
   override updateResolution(): void {
