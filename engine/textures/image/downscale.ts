@@ -30,7 +30,7 @@ export function downScaleImage(image: PixelBuffer | FloatImage, scale: number): 
       ? (image as FloatImage)
       : { width: image.width, height: image.height, data: new Float32Array(image.data) };
   }
-  const side = scale <= 0 ? 0.5 : scale;
+  const side = validateAndClampScale(scale);
   const { data: source } = image;
   const width = getScaledLength(image.width, side);
   const height = getScaledLength(image.height, side);
@@ -102,7 +102,7 @@ export function downScaleImageData(buffer: PixelBuffer, scale: number): PixelBuf
 export async function downscaleImageBlob(
   source: NamedBlob,
   scale: number,
-  type?: string | null,
+  type?: string,
   quality?: number,
 ): Promise<Blob | null> {
   const canvas = downScaleCanvas(createCanvasFromImage(await loadImageFromNamedBlob(source)), scale);

@@ -157,8 +157,8 @@ export function encodeCanvas(
 
 /** Without a type, opaque pictures become JPEG and others PNG. */
 export async function createBlobFromImageData(buffer: PixelBuffer, type?: string): Promise<Blob> {
-  const defaultType = imageDataHasWhiteAlpha(buffer) ? "image/jpeg" : "image/png";
-  const blob = await encodeCanvas(createSourceCanvasFromImageData(buffer), type ?? defaultType);
+  type ??= imageDataHasWhiteAlpha(buffer) ? "image/jpeg" : "image/png";
+  const blob = await encodeCanvas(createSourceCanvasFromImageData(buffer), type);
   if (blob === null) throw new Error("The browser can't encode the picture");
   return blob;
 }
