@@ -1,5 +1,7 @@
+import type { Vector3 } from "../core/math";
 import { type FilterRequest, filterImageDataInvert } from "./image/filters";
 import {
+  createBlobFromImageData,
   createCanvas,
   getImageDataFromCanvasElement,
   type PixelBuffer,
@@ -10,6 +12,8 @@ import { QeltTexture } from "./qeltTexture";
 
 /** A texture that shows the picture of a moment. Of a slot's filters it follows the inversion alone. */
 export abstract class AnimatedTexture extends QeltTexture {
+  /** The type of exported pictures; by default the one that suits them. */
+  protected readonly exportType: string | undefined;
   protected canvas: HTMLCanvasElement | null = null;
   private inverted: HTMLCanvasElement | null = null;
   private invertedRevision = 0;
@@ -32,6 +36,17 @@ export abstract class AnimatedTexture extends QeltTexture {
 
   getBlob(): Blob {
     return this.blob;
+  }
+
+  /** The file or, for an export, the picture that shows. */
+  async getProcessedBlob(
+    filter?: FilterRequest | null,
+    _overlayColor?: Readonly<Vector3> | null,
+    forExport = false,
+  ): Promise<Blob> {
+    if (!forExport) return this.blob;
+    await this.load();
+    return createBlobFromImageData(this.getImageData(filter?.settings.invert), this.exportType);
   }
 
   /** The address of the file. */

@@ -31,3 +31,22 @@ it.each([
     [255, 255, 255, 255],
   ]);
 });
+
+it.each([
+  ["moving.gif", "", "GIF", "moving_normal", true],
+  ["moving.json", "text/plain", "LOTTIE", "moving", false],
+  ["sound.mp4", "video/mp4", "MP4", "sound", false],
+  ["gradient.hdr", "", "HDR", "gradient", false],
+  ["quadrants.png", "", "IMAGE", "quadrants", true],
+  ["quadrants.svg", "", "SVG", "quadrants", false],
+])("makes a texture for a normal map of %s (%s)", async (name, type, kind, textureName, isNormalMap) => {
+  const texture = await createTextureFromFile(await readTestFile(name, type), name, undefined, true);
+  expect(texture).toMatchObject({ type: kind, name: textureName });
+  expect([texture?.isReady(), texture?.isNormalMap()]).toEqual([true, isNormalMap]);
+});
+
+it("makes no texture of other files, and fails for damaged ones", async () => {
+  expect(await createTextureFromFile(new Blob([], { type: "image/bmp" }), "pic.bmp")).toBeNull();
+  await expect(createTextureFromFile(new Blob(["text"]), "pic.webp")).rejects.toThrow("Invalid image");
+  await expect(createTextureFromFile(new Blob(["text"]), "pic.json")).rejects.toThrow(SyntaxError);
+});

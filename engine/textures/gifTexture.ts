@@ -5,7 +5,7 @@ import type { Size } from "../core/svgSize";
 import { AnimatedTexture } from "./animatedTexture";
 import type { FilterRequest } from "./image/filters";
 import { convertImageDataToNormalMap } from "./image/normalMap";
-import { createCanvas, createEmptyImageData, encodeCanvas, getReadableContext } from "./image/pixelBuffers";
+import { createCanvas, createEmptyImageData, getReadableContext } from "./image/pixelBuffers";
 import { QeltTexture, TextureType } from "./qeltTexture";
 
 /** Ways of a frame to make room for the next one. */
@@ -22,6 +22,7 @@ interface GifFrame extends Pick<Frame, "x" | "y" | "width" | "height" | "disposa
 /** An animated picture, put together frame by frame on a surface of its full size. */
 export class GIFTexture extends AnimatedTexture {
   readonly type = TextureType.GIF;
+  protected override readonly exportType = "image/png";
   private reader: GifReader | null = null;
   private frames: GifFrame[] = [];
   private duration = 0;
@@ -39,15 +40,14 @@ export class GIFTexture extends AnimatedTexture {
     return new GIFTexture(this.blob);
   }
 
-  /** The file or, for the export of an inverted picture, a PNG of the frame that shows. */
-  async getProcessedBlob(
+  /** The file or, for the export of an inverted picture, the frame that shows. */
+  override async getProcessedBlob(
     filter?: FilterRequest | null,
-    _overlayColor?: Readonly<Vector3> | null,
+    overlayColor?: Readonly<Vector3> | null,
     forExport = false,
   ): Promise<Blob> {
-    if (!forExport || !filter?.settings.invert) return this.blob;
-    await this.load();
-    return (await encodeCanvas(this.getTextureData(filter), "image/png")) ?? this.blob;
+    if (!filter?.settings.invert) return this.blob;
+    return super.getProcessedBlob(filter, overlayColor, forExport).catch(() => this.blob);
   }
 
   getOriginalSize(): Size {

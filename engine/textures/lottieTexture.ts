@@ -1,8 +1,6 @@
-import type { Vector3 } from "../core/math";
 import type { Size } from "../core/svgSize";
 import { AnimatedTexture } from "./animatedTexture";
-import type { FilterRequest } from "./image/filters";
-import { createBlobFromImageData, createCanvas, getReadableContext } from "./image/pixelBuffers";
+import { createCanvas, getReadableContext } from "./image/pixelBuffers";
 import { Lottie, type LottieAnimation, type LottieJson } from "./lottie";
 import { QeltTexture, TextureType } from "./qeltTexture";
 
@@ -25,17 +23,6 @@ export class LottieTexture extends AnimatedTexture {
 
   clone(): LottieTexture {
     return new LottieTexture(this.blob, undefined, undefined, this.resolution);
-  }
-
-  /** The file or, for an export, the picture that shows. */
-  async getProcessedBlob(
-    filter?: FilterRequest | null,
-    _overlayColor?: Readonly<Vector3> | null,
-    forExport = false,
-  ): Promise<Blob> {
-    if (!forExport) return this.blob;
-    await this.load();
-    return createBlobFromImageData(this.getImageData(filter?.settings.invert));
   }
 
   getLottieJsonData(): LottieJson | null {

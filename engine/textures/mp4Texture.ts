@@ -1,10 +1,8 @@
-import type { Vector3 } from "../core/math";
 import type { Size } from "../core/svgSize";
 import { clamp01 } from "../core/valueHelpers";
 import { AnimatedTexture } from "./animatedTexture";
 import { DrawnSurface } from "./drawnSurface";
-import type { FilterRequest } from "./image/filters";
-import { createBlobFromImageData, getReadableContext } from "./image/pixelBuffers";
+import { getReadableContext } from "./image/pixelBuffers";
 import { QeltTexture, TextureChangeType, TextureType } from "./qeltTexture";
 
 const LOAD_TIMEOUT_MS = 35_000;
@@ -24,10 +22,10 @@ interface AudioHints {
 /** A video, with its sound. It plays by its own clock. */
 export class MP4Texture extends AnimatedTexture {
   readonly type = TextureType.MP4;
+  protected override readonly exportType = "image/png";
   private readonly surface = new DrawnSurface((canvas) => this.draw(canvas));
   private video: HTMLVideoElement | null = null;
   private volume: number;
-  private isVolumeLoaded = false;
   private hasAudio = false;
   private isPlayRefused = false;
 
@@ -45,17 +43,6 @@ export class MP4Texture extends AnimatedTexture {
 
   clone(): MP4Texture {
     return new MP4Texture(this.blob, undefined, undefined, undefined, this.volume);
-  }
-
-  /** The file or, for an export, a PNG of the picture that shows. */
-  async getProcessedBlob(
-    filter?: FilterRequest | null,
-    _overlayColor?: Readonly<Vector3> | null,
-    forExport = false,
-  ): Promise<Blob> {
-    if (!forExport) return this.blob;
-    await this.load();
-    return createBlobFromImageData(this.getImageData(filter?.settings.invert), "image/png");
   }
 
   getOriginalSize(): Size {
@@ -107,11 +94,9 @@ export class MP4Texture extends AnimatedTexture {
     this.announce(TextureChangeType.OTHER);
   }
 
-  /** Gives a loaded video with sound a volume, once. */
+  /** Gives a loaded video a volume as soon as it turns out to have sound. */
   initVolume(): void {
-    if (!this.isLoaded || this.isVolumeLoaded) return;
-    this.isVolumeLoaded = true;
-    if (this.volume === UNKNOWN_VOLUME && this.hasSound()) this.setVolume(DEFAULT_VOLUME);
+    if (this.isLoaded && this.volume === UNKNOWN_VOLUME && this.hasSound()) this.setVolume(DEFAULT_VOLUME);
   }
 
   /** Some browsers only know after they have played a part. */

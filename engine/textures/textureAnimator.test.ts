@@ -16,7 +16,6 @@ class TestAnimation extends AnimatedTexture {
   takeTimes = () => this.times.splice(0);
   getDuration = () => 1000;
   getOriginalSize = () => ({ width: 1, height: 1 });
-  getProcessedBlob = async () => this.blob;
 }
 
 function createAnimator() {
