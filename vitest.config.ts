@@ -22,12 +22,18 @@ export default defineConfig({
         optimizeDeps: {
           include: [
             "@tanstack/react-query",
+            "dompurify",
+            "lottie-web/build/player/lottie_light",
+            "lottie-web/build/player/lottie_light_canvas",
             "lucide-react",
+            "omggif",
+            "pako",
             "react",
             "react-dom/client",
             "react-router",
             "react/jsx-dev-runtime",
             "three",
+            "three/examples/jsm/loaders/EXRLoader.js",
             "zustand",
           ],
         },

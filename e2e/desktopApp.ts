@@ -89,6 +89,7 @@ export class DesktopApp {
   }
 
   private async end(signal: NodeJS.Signals): Promise<void> {
+    if (this.process.exitCode !== null || this.process.signalCode !== null) return;
     const exited = once(this.process, "exit");
     this.process.kill(signal);
     await exited;

@@ -51,5 +51,5 @@ export async function signIn(page: Page, name: string): Promise<void> {
 export async function shot(page: Page, name: string): Promise<void> {
   const folder = resolve("e2e/shots");
   mkdirSync(folder, { recursive: true });
-  await page.screenshot({ path: join(folder, `${name}.png`) });
+  await page.screenshot({ path: join(folder, `${name}.png`), animations: "disabled" });
 }

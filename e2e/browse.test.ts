@@ -1,0 +1,113 @@
+import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import type { DownloadedProject } from "../shared/downloadedProject";
+import type { DesktopApp } from "./desktopApp";
+import { Stage, shot, signIn } from "./stage";
+
+let stage: Stage;
+let app: DesktopApp;
+
+beforeAll(async () => {
+  stage = await Stage.open();
+  app = await stage.startApp();
+  await signIn(app.page, "ada");
+});
+afterAll(() => stage.close());
+
+const button = (name: string | RegExp) => app.page.getByRole("button", { name });
+const link = (name: string | RegExp) => app.page.getByRole("link", { name });
+/** The card that shows a project. */
+const card = (name: string) => app.page.getByRole("listitem").filter({ hasText: name });
+
+const userData = (): string => join(stage.home, ".config/orbiden-manager");
+const registry = (): DownloadedProject[] => {
+  const file = join(userData(), "projects.json");
+  return existsSync(file) ? JSON.parse(readFileSync(file, "utf8")) : [];
+};
+const archives = (): string[] => readdirSync(join(userData(), "projects"));
+
+async function restart(): Promise<void> {
+  await app.stop();
+  app = await stage.startApp();
+}
+
+it("walks from the workspaces to a project", async () => {
+  await button("Northlight Studio").click();
+  await shot(app.page, "folders");
+  await button("Lighting").click();
+  await app.page.getByText("Solveig table lamp").waitFor();
+  await shot(app.page, "projects");
+  await button("Solveig table lamp").click();
+  await app.page.getByText(/viewer/i).waitFor();
+  await shot(app.page, "viewer");
+  await button(/back/i).click();
+  await app.page.getByText("Trio pendants").waitFor();
+});
+
+it("finds projects of a whole workspace", async () => {
+  await link("Northlight Studio").click();
+  await app.page.getByPlaceholder("Search in this workspace").fill("leather");
+  await app.page.getByText("Aria headphones").waitFor();
+  await shot(app.page, "search");
+  await app.page.getByPlaceholder("Search in this workspace").fill("nothing like it");
+  await app.page.getByText("No matching projects.").waitFor();
+  await shot(app.page, "search-empty");
+  await button("Clear search").click();
+  await button("Sound").click();
+});
+
+it("downloads a project, offers its update and takes it", async () => {
+  await card("Sonde speaker").getByRole("button", { name: "Download project" }).click();
+  await card("Sonde speaker").getByText("Downloaded", { exact: true }).waitFor();
+  const [before] = registry();
+  expect(archives()).toEqual([`${before.uuid}.qelt3`]);
+
+  await restart();
+  await link("Downloads").click();
+  await button("Update download").waitFor();
+  await shot(app.page, "downloads-update");
+  await button("Update download").click();
+  await expect.poll(() => registry()[0].sharedProjectId).not.toBe(before.sharedProjectId);
+  await button(/Updat/).waitFor({ state: "detached" });
+  expect(registry().map(({ uuid }) => uuid)).toEqual([before.uuid]);
+});
+
+it("lists and opens what is downloaded when it starts without a network", async () => {
+  await shot(app.page, "downloads");
+  stage.platform.setOnline(false);
+  await restart();
+  await app.page.getByText("Sonde speaker").waitFor();
+  await shot(app.page, "offline-downloads");
+  await link("Browse").click();
+  await app.page
+    .getByText("You are offline and workspaces, folders, and projects cannot be loaded.")
+    .waitFor();
+  await shot(app.page, "offline-browse");
+  stage.platform.setOnline(true);
+  await app.page.getByText("Northlight Studio").waitFor();
+});
+
+it("removes a download after asking", async () => {
+  await link("Downloads").click();
+  await button("Remove download").click();
+  await shot(app.page, "remove");
+  await app.page.getByRole("alertdialog").getByRole("button", { name: "Remove" }).click();
+  await app.page.getByText("No downloaded projects yet").waitFor();
+  expect([registry(), archives()]).toEqual([[], []]);
+  await shot(app.page, "downloads-empty");
+});
+
+it("fits a narrow window", async () => {
+  const { page } = app;
+  await page.setViewportSize({ width: 420, height: 800 });
+  await shot(page, "narrow-menu");
+  await link("Browse").click();
+  await button("Fjell Goods").click();
+  await button("Kitchen and table").click();
+  await app.page.getByText("Kelda kettle").waitFor();
+  await shot(page, "narrow-projects");
+  await button("Go back").click();
+  await app.page.getByText("On the move").waitFor();
+  await shot(page, "narrow-folders");
+});
