@@ -1,0 +1,197 @@
+import type { InterpolationType } from "../../core/interpolation";
+import { clamp01 } from "../../core/valueHelpers";
+import { CameraSettingsGroup, exact } from "./cameraSettingsGroup";
+import { FieldOfViewSettings } from "./fieldOfViewSettings";
+
+const atLeast = (minimum: number) => (value: number) => Math.max(value, minimum);
+
+/** How far users may turn around the target, in degrees from the view that the camera came with. */
+export class OrbitLimits extends CameraSettingsGroup {
+  declare enabled: boolean;
+  declare upLimit: number;
+  declare downLimit: number;
+  declare leftLimit: number;
+  declare rightLimit: number;
+
+  static {
+    this.defineValues({
+      enabled: exact(true),
+      upLimit: exact(30),
+      downLimit: exact(30),
+      leftLimit: exact(30),
+      rightLimit: exact(30),
+    });
+  }
+}
+
+/** How far users may go in and out: shares of the way to the nearest and the farthest distance there is. */
+export class DollyLimits extends CameraSettingsGroup {
+  declare enabled: boolean;
+  declare inLimit: number;
+  declare outLimit: number;
+
+  static {
+    this.defineValues({ enabled: exact(true), inLimit: exact(1, clamp01), outLimit: exact(1, clamp01) });
+  }
+}
+
+/** Enabled, they lock panning. */
+export class PanLimits extends CameraSettingsGroup {
+  declare enabled: boolean;
+
+  static {
+    this.defineValues({ enabled: exact(false) });
+  }
+
+  /** Tells nobody: the owner announces copies. */
+  override copy(other: this): void {
+    this.copyValues(other);
+  }
+}
+
+/** How users may move around the view. Changes of a limit are announced by the limits alone. */
+export class CameraSettingsPreview extends CameraSettingsGroup {
+  declare enabled: boolean;
+  readonly orbitLimits = new OrbitLimits();
+  readonly dollyLimits = new DollyLimits();
+  readonly panLimits = new PanLimits();
+
+  static {
+    this.defineValues({ enabled: exact(false) });
+  }
+
+  isLockedPanning(): boolean {
+    return this.enabled && this.panLimits.enabled;
+  }
+
+  isEnabledDollying(): boolean {
+    return this.enabled && this.dollyLimits.enabled;
+  }
+
+  isLockedDollying(): boolean {
+    const { inLimit, outLimit } = this.dollyLimits;
+    return this.isEnabledDollying() && inLimit === 0 && outLimit === 0;
+  }
+
+  isEnabledOrbiting(): boolean {
+    return this.enabled && this.orbitLimits.enabled;
+  }
+
+  isLockedOrbiting(): boolean {
+    return this.isLockedElevation() && this.isLockedAzimuth();
+  }
+
+  isEnabledElevationLimit(): boolean {
+    const { upLimit, downLimit } = this.orbitLimits;
+    return this.isEnabledOrbiting() && (upLimit !== 180 || downLimit !== 180);
+  }
+
+  isEnabledAzimuthLimit(): boolean {
+    const { leftLimit, rightLimit } = this.orbitLimits;
+    return this.isEnabledOrbiting() && (leftLimit !== 180 || rightLimit !== 180);
+  }
+
+  isLockedElevation(): boolean {
+    const { upLimit, downLimit } = this.orbitLimits;
+    return this.isEnabledOrbiting() && upLimit === 0 && downLimit === 0;
+  }
+
+  isLockedAzimuth(): boolean {
+    const { leftLimit, rightLimit } = this.orbitLimits;
+    return this.isEnabledOrbiting() && leftLimit === 0 && rightLimit === 0;
+  }
+
+  override equals(other: this): boolean {
+    return (
+      super.equals(other) &&
+      this.orbitLimits.equals(other.orbitLimits) &&
+      this.dollyLimits.equals(other.dollyLimits) &&
+      this.panLimits.equals(other.panLimits)
+    );
+  }
+
+  protected override copyValues(other: this): void {
+    super.copyValues(other);
+    this.orbitLimits.copy(other.orbitLimits);
+    this.dollyLimits.copy(other.dollyLimits);
+    this.panLimits.copy(other.panLimits);
+  }
+}
+
+/** The view turns by itself while nobody navigates. */
+export class CameraSettingsTurntable extends CameraSettingsGroup {
+  declare enabled: boolean;
+  /** How long the view rests after the last input. */
+  declare resumeDelaySeconds: number;
+  /** What a full circle, or a sweep between the orbit limits, takes. */
+  declare durationSeconds: number;
+  /** Whether the view turns again after an input. */
+  declare resume: boolean;
+  /** The fraction of the duration in which the turn gathers speed. */
+  declare easingPercentage: number;
+
+  static {
+    this.defineValues({
+      enabled: exact(false),
+      resumeDelaySeconds: exact(0, atLeast(0)),
+      durationSeconds: exact(20, atLeast(1)),
+      resume: exact(true),
+      easingPercentage: exact(0.1, clamp01),
+    });
+  }
+
+  reset(): this {
+    this.copy(this.createDefault());
+    return this;
+  }
+}
+
+/** The shape of the picture. Enabled, the custom one is framed with a field of view of its own. */
+export class CameraSettingsAspectRatio extends FieldOfViewSettings {
+  declare enabled: boolean;
+  declare customWidth: number;
+  declare customHeight: number;
+  /** Width by height of what is drawn; in a stored camera, of what it was framed in. */
+  declare cameraAspect: number;
+  /** Whether the framed width stays in view where less of it would fit. */
+  declare fitOriginal: boolean;
+
+  static {
+    this.defineValues({
+      enabled: exact(false),
+      customWidth: exact(1, atLeast(0)),
+      customHeight: exact(1, atLeast(0)),
+      cameraAspect: exact(1.6),
+      fitOriginal: exact(true),
+    });
+  }
+
+  constructor(enabled = false) {
+    super();
+    this.enabled = enabled;
+  }
+
+  /** Infinite or not a number where a side is 0. */
+  getCustomAspect(): number {
+    return this.customWidth / this.customHeight;
+  }
+
+  /** The custom aspect where it is in force: enabled, and the shape of a picture. */
+  getActiveCustomAspect(): number | null {
+    const aspect = this.getCustomAspect();
+    return this.enabled && aspect > 0 && Number.isFinite(aspect) ? aspect : null;
+  }
+
+  /** Switches the custom aspect off, and resets its field of view. */
+  mix(other: this, parameter: number, interpolationType: InterpolationType): void {
+    const names = ["customWidth", "customHeight", "cameraAspect"] as const;
+    const mixed = this.createMixed(other, names, parameter, interpolationType);
+    mixed.fitOriginal = (parameter < 0.5 ? this : other).fitOriginal;
+    this.copy(mixed);
+  }
+
+  reset(): this {
+    this.copy(this.createDefault());
+    return this;
+  }
+}

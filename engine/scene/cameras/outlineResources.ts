@@ -1,0 +1,19 @@
+import { constants } from "../../core/constants";
+import { Vector3 } from "../../core/math";
+import { QeltBufferGeometry } from "../../geometry/bufferGeometry";
+import { MaterialFlatColor } from "../../materials/materialFlatColor";
+import { MaterialLine } from "../../materials/materialLine";
+
+// The look of cameras and lights in a scene that is edited. All of them share these, and never change them.
+
+const { r, g, b } = constants.COLOR.QELT_PURPLE;
+
+export const LIGHTS_AND_CAMERA_MATERIAL_FACES_SEMITRANSPARENT = new MaterialFlatColor(
+  new Vector3(r, g, b),
+  0.8,
+);
+export const LIGHTS_AND_CAMERA_MATERIAL_LINES = new MaterialLine(new Vector3(r, g, b));
+
+/** A line from the origin to (0, 0, -1): a triangle without area. */
+export const TARGET_LINE_GEOMETRY = new QeltBufferGeometry();
+TARGET_LINE_GEOMETRY.vertices = new Float32Array([0, 0, -1, 0, 0, 0, 0, 0, 0]);
