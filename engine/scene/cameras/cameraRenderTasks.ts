@@ -1,0 +1,99 @@
+import { Matrix4, Vector3 } from "../../core/math";
+import type { QeltBufferGeometry } from "../../geometry/bufferGeometry";
+import type { Plugin } from "../plugin";
+import { SUB_INDEX_NONE } from "../pluginEnums";
+import type { RenderScene, RenderSceneOptions } from "../sceneServices";
+import type { Selectable } from "../selectable";
+import type { Camera } from "./camera";
+import { FRAME_GEOMETRY, PYRAMID_GEOMETRY } from "./cameraShapes";
+import {
+  LIGHTS_AND_CAMERA_MATERIAL_FACES_SEMITRANSPARENT as FACES,
+  LIGHTS_AND_CAMERA_MATERIAL_LINES as LINES,
+  TARGET_LINE_GEOMETRY,
+} from "./outlineResources";
+import { removeScale } from "./removeScale";
+
+/** The handle keeps its size on the screen: one unit is a pixel of the page. */
+const TRIANGLE_SCALE_X = 300;
+const TRIANGLE_SCALE_Y = 100;
+
+/** What is selected in the scene that is edited. */
+interface EditingOptions extends RenderSceneOptions {
+  readonly selection?: {
+    /** Whose handles are selected. */
+    readonly object: Plugin | null;
+    getObjects(): { has(object: Plugin): boolean };
+    getSubObjects(): { has(handle: Selectable): boolean };
+  };
+}
+
+/** Draws the camera, while the scene is edited, as the frame and the pyramid of what it sees. */
+export function collectRenderTasks(
+  camera: Camera,
+  scene: RenderScene,
+  parentTransformation: Readonly<Matrix4>,
+): void {
+  const { options } = scene;
+  if (options === null || options.renderModeActive || options.activeCamera === camera) return;
+  if (!camera.isEffectivelyVisible()) return;
+
+  const world = removeScale(parentTransformation.clone()).multiply(camera.getLocalMatrix());
+  const objectId = camera.getSelectID(options, camera);
+  const isActive = options.activeObject === camera;
+  const addTask = (
+    matrix: Matrix4,
+    geometry: QeltBufferGeometry,
+    hasFaces: boolean,
+    castShadow = true,
+    selectionSubindex: number = SUB_INDEX_NONE,
+    constantScreenSize = false,
+  ) =>
+    scene.addMeshTask(
+      matrix.premultiply(world),
+      geometry,
+      "",
+      hasFaces ? FACES : null,
+      LINES,
+      false,
+      0,
+      true,
+      null,
+      false,
+      false,
+      objectId,
+      isActive,
+      camera.highlightColor,
+      castShadow,
+      selectionSubindex,
+      0,
+      false,
+      constantScreenSize,
+    );
+
+  const isSelected = isCameraSelected(camera, options);
+  const { enabled: hasDepthOfField, depthOffset } = camera.settingsDepthOfField;
+  const targetDistance = camera.getTargetDistance();
+  const distance = targetDistance + (hasDepthOfField ? depthOffset : 0);
+  const height = 2 * camera.getViewHeightHalfAtDistance(distance);
+  const { settingsAspectRatio } = camera;
+  const width = height * (settingsAspectRatio.getActiveCustomAspect() ?? settingsAspectRatio.cameraAspect);
+
+  const placeFrame = (depth: number) =>
+    new Matrix4().makeTranslation(0, 0, -distance).scale(new Vector3(width, height, depth));
+  addTask(placeFrame(1), FRAME_GEOMETRY, isSelected && hasDepthOfField);
+  addTask(placeFrame(distance), PYRAMID_GEOMETRY, false);
+
+  const handle = camera.triangleSelectable;
+  handle.position.set(0, height / 2, -distance);
+  handle.scale.cache(TRIANGLE_SCALE_X, TRIANGLE_SCALE_Y, 1);
+  addTask(handle.getLocalMatrix(), handle.getGeometry(), isSelected, false, 0, true);
+
+  addTask(new Matrix4().makeScale(1, 1, targetDistance), TARGET_LINE_GEOMETRY, false, false);
+}
+
+/** Whether the camera is selected itself or by its target. */
+function isCameraSelected(camera: Camera, { selection }: EditingOptions): boolean {
+  if (!selection) return false;
+  const isTargetSelected = selection.object === camera && selection.getSubObjects().has(camera.targetPoint);
+  return isTargetSelected || selection.getObjects().has(camera);
+}
