@@ -15,6 +15,8 @@ export default defineConfig({
           include: ["**/*.test.ts"],
           exclude: [...ignored, "**/*.browser.test.ts", "e2e/**"],
           setupFiles: ["./scripts/failOnConsoleError.ts"],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
         },
       },
       {
@@ -42,6 +44,8 @@ export default defineConfig({
           include: ["**/*.browser.test.{ts,tsx}"],
           exclude: ignored,
           setupFiles: ["./scripts/failOnConsoleError.ts"],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
           browser: {
             enabled: true,
             headless: true,

@@ -1,4 +1,4 @@
-import type { Protocol } from "../../../node_modules/playwright-core/types/protocol";
+import type { Protocol } from "devtools-protocol";
 
 export type { Protocol };
 
