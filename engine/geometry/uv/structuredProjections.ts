@@ -1,47 +1,29 @@
 import { type Quaternion, Vector2, Vector3, type Vector3Like } from "../../core/math";
+import { getLookQuaternion } from "../../core/mathHelpers";
 import { equalsFloat } from "../../core/valueHelpers";
+import type { Edge } from "../edge";
 import type { Face } from "../face";
 import { UV_TYPE } from "../geometry";
 import type { StructuredGeometry } from "../structuredGeometry";
+import { getContinuousComponents, getVerticesCenter } from "../structuredUtils";
 import { Vertex } from "../vertex";
+import { findBoxSide, getBoxSides } from "./boxSides";
+import { FULL_TURN, type GetUVCoords, getCylinderCoords, getSphereCoords } from "./curvilinearCoords";
+import { createPlaneProjection } from "./planeProjection";
 
-/**
- * The u and v of a point in the space of a projection, whose axis is z. A whole turn around the axis is 1 in u,
- * counted from 0 up when it is absolute and otherwise half a turn to either side.
- */
-export type GetUVCoords = (point: Vector3, absoluteLatitude: boolean, halfHeight: number) => Vector2;
+// These projections give faces new UV faces in a UV set that has to exist. Nothing of it is recorded.
 
-const FULL_TURN = 2 * Math.PI;
 const AXIS = new Vector3(0, 0, 1);
-
-const flattened = new Vector3();
-
-function getAzimuth(point: Vector3, isAbsolute: boolean): number {
-  flattened.set(point.x, point.y, 0).normalize();
-  const azimuth = Math.acos(Math.min(Math.max(flattened.x, -1), 1));
-  if (flattened.y >= 0) return azimuth;
-  return isAbsolute ? FULL_TURN - azimuth : -azimuth;
-}
-
-/** v grows with the latitude, from one pole to the other. */
-export const getSphereCoords: GetUVCoords = (point, absoluteLatitude) => {
-  const u = getAzimuth(point, absoluteLatitude) / FULL_TURN;
-  const latitude = flattened.angleTo(point);
-  return new Vector2(u, ((point.z < 0 ? -latitude : latitude) + Math.PI / 2) / Math.PI);
-};
-
-/** v grows with the height, from 0 at the lower end to 1 at the upper. */
-export const getCylinderCoords: GetUVCoords = (point, absoluteLatitude, halfHeight) =>
-  new Vector2(getAzimuth(point, absoluteLatitude) / FULL_TURN, (point.z / halfHeight) * 0.5 + 0.5);
+const NO_SEAMS: ReadonlySet<Edge> = new Set();
 
 /**
- * Gives faces UVs in the first set, which has to exist. The first corner of a face places it, and the others follow
+ * Projects from an axis outward, into the first UV set. The first corner of a face places it, and the others follow
  * within half a turn, so that a face across the seam stays whole. Corners at one vertex share a UV vertex when their
  * UVs agree.
  */
 export function curvilinearProjectStructured(
   geometry: StructuredGeometry,
-  faces: Iterable<Face>,
+  faces: ReadonlySet<Face>,
   center: Vector3Like,
   orientation: Quaternion,
   getCoords: GetUVCoords,
@@ -51,20 +33,22 @@ export function curvilinearProjectStructured(
   const toProjection = orientation.clone().conjugate();
   const uvVertices = new Map<Vertex, Vertex>();
   const point = new Vector3();
+  const uv = new Vector2();
   for (const face of faces) {
-    let turn: number | null = null;
+    let turn: number | null = null; // of the face's first corner, in u
     const corners = face.vertices.map((vertex) => {
       point.subVectors(vertex, center).applyQuaternion(toProjection);
-      if (turn !== null) point.applyAxisAngle(AXIS, -turn);
-      const { x, y } = getCoords(point, turn === null, cylinderHalfHeight);
-      const u = x + (turn ?? 0) / FULL_TURN;
-      turn ??= x * FULL_TURN;
+      if (turn !== null) point.applyAxisAngle(AXIS, -turn * FULL_TURN);
+      getCoords(point, turn === null, cylinderHalfHeight, uv);
+      if (turn === null) turn = uv.x;
+      else uv.x += turn;
       const known = uvVertices.get(vertex);
-      if (known && equalsFloat(known.x, u) && equalsFloat(known.y, y)) return known;
-      const uvVertex = new Vertex(u, y);
+      if (known && equalsFloat(known.x, uv.x) && equalsFloat(known.y, uv.y)) return known;
+      const uvVertex = new Vertex(uv.x, uv.y);
       if (!known) uvVertices.set(vertex, uvVertex);
       return uvVertex;
     });
+    geometry.disassociateFaces(null, face, UV_TYPE.TEXCOORD0);
     const uvFace = textureGeometry.addFaceFromVertices(null, corners);
     geometry.associateFaces(null, face, uvFace, UV_TYPE.TEXCOORD0);
   }
@@ -72,7 +56,7 @@ export function curvilinearProjectStructured(
 
 export function sphericalProjectStructured(
   geometry: StructuredGeometry,
-  faces: Iterable<Face>,
+  faces: ReadonlySet<Face>,
   center: Vector3Like,
   orientation: Quaternion,
 ): void {
@@ -81,10 +65,152 @@ export function sphericalProjectStructured(
 
 export function cylindricalProjectStructured(
   geometry: StructuredGeometry,
-  faces: Iterable<Face>,
+  faces: ReadonlySet<Face>,
   center: Vector3Like,
   orientation: Quaternion,
   halfHeight: number,
 ): void {
   curvilinearProjectStructured(geometry, faces, center, orientation, getCylinderCoords, halfHeight);
+}
+
+/**
+ * Projects along a plane on which one texture is as wide as `left`, as high as `up` and centred on the origin. Faces
+ * that aren't connected share no UV vertices, unless they keep the UV faces that they have.
+ */
+export function planarProjectStructured(
+  geometry: StructuredGeometry,
+  faces: ReadonlySet<Face>,
+  origin: Vector3Like,
+  left: Vector3,
+  up: Vector3,
+  uvType: UV_TYPE,
+  reuseAssociation = false,
+): void {
+  if (!reuseAssociation) associateFacesToGroups(geometry, faces, uvType);
+  const project = createPlaneProjection(origin, left, up);
+  for (const face of faces) {
+    const uvVertices = face.getAssociatedFace(uvType)!.vertices;
+    face.vertices.forEach((vertex, i) => {
+      project(vertex, uvVertices[i]);
+      uvVertices[i].z = 0;
+    });
+  }
+}
+
+/** Projects every face from the side of a box that it faces most, and answers the faces of each side. */
+export function boxProjectStructured(
+  geometry: StructuredGeometry,
+  faces: ReadonlySet<Face>,
+  origin: Vector3Like,
+  orientation: Quaternion,
+  uvType: UV_TYPE,
+  scale: Vector3,
+): Set<Face>[] {
+  const sides = getBoxSides(orientation, scale);
+  const facesOfSides = sides.map(() => new Set<Face>());
+  for (const face of faces) facesOfSides[findBoxSide(sides, face.getNormal())].add(face);
+  facesOfSides.forEach((sideFaces, i) => {
+    planarProjectStructured(geometry, sideFaces, origin, sides[i].left, sides[i].up, uvType);
+  });
+  return facesOfSides;
+}
+
+/** Projects along the mean direction of the faces, centred and as large as fits into one texture. */
+export function quickPlanarProject(
+  geometry: StructuredGeometry,
+  faces: ReadonlySet<Face>,
+  uvType: UV_TYPE,
+  reuseAssociation = false,
+): void {
+  const normal = new Vector3();
+  const vertices = new Set<Vertex>();
+  for (const face of faces) {
+    normal.add(face.getNormal());
+    for (const vertex of face.vertices) vertices.add(vertex);
+  }
+  const center = getVerticesCenter(vertices);
+  const rotation = getLookQuaternion(normal, AXIS);
+  const left = new Vector3(0, 1, 0).applyQuaternion(rotation);
+  const up = new Vector3(0, 0, 1).applyQuaternion(rotation);
+  const size = Math.max(getExtent(vertices, left) || 1, getExtent(vertices, up) || 1);
+  left.multiplyScalar(size);
+  up.multiplyScalar(size);
+  planarProjectStructured(geometry, faces, center, left, up, uvType, reuseAssociation);
+}
+
+function getExtent(points: Iterable<Vector3>, direction: Vector3): number {
+  let min = Number.POSITIVE_INFINITY;
+  let max = Number.NEGATIVE_INFINITY;
+  for (const point of points) {
+    const distance = point.dot(direction);
+    min = Math.min(min, distance);
+    max = Math.max(max, distance);
+  }
+  return max - min;
+}
+
+/** Makes a chart of every group of faces that is connected through edges, and answers the groups. */
+export function associateFacesToGroups(
+  geometry: StructuredGeometry,
+  faces: ReadonlySet<Face>,
+  uvType: UV_TYPE,
+): Set<Face>[] {
+  const rest = new Set(faces);
+  const groups: Set<Face>[] = [];
+  for (const seed of rest) {
+    const group = new Set<Face>();
+    const stack = [seed];
+    rest.delete(seed);
+    for (let face = stack.pop(); face; face = stack.pop()) {
+      group.add(face);
+      for (const neighbour of face.getNeighbours()) if (rest.delete(neighbour)) stack.push(neighbour);
+    }
+    associateChart(geometry, group, uvType);
+    groups.push(group);
+  }
+  return groups;
+}
+
+/**
+ * Gives the faces of a chart new UV faces, which share their UV vertices except across seams, and lays them out as
+ * seen from the front. Answers the UV faces.
+ */
+export function associateChart(
+  geometry: StructuredGeometry,
+  chart: ReadonlySet<Face>,
+  uvType: UV_TYPE,
+  seams: ReadonlySet<Edge> = NO_SEAMS,
+): Set<Face> {
+  const textureGeometry = geometry.getTextureGeometry(uvType)!; // the caller adds it
+  for (const face of chart) geometry.disassociateFaces(null, face, uvType);
+
+  const fans = getFansAtSeams(seams);
+  const uvVertices = new Map<Vertex | Face[], Vertex>();
+  const uvFaces = new Set<Face>();
+  for (const face of chart) {
+    const corners = face.vertices.map((vertex) => {
+      const place = fans.get(vertex)?.find((fan) => fan.includes(face)) ?? vertex;
+      const uvVertex = uvVertices.get(place) ?? new Vertex();
+      uvVertices.set(place, uvVertex);
+      return uvVertex;
+    });
+    const uvFace = textureGeometry.addFaceFromVertices(null, corners)!; // faces have three corners or more
+    geometry.associateFaces(null, face, uvFace, uvType);
+    uvFaces.add(uvFace);
+  }
+  quickPlanarProject(geometry, chart, uvType, true);
+  return uvFaces;
+}
+
+/** The faces at every vertex of a seam, in groups that the seams part from each other. */
+function getFansAtSeams(seams: ReadonlySet<Edge>): Map<Vertex, Face[][]> {
+  const fans = new Map<Vertex, Face[][]>();
+  const getUnpartedNeighbours = (face: Face) =>
+    face.edges.flatMap((edge) => (seams.has(edge) ? [] : edge.faces));
+  for (const { start, end } of seams) {
+    for (const vertex of [start, end]) {
+      if (!fans.has(vertex)) fans.set(vertex, getContinuousComponents(vertex.faces, getUnpartedNeighbours));
+    }
+  }
+  return fans;
 }
