@@ -1,0 +1,74 @@
+import type { LibraryObject } from "../core/libraryObject";
+import type { Matrix4, Vector4 } from "../core/math";
+import type { Geometry } from "../geometry/geometry";
+import type { MaterialInterface } from "../materials/materialInterface";
+import type { Plugin } from "./plugin";
+
+// What scene objects use of the subsystems above them, which know the objects and are handed in by their callers.
+
+/** What kind of picture a render scene is collected for. What is missing is off. */
+export interface RenderSceneOptions {
+  /** The scene is shown, not edited: objects draw no editing aids. */
+  readonly renderModeActive?: boolean;
+  readonly xray?: boolean;
+  readonly vertices?: boolean;
+  readonly forceLightGeometry?: boolean;
+  readonly disableShadows?: boolean;
+  readonly activeObject?: Plugin | null;
+  readonly activeCamera?: Plugin | null;
+  /** Places the whole scene. */
+  readonly sceneTransform?: Matrix4 | null;
+  /** Picking answers the innermost object that was hit. */
+  readonly deepSelect?: boolean;
+  /** The objects that picking may answer. */
+  readonly selectableObjects?: ReadonlySet<LibraryObject> | null;
+}
+
+/** Collects what the objects of a scene draw. */
+export interface RenderScene {
+  /** Null for a collection that no option applies to, as that of the gizmos. */
+  readonly options: RenderSceneOptions | null;
+  /** A mesh with joint matrices is placed by them alone. */
+  addMeshTask(
+    worldMatrix: Matrix4,
+    geometry: Geometry,
+    geometryInstanceId: string,
+    facesMaterial: MaterialInterface | null,
+    edgesMaterial: MaterialInterface | null,
+    vertices: boolean,
+    subdivisions: number,
+    hitable: boolean,
+    bboxMaterial: MaterialInterface | null,
+    bakePreview: boolean,
+    ssr: boolean,
+    objectID: string,
+    active: boolean,
+    highlight: Vector4 | null,
+    castShadow?: boolean,
+    selectionSubindex?: number,
+    selectPriority?: number,
+    displayEdgeTopologyInfo?: boolean,
+    constantScreenSize?: boolean,
+    planarReflections?: boolean,
+    isGizmo?: boolean,
+    jointMatrices?: readonly Matrix4[] | null,
+    morphWeights?: readonly number[] | null,
+  ): void;
+  addLight(light: Plugin, disableShadows: boolean): void;
+}
+
+/** The objects that show screen-space reflections; in place of a selection, null stands for all. */
+export interface ReflectionSelection {
+  contains(object: LibraryObject): boolean;
+}
+
+/** The light-map UVs of a scene. */
+export interface UV1Library {
+  /** With `tryBaseId`, a copy of a geometry finds the UVs of what it was copied from. */
+  getUV1Data(geometryInstanceId: string, tryBaseId?: boolean): UV1Data | null | undefined;
+}
+
+export interface UV1Data {
+  /** Two numbers per triangle corner. */
+  getUVs(): ArrayLike<number>;
+}
