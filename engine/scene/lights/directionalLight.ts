@@ -1,0 +1,87 @@
+import { Matrix4, type Vector3 } from "../../core/math";
+import { toRad } from "../../core/mathHelpers";
+import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
+import { DirectionalShadow } from "../../materials/shadow";
+import type { RenderScene } from "../sceneServices";
+import type { ExportLightValues } from "./exportLightData";
+import { type LightShape, LightType } from "./light";
+import { LightSettings } from "./lightSettings";
+import { DISC } from "./lightShapes";
+import { LightWithTarget } from "./lightWithTarget";
+
+/** A source without any size would be infinitely bright. */
+const MIN_ANGLE_DEGREES = 0.1;
+
+export class DirectionalLightSettings extends LightSettings {
+  declare readonly shadow: DirectionalShadow;
+  /** From the middle to the edge of the source, as it is seen from the scene. */
+  declare angleDegrees: number;
+
+  static {
+    this.defineValues({ angleDegrees: 3 });
+  }
+
+  constructor(id?: string | null) {
+    super(id, new DirectionalShadow());
+  }
+
+  override get color(): Vector3 {
+    return super.color;
+  }
+
+  /** Announces an equal colour too. */
+  override set color(color: Readonly<Vector3>) {
+    this.writeColor(color);
+  }
+}
+
+/** A light from far away, like the sun: its place only says where it is drawn. */
+export class DirectionalLight extends LightWithTarget<DirectionalLightSettings> {
+  override type: string = sceneObjects.DIRECTIONAL_LIGHT;
+
+  constructor(
+    settings = new DirectionalLightSettings(),
+    name: string = sceneObjectsUiNames.DIRECTIONAL_LIGHT,
+    id?: string | null,
+    instanceId?: string | null,
+  ) {
+    super(LightType.DIRECTIONAL, name, settings, id, instanceId);
+  }
+
+  /** From the middle to the edge of the source, in radians. */
+  getAngle(): number {
+    return toRad(Math.max(this.settings.angleDegrees, MIN_ANGLE_DEGREES));
+  }
+
+  getSurfaceArea(): number {
+    return 1;
+  }
+
+  /** The light is spread over all that the source covers of the sky. */
+  override getLuminance(): number {
+    return this.settings.intensity / (2 * Math.PI * (1 - Math.cos(this.getAngle())));
+  }
+
+  /** What the source covers, measured at the distance of the target. */
+  getCircleRadius(): number {
+    return Math.tan(this.getAngle()) * this.targetPoint.getDistance();
+  }
+
+  protected getExportValues(): ExportLightValues {
+    return { type: "directional" };
+  }
+
+  /** Nothing of the light shows where the scene isn't edited. */
+  protected override collectRenderTasksInternal(
+    scene: RenderScene,
+    parentTransformation: Matrix4,
+    renderMode: boolean,
+  ): void {
+    if (!renderMode) super.collectRenderTasksInternal(scene, parentTransformation, false, false);
+  }
+
+  protected getShapes(): LightShape[] {
+    const radius = this.getCircleRadius();
+    return [[DISC, new Matrix4().makeScale(radius, radius, 1)], this.getTargetLine()];
+  }
+}

@@ -1,0 +1,153 @@
+import { Vector3 } from "../../core/math";
+import type { Expression } from "../../expressions/expression";
+import type { ExpressionContext } from "../../expressions/expressionNode";
+import { ExpressionVector } from "../../expressions/expressionVector";
+import { TypedExpression } from "../../expressions/typedExpression";
+import { copyExpression } from "../../materials/copyExpression";
+import { defineParameters } from "../../materials/parameters";
+import { Shadow } from "../../materials/shadow";
+import { PluginSettings } from "../pluginSettings";
+
+/** The intensity that users set as 100. */
+export const MAX_LIGHT_SLIDER_INTENSITY = 4;
+const MAX_INTENSITY = 100;
+
+const clampIntensity = (intensity: number) => Math.min(Math.max(intensity, 0), MAX_INTENSITY);
+
+/** The settings themselves after an edit. A copy is marked, because its formulas are still to be interpreted. */
+export type LightSettingsChange = LightSettings | { readonly s: LightSettings; readonly isCopy: true };
+
+/** Of lights with a place in the scene. The distance is that of their shadows: the light itself has no end. */
+export const LOCAL_LIGHT_VALUES = { maxDistance: 10000, falloffOffset: 1 };
+
+/** Without a fallback, an input that has never given a value has none. */
+export function createNumberExpression(value: number, fallbackValue?: number): TypedExpression<number> {
+  return new TypedExpression({ type: "number", input: String(value), cachedValue: value, fallbackValue });
+}
+
+/**
+ * The settings of one kind of light. A kind adds the formulas and, through `defineValues`, the plain values that it has
+ * besides these; copying and comparing cover them all.
+ */
+export abstract class LightSettings extends PluginSettings<LightSettingsChange> {
+  /** Whether the light's diffuse part also falls on surfaces with a baked light map. */
+  declare dynamic: boolean;
+  /** Whether ambient occlusion darkens the light. */
+  declare useAO: boolean;
+  /** The initial values of the class, on its prototype. */
+  declare protected initialValues: Readonly<Record<string, unknown>>;
+
+  private readonly expressions: TypedExpression<number>[] = [];
+  /** What users set, in steps of a slider to 100 and beyond. */
+  readonly intensityExpression = this.addExpression(createNumberExpression(10, 10));
+  private readonly pColor = new Vector3(1, 1, 1);
+  private values: unknown[];
+
+  constructor(
+    id?: string | null,
+    readonly shadow: Shadow = new Shadow(),
+  ) {
+    super(id);
+    this.values = Object.values(this.initialValues);
+    shadow.sigChange.connect(this.announceEdit, this);
+  }
+
+  protected static defineValues<Settings extends LightSettings>(
+    this: { readonly prototype: Settings },
+    values: Partial<Settings> = {},
+  ): void {
+    const { prototype } = this;
+    prototype.initialValues = { dynamic: false, useAO: false, ...values };
+    defineParameters<LightSettings>(
+      prototype,
+      prototype.initialValues as Partial<LightSettings>,
+      (settings) => settings.values,
+      (settings) => settings.announceEdit(),
+    );
+  }
+
+  /** Makes a number or a vector part of the settings. */
+  protected addExpression<Source extends TypedExpression<number> | ExpressionVector>(source: Source): Source {
+    if (source instanceof ExpressionVector) this.expressions.push(...source.containers);
+    else this.expressions.push(source);
+    source.sigChange.connect(this.announceEdit, this);
+    return source;
+  }
+
+  /** A display colour. */
+  get color(): Vector3 {
+    return this.readColor(new Vector3());
+  }
+
+  set color(color: Readonly<Vector3>) {
+    if (!this.pColor.equals(color)) this.writeColor(color);
+  }
+
+  readColor(target: Vector3): Vector3 {
+    return target.copy(this.pColor);
+  }
+
+  protected writeColor(color: Readonly<Vector3>): void {
+    this.pColor.copy(color);
+    this.announceEdit();
+  }
+
+  /** From 0 to 100. */
+  get intensity(): number {
+    return clampIntensity((this.intensityExpression.value * MAX_LIGHT_SLIDER_INTENSITY) / 100);
+  }
+
+  set intensity(intensity: number) {
+    this.intensityExpression.cachedValue = (clampIntensity(intensity) * 100) / MAX_LIGHT_SLIDER_INTENSITY;
+  }
+
+  set intensityInput(input: string) {
+    this.intensityExpression.input = input;
+  }
+
+  getExpressions(): Expression[] {
+    return [...this.expressions];
+  }
+
+  setContext(context: ExpressionContext): this {
+    for (const expression of this.expressions) expression.context = context;
+    return this;
+  }
+
+  clone(): this {
+    const clone = new (this.constructor as new () => this)();
+    clone.copy(this);
+    return clone;
+  }
+
+  copy(other: this): void {
+    if (this.equals(other)) return;
+    this.copyProperSettings(other);
+    this.shadow.copy(other.shadow, false);
+    this.sigChange.emit({ s: this, isCopy: true });
+  }
+
+  equals(other: this): boolean {
+    return this.shadow.equals(other.shadow) && this.equalsInProperSettings(other);
+  }
+
+  protected copyProperSettings(other: this): void {
+    this.expressions.forEach((expression, i) => {
+      copyExpression(expression, other.expressions[i]);
+    });
+    this.pColor.copy(other.pColor);
+    this.values = [...other.values];
+  }
+
+  protected equalsInProperSettings(other: this): boolean {
+    return (
+      this.expressions.every((expression, i) => expression.equals(other.expressions[i])) &&
+      this.pColor.equals(other.pColor) &&
+      this.values.every((value, i) => value === other.values[i])
+    );
+  }
+
+  protected announceEdit(): void {
+    this.sigChange.emit(this);
+  }
+}

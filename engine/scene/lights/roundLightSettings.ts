@@ -1,0 +1,22 @@
+import type { TypedExpression } from "../../expressions/typedExpression";
+import { createNumberExpression, LightSettings } from "./lightSettings";
+
+/** The settings of a light whose source is round. */
+export abstract class RoundLightSettings extends LightSettings {
+  declare maxDistance: number;
+  declare falloffOffset: number;
+  readonly radiusExpression: TypedExpression<number>;
+
+  constructor(radius: number, id?: string | null) {
+    super(id);
+    this.radiusExpression = this.addExpression(createNumberExpression(radius));
+  }
+
+  get radius(): number {
+    return this.radiusExpression.value;
+  }
+
+  set radius(radius: number) {
+    this.radiusExpression.cachedValue = radius;
+  }
+}
