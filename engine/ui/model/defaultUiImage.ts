@@ -1,0 +1,12 @@
+import { fetchAssetBlob } from "../../core/assets";
+import { SVGTexture } from "../../textures/svgTexture";
+
+/** What image widgets without a picture show; null until it was loaded. */
+export let defaultUiImage: SVGTexture | null = null;
+
+/** Doesn't wait for the picture to be decoded. */
+export async function loadDefaultUiImage(assetsPath: string): Promise<SVGTexture> {
+  const file = await fetchAssetBlob(`${assetsPath}/images/svg/defaultUiImage.svg`);
+  defaultUiImage = new SVGTexture(file, "Orbiden_default_image");
+  return defaultUiImage;
+}

@@ -1,0 +1,98 @@
+import { isNullValue } from "../../../core/valueHelpers";
+import { DIMENSION_TYPE, MIXIN_TYPE } from "../vocabulary";
+import { copyFields, equalFields } from "../widgetSettings";
+import { type FieldsOf, type SettingsClass, withFields } from "../withFields";
+
+export interface Paddings {
+  readonly top: number;
+  readonly right: number;
+  readonly bottom: number;
+  readonly left: number;
+}
+
+const LAYOUT = {
+  /** In pixels, as all lengths. It counts when the type is FIXED. */
+  width: 216,
+  widthType: DIMENSION_TYPE.FILL as DIMENSION_TYPE,
+  height: 40,
+  heightType: DIMENSION_TYPE.HUG as DIMENSION_TYPE,
+  /** The least height that can be set. */
+  minHeight: 24,
+  borderRadius: 4,
+  paddings: { top: 8, right: 16, bottom: 8, left: 16 } as Paddings,
+};
+type LayoutStyle = FieldsOf<typeof LAYOUT>;
+
+/** The size of an element and the space inside it. */
+export function LayoutMixin<Base extends SettingsClass>(base: Base) {
+  return class LayoutSettings extends withFields(base, MIXIN_TYPE.LAYOUT, LAYOUT) {
+    override get height(): number {
+      return this.LAYOUT.height;
+    }
+
+    override set height(value: number) {
+      if (isNullValue(value)) return;
+      const height = Math.max(value, this.minHeight);
+      if (height === this.height || height + (this.paddingY ?? 0) < this.minHeight) return;
+      this.LAYOUT.height = height;
+      this.sigChange.emit(this);
+    }
+
+    /** A copy. */
+    override get paddings(): Paddings {
+      return { ...this.LAYOUT.paddings };
+    }
+
+    override set paddings(paddings: Paddings) {
+      if (!isNullValue(paddings)) this.changePaddings(paddings);
+    }
+
+    /** The padding on the left and on the right, when they are equal. */
+    get paddingX(): number | undefined {
+      const { left, right } = this.LAYOUT.paddings;
+      return left === right ? left : undefined;
+    }
+
+    set paddingX(padding: number) {
+      this.changePaddings({ left: padding, right: padding });
+    }
+
+    /** The padding at the top and at the bottom, when they are equal. */
+    get paddingY(): number | undefined {
+      const { top, bottom } = this.LAYOUT.paddings;
+      return top === bottom ? top : undefined;
+    }
+
+    set paddingY(padding: number) {
+      this.changePaddings({ top: padding, bottom: padding });
+    }
+
+    /** A silent update stores any width and announces nothing. */
+    setWidth(width: number, silentUpdate = false): void {
+      if (silentUpdate) this.LAYOUT.width = width;
+      else this.width = width;
+    }
+
+    /** As `setWidth`. */
+    setHeight(height: number, silentUpdate = false): void {
+      if (silentUpdate) this.LAYOUT.height = height;
+      else this.height = height;
+    }
+
+    layoutCopy(other: LayoutStyle): void {
+      copyFields(this.LAYOUT, other);
+    }
+
+    layoutEquals(other: LayoutStyle): boolean {
+      return equalFields(this.LAYOUT, other);
+    }
+
+    private changePaddings(changes: Partial<Paddings>): void {
+      const { top, right, bottom, left } = { ...this.LAYOUT.paddings, ...changes };
+      const paddings = { top, right, bottom, left };
+      if (equalFields(paddings, this.LAYOUT.paddings)) return;
+      this.LAYOUT.paddings = paddings;
+      this.sigChange.emit(this);
+    }
+  };
+}

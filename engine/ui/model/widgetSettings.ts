@@ -1,0 +1,90 @@
+import { SettingsType } from "../../core/enums";
+import { Signal } from "../../core/signal";
+import { equals } from "../../core/valueHelpers";
+import type { CustomizerCopy } from "./widgets/customizerSettings";
+
+/** A change of settings that their element reports in a way of its own. */
+export interface SettingsRecord {
+  readonly s: WidgetSettings;
+  /** "binary" says that the settings refer to another font. */
+  readonly data: "" | "binary" | "EXPRESSION_VALUE";
+  readonly isCopy?: true;
+}
+
+/** What settings announce, which mostly is themselves. */
+export type SettingsChange = WidgetSettings | SettingsRecord | CustomizerCopy;
+
+/**
+ * The groups of fields in the order in which they are copied. Copying fonts can announce a change, so the other styles
+ * come first.
+ */
+const GROUPS = ["layout", "background", "border", "effects", "css", "fonts", "own"] as const;
+type Group = (typeof GROUPS)[number];
+type GroupOperations = { readonly [K in `${Group}Copy`]?: (other: object) => void } & {
+  readonly [K in `${Group}Equals`]?: (other: object) => boolean;
+};
+
+/** Compares stored fields with what another object answers for them. */
+export function equalFields(fields: object, other: object): boolean {
+  return Object.entries(fields).every(([name, value]) => equals(value, Reflect.get(other, name)));
+}
+
+/** Stores what another object answers for the fields, and announces nothing. */
+export function copyFields(fields: object, other: object): void {
+  for (const name of Object.keys(fields)) Reflect.set(fields, name, Reflect.get(other, name));
+}
+
+/**
+ * The look and the content of one element. Groups of style fields are stacked on this class, and each kind of element
+ * adds a group of its own.
+ */
+export class WidgetSettings {
+  readonly sigChange = new Signal<SettingsChange>();
+  /** The stored values of the fields that only this kind has. */
+  readonly own: object = {};
+  private settingsType: SettingsType = SettingsType.DEFAULT;
+
+  getType(): SettingsType {
+    return this.settingsType;
+  }
+
+  setType(type: SettingsType): this {
+    this.settingsType = type;
+    return this;
+  }
+
+  /** New settings of the same kind. */
+  getDefault(): this {
+    return new (this.constructor as new () => this)();
+  }
+
+  clone(): this {
+    const clone = this.getDefault();
+    clone.copy(this);
+    return clone;
+  }
+
+  copy(other: this): void {
+    if (this.equals(other)) return;
+    const change = this.describeCopy(other);
+    for (const group of GROUPS) (this as GroupOperations)[`${group}Copy`]?.(other);
+    this.sigChange.emit(change);
+  }
+
+  equals(other: this): boolean {
+    return GROUPS.every((group) => (this as GroupOperations)[`${group}Equals`]?.(other) ?? true);
+  }
+
+  ownCopy(other: object): void {
+    copyFields(this.own, other);
+  }
+
+  ownEquals(other: object): boolean {
+    return equalFields(this.own, other);
+  }
+
+  /** What copying other settings announces. It is asked before anything is copied. */
+  protected describeCopy(_other: this): SettingsChange {
+    return this;
+  }
+}

@@ -1,0 +1,37 @@
+import { TEXT_ALIGN } from "../../../core/fontSettings";
+import { CssBorderBgFontLayout } from "../compositions";
+import { LabelMixin } from "../mixins/labelMixin";
+import { DIMENSION_TYPE, LIGHT_GREY, SOFT_GREY, userInterfaceObjects } from "../vocabulary";
+import { LabelWidget } from "./labelWidget";
+
+/** The two looks that buttons once had. */
+export const BUTTON_STYLE = { DARK: "DARK", LIGHT: "LIGHT" } as const;
+export type BUTTON_STYLE = (typeof BUTTON_STYLE)[keyof typeof BUTTON_STYLE];
+
+export class ButtonDataSettings extends LabelMixin(CssBorderBgFontLayout) {
+  /** What a new button says. */
+  static readonly initialString = "Button";
+
+  constructor() {
+    super();
+    this.LAYOUT.heightType = DIMENSION_TYPE.FIXED;
+    this.BACKGROUND.background = LIGHT_GREY;
+    this.BACKGROUND.backgroundHover = SOFT_GREY;
+    this.BACKGROUND.backgroundHoverEnabled = true;
+    this.fontSettings.textAlign = TEXT_ALIGN.CENTER;
+  }
+}
+
+/** A button. What a click does is up to the scene's interactions. */
+export class ButtonData extends LabelWidget<ButtonDataSettings> {
+  readonly type = userInterfaceObjects.BUTTON;
+
+  constructor(
+    settings = new ButtonDataSettings(),
+    name = "Button",
+    databaseId?: string | null,
+    instanceId?: string | null,
+  ) {
+    super(settings, ButtonDataSettings.initialString, name, databaseId, instanceId);
+  }
+}

@@ -1,0 +1,39 @@
+import { CssBorderBgLayout } from "../compositions";
+import { UserInterface } from "../userInterface";
+import { FLEX_DIRECTION, PREDEFINED_POSITIONS, userInterfaceObjects } from "../vocabulary";
+import { withFields } from "../withFields";
+
+const CONTAINER = {
+  flexDirection: FLEX_DIRECTION.ROW as FLEX_DIRECTION,
+  /** Where the children stand as a group: one of the nine places. */
+  alignElements: PREDEFINED_POSITIONS.LEFT_TOP as PREDEFINED_POSITIONS,
+  /** The pixels between neighbours. */
+  gap: 8,
+  wrap: false,
+};
+
+export class ContainerDataSettings extends withFields(CssBorderBgLayout, "own", CONTAINER) {
+  constructor() {
+    super();
+    this.BACKGROUND.backgroundEnabled = false;
+    this.LAYOUT.minHeight = 0;
+  }
+}
+
+/** Lays out other widgets in a row or a column. */
+export class ContainerData extends UserInterface<ContainerDataSettings> {
+  readonly type = userInterfaceObjects.CONTAINER;
+
+  constructor(
+    settings = new ContainerDataSettings(),
+    name = "Container",
+    databaseId?: string | null,
+    instanceId?: string | null,
+  ) {
+    super(databaseId, name, settings, instanceId);
+  }
+
+  override canHaveChildren(): boolean {
+    return true;
+  }
+}

@@ -1,0 +1,56 @@
+import DOMPurify from "dompurify";
+import { CssBorderLayout } from "../compositions";
+import { UserInterface } from "../userInterface";
+import { DIMENSION_TYPE, userInterfaceObjects } from "../vocabulary";
+import { acceptAll, withFields } from "../withFields";
+
+/** Whether an embed shows the page at its address or its own markup. */
+export const EMBED_TYPE = { LINK: "link", CODE: "code" } as const;
+export type EMBED_TYPE = (typeof EMBED_TYPE)[keyof typeof EMBED_TYPE];
+
+const EMBED = {
+  type: EMBED_TYPE.LINK as EMBED_TYPE,
+  url: "",
+  code: "",
+};
+
+/** Keeps of the markup what can do no harm. That takes a page, unless there is no markup. */
+function sanitize(code: string): string {
+  return code ? DOMPurify.sanitize(code, { ALLOWED_TAGS: ["iframe", "embed", "div"] }) : "";
+}
+
+export class EmbedDataSettings extends withFields(CssBorderLayout, "own", EMBED, acceptAll) {
+  constructor() {
+    super();
+    this.LAYOUT.heightType = DIMENSION_TYPE.FIXED;
+    this.LAYOUT.height = 150;
+  }
+
+  override get code(): string {
+    return this.own.code;
+  }
+
+  /** Only harmless markup is stored. */
+  override set code(code: string) {
+    super.code = sanitize(code);
+  }
+
+  override ownCopy(other: EmbedDataSettings): void {
+    super.ownCopy(other);
+    this.own.code = sanitize(other.code);
+  }
+}
+
+/** A frame with an outside page or with markup of the scene's author. The address is stored as it was typed. */
+export class EmbedData extends UserInterface<EmbedDataSettings> {
+  readonly type = userInterfaceObjects.EMBED;
+
+  constructor(
+    settings = new EmbedDataSettings(),
+    name = "Embed",
+    databaseId?: string | null,
+    instanceId?: string | null,
+  ) {
+    super(databaseId, name, settings, instanceId);
+  }
+}

@@ -1,0 +1,88 @@
+import { Signal } from "../../../core/signal";
+import { type QeltTexture, type TextureChange, TextureChangeType } from "../../../textures/qeltTexture";
+import {
+  TextureConfig,
+  type TextureConfigChange,
+  TextureConfigChangeType,
+} from "../../../textures/textureConfig";
+import type { TextureFilterSettings } from "../../../textures/textureFilterSettings";
+import type { TextureMapSettings } from "../../../textures/textureMapSettings";
+import { CssBorderLayout } from "../compositions";
+import { UserInterface } from "../userInterface";
+import { DIMENSION_TYPE, userInterfaceObjects } from "../vocabulary";
+import type { SettingsChange } from "../widgetSettings";
+import { acceptAll, withFields } from "../withFields";
+
+const IMAGE = {
+  /** Set for images of an older layout, whose corners are rounded like those of the panel around them. */
+  legacy: false,
+};
+
+export class ImageDataSettings extends withFields(CssBorderLayout, "own", IMAGE, acceptAll) {
+  readonly textureConfig = new TextureConfig();
+  /** Tells of the picture of an older layout, which is ready only after the element. */
+  readonly sigLegacyTextureLoaded = new Signal<QeltTexture>();
+  private followedTexture: QeltTexture | null = null;
+
+  constructor() {
+    super();
+    this.LAYOUT.heightType = DIMENSION_TYPE.FILL;
+    this.LAYOUT.height = 196;
+    this.textureConfig.sigChange.connect(this.onConfigChange, this);
+  }
+
+  get texture(): QeltTexture | null {
+    return this.textureConfig.texture;
+  }
+
+  set texture(texture: QeltTexture | null) {
+    this.textureConfig.texture = texture;
+  }
+
+  set mapping(mapping: TextureMapSettings) {
+    this.textureConfig.mapping = mapping;
+  }
+
+  set filters(filters: TextureFilterSettings) {
+    this.textureConfig.filters = filters;
+  }
+
+  override ownCopy(other: ImageDataSettings): void {
+    this.textureConfig.copy(other.textureConfig);
+    super.ownCopy(other);
+  }
+
+  override ownEquals(other: ImageDataSettings): boolean {
+    return super.ownEquals(other) && this.textureConfig.equals(other.textureConfig);
+  }
+
+  protected override describeCopy(_other: this): SettingsChange {
+    return { s: this, data: "" };
+  }
+
+  private onConfigChange({ type }: TextureConfigChange): void {
+    this.sigChange.emit(this);
+    if (type !== TextureConfigChangeType.TEXTURE) return;
+    this.followedTexture?.sigChange.disconnect(this.onTextureChange, this);
+    this.followedTexture = this.texture;
+    this.followedTexture?.sigChange.connect(this.onTextureChange, this);
+  }
+
+  private onTextureChange({ type }: TextureChange): void {
+    if (type !== TextureChangeType.FRAME) this.sigChange.emit(this);
+  }
+}
+
+/** A picture. */
+export class ImageData extends UserInterface<ImageDataSettings> {
+  readonly type = userInterfaceObjects.IMAGE;
+
+  constructor(
+    settings = new ImageDataSettings(),
+    name = "Image",
+    databaseId?: string | null,
+    instanceId?: string | null,
+  ) {
+    super(databaseId, name, settings, instanceId);
+  }
+}

@@ -1,0 +1,48 @@
+import type { LibraryObject } from "../../../core/libraryObject";
+import type { UndoRedo } from "../../../core/undoRedo";
+import { PluginSelection } from "../../../scene/pluginSelection";
+import { isSceneObject } from "../sceneObject";
+import { UserInterface } from "../userInterface";
+import { SINGLE_CHOICE_COMPS, userInterfaceObjects } from "../vocabulary";
+import { withFields } from "../withFields";
+import { SwitcherSettings } from "./switcherSettings";
+
+const MATERIAL_SWITCHER = {
+  /** Whether the materials of objects that don't show are offered too. */
+  includeHidden: false,
+};
+
+export class MaterialSwitcherDataSettings extends withFields(SwitcherSettings, "own", MATERIAL_SWITCHER) {
+  constructor() {
+    super();
+    this.own.style = SINGLE_CHOICE_COMPS.SWATCH;
+  }
+}
+
+function offersMaterials(object: LibraryObject | null): boolean {
+  if (isSceneObject(object)) return object.canHaveChildren() || object.canHaveMaterial();
+  return object instanceof PluginSelection;
+}
+
+/** Chooses the material of an object and what is below it, or of the objects of a named selection. */
+export class MaterialSwitcherData extends UserInterface<MaterialSwitcherDataSettings> {
+  readonly type = userInterfaceObjects.MATERIAL_SWITCHER_DATA;
+
+  constructor(
+    settings = new MaterialSwitcherDataSettings(),
+    name = "Materials",
+    databaseId?: string | null,
+    instanceId?: string | null,
+  ) {
+    super(databaseId, name, settings, instanceId);
+  }
+
+  override canHaveReferenceObject(): boolean {
+    return true;
+  }
+
+  /** Anything that offers no materials clears the reference. */
+  override setReferenceObject(object: LibraryObject | null, undoredo?: UndoRedo | null): boolean {
+    return super.setReferenceObject(offersMaterials(object) ? object : null, undoredo);
+  }
+}

@@ -1,0 +1,102 @@
+import type { LibraryObject } from "../../../core/libraryObject";
+import { sceneObjects } from "../../../core/sceneObjects";
+import { Command, type UndoRedo } from "../../../core/undoRedo";
+import type { TextureConfig } from "../../../textures/textureConfig";
+import { isSceneObject } from "../sceneObject";
+import { runStep, UserInterface } from "../userInterface";
+import { DIMENSION_TYPE, UIChangeType, userInterfaceObjects } from "../vocabulary";
+import { SwitcherSettings } from "./switcherSettings";
+
+export class ObjectSwitcherDataSettings extends SwitcherSettings {
+  constructor() {
+    super();
+    this.LAYOUT.heightType = DIMENSION_TYPE.FIXED;
+    this.BACKGROUND.backgroundHoverEnabled = true;
+  }
+
+  /** Hands the slot of an object on to another, or drops it when there is none. A moved slot is the last one. */
+  replacePreviewConfigObject(oldObject: LibraryObject, newObject: LibraryObject | null): void {
+    const configs = this.getPreviewConfigMap();
+    const config = configs.get(oldObject);
+    if (!config) return;
+    if (newObject === null) {
+      this.removePreviewConfig(oldObject);
+      return;
+    }
+    configs.delete(oldObject);
+    configs.delete(newObject);
+    this.copyPreviewConfigMap(configs.set(newObject, config));
+  }
+
+  /** Undoes `replacePreviewConfigObject`, given the slots as they were before. */
+  restorePreviewConfigObject(
+    oldObject: LibraryObject,
+    newObject: LibraryObject | null,
+    formerConfigs: ReadonlyMap<LibraryObject, TextureConfig>,
+  ): void {
+    const config = formerConfigs.get(oldObject);
+    if (!config) return;
+    if (newObject === null) this.setPreviewConfig(oldObject, config, true);
+    const others = [...this.getPreviewConfigMap()].filter(([key]) => key !== oldObject && key !== newObject);
+    others.splice([...formerConfigs.keys()].indexOf(oldObject), 0, [oldObject, config]);
+    this.copyPreviewConfigMap(new Map(others));
+  }
+}
+
+/** Chooses the variant that an object switcher of the scene shows. */
+export class ObjectSwitcherData extends UserInterface<ObjectSwitcherDataSettings> {
+  readonly type = userInterfaceObjects.OBJECT_SWITCHER_DATA;
+
+  constructor(
+    settings = new ObjectSwitcherDataSettings(),
+    name = "Variants",
+    databaseId?: string | null,
+    instanceId?: string | null,
+  ) {
+    super(databaseId, name, settings, instanceId);
+  }
+
+  override canHaveReferenceObject(): boolean {
+    return true;
+  }
+
+  /** Anything but an object switcher clears the reference. */
+  override setReferenceObject(object: LibraryObject | null, undoredo?: UndoRedo | null): boolean {
+    const isSwitcher = isSceneObject(object) && object.getType() === sceneObjects.OBJECT_SWITCHER;
+    return super.setReferenceObject(isSwitcher ? object : null, undoredo);
+  }
+
+  /** Follows the scene when another object takes the place of a variant, or none does. */
+  replaceObjectReference(
+    oldObject: LibraryObject,
+    newObject: LibraryObject | null,
+    undoredo?: UndoRedo | null,
+  ): void {
+    const configs = this.settings.getPreviewConfigMap();
+    const { replaceVariant, restoreVariant } = this;
+    runStep(
+      undoredo,
+      new Command(this, replaceVariant, [oldObject, newObject], restoreVariant, [
+        oldObject,
+        newObject,
+        configs,
+      ]),
+    );
+  }
+
+  private replaceVariant(oldObject: LibraryObject, newObject: LibraryObject | null): void {
+    this.settings.swatchesNeedUpdate = true;
+    this.settings.replacePreviewConfigObject(oldObject, newObject);
+    this.emit({ type: UIChangeType.OBJECT_REFERENCE, data: { old: oldObject, new: newObject } });
+  }
+
+  private restoreVariant(
+    oldObject: LibraryObject,
+    newObject: LibraryObject | null,
+    formerConfigs: ReadonlyMap<LibraryObject, TextureConfig>,
+  ): void {
+    this.settings.swatchesNeedUpdate = true;
+    this.settings.restorePreviewConfigObject(oldObject, newObject, formerConfigs);
+    this.emit({ type: UIChangeType.OBJECT_REFERENCE, data: { old: newObject, new: oldObject } });
+  }
+}

@@ -1,0 +1,39 @@
+import { CssBgLayout } from "../compositions";
+import { LIGHT_GREY, userInterfaceObjects } from "../vocabulary";
+import { acceptAll, withFields } from "../withFields";
+import { BoundWidget } from "./boundWidget";
+
+const SLIDER = {
+  /** The variable's values at the ends of the track, and between two places of the knob. */
+  min: 0,
+  max: 100,
+  step: 1,
+  /** In pixels, as all lengths. */
+  knotSize: 11,
+  trackHeight: 3,
+  trackColor: LIGHT_GREY,
+  trackEnabled: true,
+  trackOpacity: 1,
+};
+
+export class SliderDataSettings extends withFields(CssBgLayout, "own", SLIDER, acceptAll) {
+  constructor() {
+    super();
+    this.BACKGROUND.background = "#949494";
+    this.LAYOUT.borderRadius = 0;
+    this.LAYOUT.minHeight = 1;
+  }
+
+  override get saveBackgroundFocus(): boolean {
+    return true;
+  }
+}
+
+/** A slider that sets a number. */
+export class SliderData extends BoundWidget<SliderDataSettings> {
+  readonly type = userInterfaceObjects.SLIDER;
+
+  constructor(settings = new SliderDataSettings(), name = "Slider", databaseId?: string | null) {
+    super(settings, name, databaseId);
+  }
+}
