@@ -8,7 +8,7 @@ import {
   type LibraryObjectNode,
   serializeLibraryObject,
 } from "./libraryObjectNode";
-import { deserializeUVMapping } from "./uvMappingRecords";
+import { deserializeUVMapping, type UVMappingNode } from "./uvMappingRecords";
 
 const user = { id: "u", name: "Ann", profilePhotoUri: "" };
 const writer = { id: "w", name: "Bob", profilePhotoUri: "" };
@@ -134,7 +134,8 @@ describe("comments", () => {
 
 it("asks for UVs that the older packer made", () => {
   for (const unwrappingAndPacking of [{}, { resolution: 512 }]) {
-    deserializeUVMapping(object, { uvMapping: { type: "packed", align: "z", unwrappingAndPacking } });
+    const uvMapping = { type: "packed", align: "z", transform: {}, unwrappingAndPacking };
+    deserializeUVMapping(object, { uvMapping: uvMapping as UVMappingNode });
     expect(object.getUV0Projection()).toMatchObject({
       transform: {},
       unwrappingAndPacking: { requestedUpdate: true, newUnwrapper: false, ...unwrappingAndPacking },

@@ -65,7 +65,8 @@ export function deserializeUVMapping(
   object.setUV0Projection({
     type,
     align,
-    transform: transform && {
+    // Some projects have an empty record.
+    transform: transform?.position && {
       position: deserializeVector3(new Vector3(), transform.position),
       orientation: deserializeQuaternion(new Quaternion(), transform.orientation),
       scale: deserializeVector3(new Vector3(), transform.scale),

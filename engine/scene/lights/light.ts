@@ -14,7 +14,7 @@ import { readLocalMatrix, readWorldMatrix } from "../pluginMatrices";
 import type { RenderScene, RenderSceneOptions } from "../sceneServices";
 import type { Selectable } from "../selectable";
 import { ExportLightData, type ExportLightValues } from "./exportLightData";
-import type { LightSettings, LightSettingsChange } from "./lightSettings";
+import type { LightSettings } from "./lightSettings";
 
 /** What the render scene tells lights apart by. */
 export const LightType = {
@@ -75,20 +75,20 @@ export abstract class Light<Settings extends LightSettings = LightSettings> exte
 
   /** The size of the surface that shines. */
   abstract getSurfaceArea(): number;
-  /** What the light draws of itself: the shape that shines and, behind it, what only shows while the scene is edited. */
   protected abstract getExportValues(): ExportLightValues;
+  /** What shines, and after it what only shows while the scene is edited. The matrix places the light in the world. */
   protected abstract getShapes(world: Matrix4, options: RenderSceneOptions | null): LightShape[];
 
   // Settings
 
-  /** Formulas may refer to the light that they are for. */
-  override onSettingsNewInstance({ intensityExpression }: Settings): void {
-    intensityExpression.context.self = this;
+  /** The intensity may be a formula that refers to its light. */
+  override onSettingsNewInstance(settings: Settings): void {
+    settings.intensityExpression.context.self = this;
+    settings.interpretCopy();
   }
 
-  override onSettingsChange(change: LightSettingsChange): void {
-    if (!("isCopy" in change)) return;
-    for (const expression of this.settings.getExpressions()) expression.interpret();
+  override onSettingsChange(): void {
+    this.settings.interpretCopy();
   }
 
   override getExpressions(): Expression[] {
@@ -169,6 +169,8 @@ export abstract class Light<Settings extends LightSettings = LightSettings> exte
   override bakeOrientation(): void {}
 
   override applyMatrixOnSubObjects(): void {}
+
+  // Export
 
   override getExportObjects(): ExportLightData[] {
     const { type, range, spot, rectangle } = this.getExportValues();

@@ -14,7 +14,7 @@ const MAX_INTENSITY = 100;
 
 const clampIntensity = (intensity: number) => Math.min(Math.max(intensity, 0), MAX_INTENSITY);
 
-/** The settings themselves after an edit. A copy is marked, because its formulas are still to be interpreted. */
+/** The settings themselves after an edit; a copy is marked. */
 export type LightSettingsChange = LightSettings | { readonly s: LightSettings; readonly isCopy: true };
 
 /** Of lights with a place in the scene. The distance is that of their shadows: the light itself has no end. */
@@ -42,6 +42,7 @@ export abstract class LightSettings extends PluginSettings<LightSettingsChange> 
   readonly intensityExpression = this.addExpression(createNumberExpression(10, 10));
   private readonly pColor = new Vector3(1, 1, 1);
   private values: unknown[];
+  private hasCopiedFormulas = false;
 
   constructor(
     id?: string | null,
@@ -114,6 +115,13 @@ export abstract class LightSettings extends PluginSettings<LightSettingsChange> 
     return this;
   }
 
+  /** Brings copied formulas to life. They need a light to refer to, so the first that has the settings does this. */
+  interpretCopy(): void {
+    if (!this.hasCopiedFormulas) return;
+    this.hasCopiedFormulas = false;
+    for (const expression of this.expressions) expression.interpret();
+  }
+
   clone(): this {
     const clone = new (this.constructor as new () => this)();
     clone.copy(this);
@@ -124,6 +132,7 @@ export abstract class LightSettings extends PluginSettings<LightSettingsChange> 
     if (this.equals(other)) return;
     this.copyProperSettings(other);
     this.shadow.copy(other.shadow, false);
+    this.hasCopiedFormulas = true;
     this.sigChange.emit({ s: this, isCopy: true });
   }
 

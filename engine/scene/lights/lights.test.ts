@@ -173,12 +173,14 @@ describe("a light", () => {
       expect(clone.settings).toBe(light.settings);
       expect([clone.getName(), clone.isLightGeometryRendered()]).toEqual(["Lamp", true]);
 
-      clone.unlinkSettings();
-      const settings = clone.getSettings();
+      const settings = light.getSettings();
       settings.intensityInput = "GET(SELF(), 'position')[2] / 4";
-      clone.setSettings(settings as never);
+      light.setSettings(settings as never);
       expect(clone.settings.intensity).toBe(2);
-      expect(light.settings.intensity).toBe(0.4);
+
+      clone.setPosition(new Vector3(0, 0, 400));
+      clone.unlinkSettings();
+      expect([light.settings.intensity, clone.settings.intensity]).toEqual([2, 4]);
     }
   });
 });
