@@ -32,6 +32,7 @@ import * as states from "./pluginStates";
 import * as transform from "./pluginTransform";
 import * as tree from "./pluginTree";
 import type { ReflectionSelection, RenderScene, RenderSceneOptions, UV1Library } from "./sceneServices";
+import type { Selectable } from "./selectable";
 import { State, type StateValue } from "./state";
 import { EULER, getVector, POSITION, readVector, SCALE } from "./transformVectors";
 import { NO_UVS, type UnwrappedUVs } from "./uv0Packing";
@@ -283,10 +284,6 @@ export abstract class Plugin<
     return false;
   }
 
-  override canHaveChildren(): boolean {
-    return false;
-  }
-
   canHaveMaterial(): boolean {
     return true;
   }
@@ -416,7 +413,7 @@ export abstract class Plugin<
   }
 
   /** The handle at a picking sub-index; they count from 0 without gaps. */
-  getSelectableByIndex(_index: number): object | null {
+  getSelectableByIndex(_index: number): Selectable | null {
     return null;
   }
 
