@@ -5,7 +5,7 @@ import type { UV_TYPE } from "../geometry";
 import { getTriangleNormal } from "../triangulation";
 import { findBoxSide, getBoxSides } from "./boxSides";
 import { FULL_TURN, getCylinderCoords, getSphereCoords } from "./curvilinearCoords";
-import { createPlaneProjection } from "./planeProjection";
+import { createPlaneProjection, type ProjectToPlane } from "./planeProjection";
 
 // These projections write the UVs of every corner in place. The caller marks the change.
 
@@ -14,7 +14,7 @@ export type GetScaledUVCoords = (point: Vector3, absoluteLatitude: boolean) => V
 
 const AXIS = new Vector3(0, 0, 1);
 /** Corners this near to the axis, as seen from the centre, are at a pole. */
-const POLE_TANGENT = Math.tan(1e-5);
+const POLE_TANGENT_SQUARED = Math.tan(1e-5) ** 2;
 
 const point = new Vector3();
 const uv = new Vector2();
@@ -72,7 +72,7 @@ export function curvilinearProject(
 }
 
 function isAtPole({ x, y, z }: Vector3): boolean {
-  return Math.hypot(x, y) < Math.abs(z) * POLE_TANGENT;
+  return x * x + y * y < z * z * POLE_TANGENT_SQUARED;
 }
 
 export function sphericalProject(
@@ -106,9 +106,8 @@ export function planarProject(
   const { vertices, vertexIndices } = geometry;
   const uvs = getWritableUvs(geometry, uvType);
   const project = createPlaneProjection(origin, left, up);
-  for (let corner = 0; corner < geometry.getVerticesLength(); corner++) {
-    project(point.fromArray(vertices, 3 * corner), uv);
-    uv.toArray(uvs, 2 * corner);
+  for (let triangle = 0; triangle < geometry.getFacesLength(); triangle++) {
+    projectTriangle(vertices, triangle, project, uvs);
   }
   setUvIndices(geometry, uvType, geometry.hasVertexIndices() ? vertexIndices!.slice() : null);
 }
@@ -124,21 +123,28 @@ export function boxProject(
   const { vertices } = geometry;
   const uvs = getWritableUvs(geometry, uvType);
   const sides = getBoxSides(orientation, scale);
+  const projections = sides.map(({ left, up }) => createPlaneProjection(origin, left, up));
   const trianglesOfSides: number[][] = sides.map(() => []);
   for (const triangles of geometry.getFullTriangulations()) {
-    const side = trianglesOfSides[findBoxSide(sides, getPolygonNormal(vertices, triangles))];
-    for (const triangle of triangles) side.push(triangle);
-  }
-  trianglesOfSides.forEach((triangles, side) => {
-    const project = createPlaneProjection(origin, sides[side].left, sides[side].up);
+    const side = findBoxSide(sides, getPolygonNormal(vertices, triangles));
     for (const triangle of triangles) {
-      for (let corner = 3 * triangle; corner < 3 * triangle + 3; corner++) {
-        project(point.fromArray(vertices, 3 * corner), uv);
-        uv.toArray(uvs, 2 * corner);
-      }
+      projectTriangle(vertices, triangle, projections[side], uvs);
+      trianglesOfSides[side].push(triangle);
     }
-  });
+  }
   setUvIndices(geometry, uvType, getIndicesFromSides(geometry, trianglesOfSides));
+}
+
+function projectTriangle(
+  vertices: Float32Array,
+  triangle: number,
+  project: ProjectToPlane,
+  uvs: Float32Array,
+): void {
+  for (let corner = 3 * triangle; corner < 3 * triangle + 3; corner++) {
+    project(point.fromArray(vertices, 3 * corner), uv);
+    uv.toArray(uvs, 2 * corner);
+  }
 }
 
 /** The mean direction of a polygon's triangles, whatever their sizes. */
