@@ -40,7 +40,7 @@ export class DevtoolsPipe {
   /** Without an id, the session of the browser itself. */
   session(sessionId?: string): DevtoolsSession {
     return {
-      send: (method, params) => this.send(method, params, sessionId),
+      send: (method, ...[params]) => this.send(method, params, sessionId),
       on: (event, listener) => {
         const key = listenerKey(event, sessionId);
         this.listeners.set(key, [...(this.listeners.get(key) ?? []), listener]);

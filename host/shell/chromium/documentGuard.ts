@@ -56,7 +56,7 @@ export class DocumentGuard {
   /** Only requests that may have to change come by here. */
   private async decide(
     document: DevtoolsSession,
-    { requestId, request, resourceType, frameId }: Protocol.Fetch.requestPausedPayload,
+    { requestId, request, resourceType, frameId }: Protocol.Fetch.RequestPausedEvent,
   ): Promise<void> {
     const { schemes, route, mainFrame, mayNavigate } = this.rules;
     if (resourceType === "Document" && frameId === mainFrame && !mayNavigate(request.url)) {

@@ -1,15 +1,16 @@
 import type { Protocol } from "devtools-protocol";
+import type { ProtocolMapping } from "devtools-protocol/types/protocol-mapping";
 
 export type { Protocol };
 
+type Commands = ProtocolMapping.Commands;
+type Events = ProtocolMapping.Events;
+
 /** A target of the browser, spoken to in its debugging protocol. */
 export interface DevtoolsSession {
-  send<Method extends keyof Protocol.CommandParameters>(
+  send<Method extends keyof Commands>(
     method: Method,
-    params?: Protocol.CommandParameters[Method],
-  ): Promise<Protocol.CommandReturnValues[Method]>;
-  on<Event extends keyof Protocol.Events>(
-    event: Event,
-    listener: (params: Protocol.Events[Event]) => void,
-  ): void;
+    ...params: Commands[Method]["paramsType"]
+  ): Promise<Commands[Method]["returnType"]>;
+  on<Event extends keyof Events>(event: Event, listener: (params: Events[Event][0]) => void): void;
 }

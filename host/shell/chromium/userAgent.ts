@@ -5,8 +5,8 @@ const PLATFORM_NAMES: Partial<Record<NodeJS.Platform, string>> = { darwin: "macO
 
 /** The browser's own user agent with the shell's token, the same with and without a display. */
 export function shellUserAgent(
-  version: Protocol.Browser.getVersionReturnValue,
-): Protocol.Emulation.setUserAgentOverrideParameters {
+  version: Protocol.Browser.GetVersionResponse,
+): Protocol.Emulation.SetUserAgentOverrideRequest {
   const [product, fullVersion] = version.product.replace("Headless", "").split("/");
   return {
     userAgent: `${version.userAgent.replace("Headless", "")} ${SHELL_TOKEN}`,
