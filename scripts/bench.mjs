@@ -2,6 +2,7 @@ import { readdirSync } from "node:fs";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { setFlagsFromString } from "node:v8";
+import { runInNewContext } from "node:vm";
 import { build } from "./build.mjs";
 import { installPackages, provideChromium, root } from "./setup.mjs";
 
@@ -10,6 +11,7 @@ installPackages();
 process.env.CHROMIUM_PATH = provideChromium();
 await build();
 setFlagsFromString("--expose-gc");
+globalThis.gc = runInNewContext("gc"); // the flag came too late for this context
 
 const { build: bundle } = await import("vite");
 const wanted = process.argv.slice(2);
