@@ -1,5 +1,6 @@
 import type { IncomingMessage } from "node:http";
 import { PLATFORM_DOMAIN } from "../shared/platformDomain";
+import { isRecord, type Json } from "../shared/qelt3/ids";
 
 /** The platform's hosts, by the first label of their names. */
 export type HostLabel = "www" | "app" | "public" | "cloudfront";
@@ -63,10 +64,10 @@ export class PlatformRequest {
   }
 
   /** The fields of a JSON body; none when it holds no record. */
-  async json(): Promise<Readonly<Record<string, unknown>>> {
+  async json(): Promise<Json> {
     try {
       const value: unknown = JSON.parse(await this.text());
-      return typeof value === "object" && value !== null ? (value as Record<string, unknown>) : {};
+      return isRecord(value) ? value : {};
     } catch {
       return {};
     }

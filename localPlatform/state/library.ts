@@ -24,6 +24,9 @@ const workspaces = index((workspace) => [workspace]);
 const folders = index<Folder>((workspace) => workspace.folders);
 const projects = index<Project>((workspace) => workspace.folders.flatMap((folder) => folder.projects));
 
+/** What links may still open. */
+const live = [...projects.values()].filter(({ item }) => !item.deleted);
+
 /** The workspaces with everything in them. Only how often a project was published changes. */
 export class Library {
   private readonly publications: JsonFile<Record<string, number>>;
@@ -55,11 +58,11 @@ export class Library {
   }
 
   projectOfShortId(id: string): Placed<Project> | undefined {
-    return [...projects.values()].find(({ item }) => shortId(item.id) === id);
+    return live.find(({ item }) => shortId(item.id) === id);
   }
 
   projectOfSnapshot(snapshotId: string): Placed<Project> | undefined {
-    return [...projects.values()].find(({ item }) => this.published(item).includes(snapshotId));
+    return live.find(({ item }) => this.published(item).includes(snapshotId));
   }
 
   publish(project: Project): void {
