@@ -31,9 +31,8 @@ function startPlatform() {
 if (!process.env.LOCAL_PLATFORM) process.env.LOCAL_PLATFORM = await startPlatform();
 
 const hasDisplay = process.platform !== "linux" || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
-if (!hasDisplay) {
-  const address = process.env.LOCAL_PLATFORM.replace("127.0.0.1", "localhost");
-  console.log(`No display here: the window runs unseen. The same page opens in any browser at ${address}/`);
-}
+if (!hasDisplay) console.log("No display here: the window runs unseen.");
+const address = process.env.LOCAL_PLATFORM.replace("127.0.0.1", "localhost");
+console.log(`The same page opens in any browser at ${address}/`);
 
 await import("../dist/host/main.js");
