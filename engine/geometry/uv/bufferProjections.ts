@@ -1,4 +1,4 @@
-import { type Quaternion, Vector2, Vector3, type Vector3Like } from "../../core/math";
+import { Quaternion, Vector2, Vector3, type Vector3Like } from "../../core/math";
 import type { QeltBufferGeometry } from "../bufferGeometry";
 import { toDenseIndices } from "../cornerIndices";
 import type { UV_TYPE } from "../geometry";
@@ -20,6 +20,7 @@ const point = new Vector3();
 const uv = new Vector2();
 const corners = [new Vector3(), new Vector3(), new Vector3()] as const;
 const triangleNormal = new Vector3();
+const polygonNormal = new Vector3();
 
 export function getSphereCoordsClosure(): GetScaledUVCoords {
   const result = new Vector2();
@@ -47,7 +48,7 @@ export function curvilinearProject(
   const uvs = getWritableUvs(geometry, uvType);
   const toProjection = orientation.clone().conjugate();
   const inverseScale = new Vector3(1, 1, 1).divide(scale);
-  const turnBack = orientation.clone();
+  const turnBack = new Quaternion();
   for (const triangles of geometry.getFullTriangulations()) {
     let turn: number | null = null; // of the polygon's first corner, in u
     for (const triangle of triangles) {
@@ -149,12 +150,12 @@ function projectTriangle(
 
 /** The mean direction of a polygon's triangles, whatever their sizes. */
 function getPolygonNormal(vertices: Float32Array, triangles: readonly number[]): Vector3 {
-  const sum = point.set(0, 0, 0);
+  polygonNormal.set(0, 0, 0);
   for (const triangle of triangles) {
     for (let i = 0; i < 3; i++) corners[i].fromArray(vertices, 9 * triangle + 3 * i);
-    sum.add(getTriangleNormal(corners, triangleNormal));
+    polygonNormal.add(getTriangleNormal(corners, triangleNormal));
   }
-  return sum.normalize();
+  return polygonNormal.normalize();
 }
 
 /** Numbers the vertices of each side on their own, after those of the sides before. */
