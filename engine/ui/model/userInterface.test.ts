@@ -1,6 +1,7 @@
 import { expect, it, vi } from "vitest";
 import { UndoRedo } from "../../core/undoRedo";
 import { Variable } from "../../expressions/variable";
+import { ObjectSwitcher } from "../../scene/objectSwitcher";
 import { TestObject } from "../../scene/testObjects";
 import { recordElementChanges as recordChanges } from "./testElements";
 import type { UserInterface } from "./userInterface";
@@ -170,6 +171,13 @@ it("is listed under a group of the scene with all that it holds", () => {
     expect(text.isEffectivelyVisible()).toBe(false);
     owner.setVisible(true);
   }
+  const switcher = new ObjectSwitcher();
+  above.unsetChildren([group]);
+  switcher.setChild(other);
+  switcher.setChild(group);
+  expect(text.isEffectivelyVisible()).toBe(false);
+  switcher.setActiveChildId(group.getDatabaseId());
+  expect(text.isEffectivelyVisible()).toBe(true);
   panel.setObjectListParent(null);
   group.setVisible(false);
   expect(text.isEffectivelyVisible()).toBe(true);

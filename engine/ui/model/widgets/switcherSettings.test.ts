@@ -2,6 +2,7 @@ import { expect, it } from "vitest";
 import { LibraryObject } from "../../../core/libraryObject";
 import { UndoRedo } from "../../../core/undoRedo";
 import { recordChanges } from "../../../materials/testChanges";
+import { ObjectSwitcher } from "../../../scene/objectSwitcher";
 import { PluginSelection } from "../../../scene/pluginSelection";
 import { TestObject } from "../../../scene/testObjects";
 import { TestTexture } from "../../../textures/testTexture";
@@ -154,8 +155,7 @@ function setReferences(widget: MaterialSwitcherData | ObjectSwitcherData, object
 
 it("refers only to what offers a choice", () => {
   const mesh = new TestObject();
-  const switcher = new TestObject();
-  switcher.type = "OBJECT_SWITCHER";
+  const switcher = new ObjectSwitcher();
   const helper = new TestObject();
   helper.canHaveMaterial = () => false;
   const selection = new PluginSelection();
