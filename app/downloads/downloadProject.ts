@@ -1,7 +1,7 @@
 import type { QueryClient } from "@tanstack/react-query";
 import type { DownloadedProject } from "../../shared/downloadedProject";
+import { summarizeUrl } from "../../shared/url/summarizeUrl";
 import type { PlatformBridge } from "../platform/platformBridge";
-import { summarizeUrl } from "../platform/summarizeUrl";
 import { normalizeError } from "../screens/normalizeError";
 import type { ProjectListItem } from "../screens/queries";
 import { fetchArMeta } from "./arMeta";

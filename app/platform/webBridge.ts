@@ -1,4 +1,4 @@
-import { nativeEmailBody } from "../../shared/auth/native";
+import { nativeEmailBody, readNativeAuthAnswer } from "../../shared/auth/native";
 import {
   deleteAccountUrl,
   graphqlEndpoint,
@@ -11,7 +11,6 @@ import type { DownloadedProject } from "../../shared/downloadedProject";
 import { isHttpUrl } from "../../shared/url/external";
 import { createGraphqlClient } from "./graphqlClient";
 import { Listeners } from "./listeners";
-import { readNativeAuthAnswer } from "./nativeAuthAnswer";
 import type { PlatformBridge } from "./platformBridge";
 import { getLoginUrl, getPlatformOrigin } from "./platformUrl";
 import { createProjectsDb, PROJECTS_KEY } from "./projectsDb";

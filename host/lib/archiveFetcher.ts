@@ -4,8 +4,9 @@ import {
   parseSharedProjectPayload,
   type SharedProjectPayload,
 } from "../../shared/qelt3/fromSharedProject";
+import { summarizeDownloadUrl } from "../../shared/url/summarizeUrl";
 import type { HttpClient, HttpResponse } from "../shell/hostShell";
-import { assertFetchableUrl, summarizeDownloadUrl } from "./fetchableUrl";
+import { assertFetchableUrl } from "./fetchableUrl";
 import { type StoredZipEntry, storedZip } from "./storedZip";
 
 /** A project archive on its way here. */

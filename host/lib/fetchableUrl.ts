@@ -40,10 +40,3 @@ export function assertFetchableUrl(url: string): void {
     throw new Error("Refusing to download from a loopback or private host");
   }
 }
-
-/** What may be shown of a download's address: the query often holds a signature. */
-export function summarizeDownloadUrl(url: string): { readonly host: string; readonly path: string } {
-  if (!URL.canParse(url)) return { host: "(invalid-url)", path: url.slice(0, 160) };
-  const { host, pathname } = new URL(url);
-  return { host, path: pathname };
-}

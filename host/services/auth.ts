@@ -3,14 +3,14 @@ import {
   type NativeAuthRequest,
   type NativeAuthResult,
   nativeEmailBody,
-  toNativeAuthErrorCode,
+  readNativeAuthAnswer,
 } from "../../shared/auth/native";
 import { fetchSessionUser, type SessionUser } from "../../shared/auth/session";
-import { gateProbeUrl } from "../../shared/auth/urls";
 import { isBareIdentifier } from "../../shared/bareIdentifier";
 import {
   getDeleteAccountUrl,
   getExchangeCodeUrl,
+  getGateProbeUrl,
   getLogoutUrl,
   getNativeAuthUrl,
   getPlatformCookieDomain,
@@ -56,22 +56,14 @@ export class SignInService {
     } catch {
       return { ok: false, code: "network" };
     }
-    if (response.ok) return { ok: true };
-    if (response.status === 429) return { ok: false, code: "rate_limited" };
-    const answer = await response.json().catch(() => null);
-    const message = answer?.message;
-    return {
-      ok: false,
-      code: toNativeAuthErrorCode(answer?.error),
-      ...(typeof message === "string" && { message }),
-    };
+    return readNativeAuthAnswer(response.status, await response.json().catch(() => null));
   }
 
   /** Whether the platform sends the user to a page that must be dealt with first; no answer counts as no. */
   async checkGate(): Promise<GateProbeResult> {
     const origin = getPlatformOrigin();
     try {
-      const { status, headers } = await this.http.fetch(gateProbeUrl(origin), {
+      const { status, headers } = await this.http.fetch(getGateProbeUrl(), {
         method: "HEAD",
         credentials: "include",
         redirect: "manual",

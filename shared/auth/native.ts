@@ -57,6 +57,23 @@ export function nativeEmailBody(request: NativeAuthRequest): Record<string, unkn
   };
 }
 
+/** Sent with a sign-up ticket that has run out. */
+const CREDENTIAL_EXPIRED = "apple_credential_expired";
+
+/** Reads the platform's answer to a sign-in made inside the app; a body that is no record says nothing. */
+export function readNativeAuthAnswer(status: number, body: unknown): NativeAuthResult {
+  if (status >= 200 && status < 300) return { ok: true };
+  if (status === 429) return { ok: false, code: "rate_limited" };
+  const { error, message, signupTicket } = (body ?? {}) as Readonly<Record<string, unknown>>;
+  return {
+    ok: false,
+    code: toNativeAuthErrorCode(error),
+    ...(typeof message === "string" && { message }),
+    ...(typeof signupTicket === "string" && { signupTicket }),
+    ...(error === CREDENTIAL_EXPIRED && { credentialExpired: true }),
+  };
+}
+
 export function toNativeAuthErrorCode(value: unknown): PlatformErrorCode {
   return PLATFORM_ERROR_CODES.find((code) => code === value) ?? "authentication_failed";
 }

@@ -7,8 +7,8 @@ import {
   type SharedProjectPayload,
 } from "../../../shared/qelt3/fromSharedProject";
 import { isHttpUrl } from "../../../shared/url/external";
+import { summarizeUrl } from "../../../shared/url/summarizeUrl";
 import { fromBase64 } from "../base64";
-import { summarizeUrl } from "../summarizeUrl";
 import type { PhoneShell } from "./phoneShell";
 import { isSuccess } from "./platformRequests";
 

@@ -3,9 +3,9 @@ import {
   type NativeAuthRequest,
   type NativeAuthResult,
   nativeEmailBody,
+  readNativeAuthAnswer,
 } from "../../../shared/auth/native";
 import { type NativeAuthProvider, nativeAuthUrl } from "../../../shared/auth/urls";
-import { readNativeAuthAnswer } from "../nativeAuthAnswer";
 import type { SocialAuthRequest } from "../platformBridge";
 import { getPlatformOrigin } from "../platformUrl";
 import { type AppleCredential, isAvailable, type PhonePlugins } from "./phoneShell";
