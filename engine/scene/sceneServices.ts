@@ -3,6 +3,7 @@ import type { Matrix4, Vector4 } from "../core/math";
 import type { Geometry } from "../geometry/geometry";
 import type { MaterialInterface } from "../materials/materialInterface";
 import type { Plugin } from "./plugin";
+import type { Selection } from "./selection";
 
 // What scene objects use of the subsystems above them, which know the objects and are handed in by their callers.
 
@@ -14,6 +15,8 @@ export interface RenderSceneOptions {
   readonly vertices?: boolean;
   readonly forceLightGeometry?: boolean;
   readonly disableShadows?: boolean;
+  /** What the user has selected in the scene that is edited. */
+  readonly selection?: Selection;
   readonly activeObject?: Plugin | null;
   readonly activeCamera?: Plugin | null;
   /** Places the whole scene. */

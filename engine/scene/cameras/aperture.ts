@@ -1,5 +1,6 @@
 import { getHalton } from "../../core/halton";
 import { Vector2, type Vector2Like } from "../../core/math";
+import { isPointInPolygon } from "../../geometry/tools/predicates";
 
 const HEART = 14;
 /** The outline of the heart, with x to the right and y up. */
@@ -29,23 +30,13 @@ export const H_VERTS: readonly Vector2[] = [
 export function isSampleInShape(sample: Vector2Like, shape: number): boolean {
   const { x, y } = sample;
   if (shape < 3) return x * x + y * y <= 1;
-  if (shape === HEART) return isInHeart(sample);
+  if (shape === HEART) return isPointInPolygon(sample, H_VERTS);
   const edgeDistance = Math.cos(Math.PI / shape);
   for (let edge = 0; edge < shape; edge++) {
     const angle = ((2 * edge + 1) * Math.PI) / shape;
     if (x * Math.cos(angle) + y * Math.sin(angle) > edgeDistance) return false;
   }
   return true;
-}
-
-/** An odd number of edges lies to the left. */
-function isInHeart({ x, y }: Vector2Like): boolean {
-  const crossed = H_VERTS.filter((end, i) => {
-    const start = H_VERTS.at(i - 1)!; // the last one closes the outline
-    if (start.y >= y === end.y >= y) return false;
-    return start.x + ((end.x - start.x) * (y - start.y)) / (end.y - start.y) <= x;
-  });
-  return crossed.length % 2 === 1;
 }
 
 /** The first point of the sequence in the aperture, from the index on, and the index to go on with. */

@@ -18,6 +18,7 @@ import { Plugin } from "../plugin";
 import type { ObjectStats } from "../pluginBakes";
 import { PluginChangeType } from "../pluginEnums";
 import { PluginTarget } from "../pluginTarget";
+import { removeScale } from "../removeScale";
 import type { RenderScene } from "../sceneServices";
 import { findSample, isSampleInShape } from "./aperture";
 import { SelectableHelperCameraTriangle } from "./cameraHandle";
@@ -40,7 +41,6 @@ import {
 } from "./cameraSettingsGroups";
 import { createExportCameraData, type ExportCameraData } from "./exportCameraData";
 import type { FieldOfViewSettings } from "./fieldOfViewSettings";
-import { removeScale } from "./removeScale";
 
 const { SETTINGS, DEFAULT, CAMERA_SAFE_FRAME } = PluginChangeType;
 

@@ -1,14 +1,14 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { Matrix4, Quaternion, Vector3, Vector4 } from "../../core/math";
+import {
+  LIGHTS_AND_CAMERA_MATERIAL_FACES_SEMITRANSPARENT as FACES,
+  LIGHTS_AND_CAMERA_MATERIAL_LINES as LINES,
+} from "../outlines/outlineMaterials";
 import { SUB_INDEX_NONE } from "../pluginEnums";
 import type { RenderScene } from "../sceneServices";
 import { TestObject } from "../testObjects";
 import { Camera } from "./camera";
 import { CameraType } from "./cameraSettings";
-import {
-  LIGHTS_AND_CAMERA_MATERIAL_FACES_SEMITRANSPARENT as FACES,
-  LIGHTS_AND_CAMERA_MATERIAL_LINES as LINES,
-} from "./outlineResources";
 
 type Task = Parameters<RenderScene["addMeshTask"]>;
 

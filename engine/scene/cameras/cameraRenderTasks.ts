@@ -1,31 +1,18 @@
 import { Matrix4, Vector3 } from "../../core/math";
 import type { QeltBufferGeometry } from "../../geometry/bufferGeometry";
-import type { Plugin } from "../plugin";
-import { SUB_INDEX_NONE } from "../pluginEnums";
-import type { RenderScene, RenderSceneOptions } from "../sceneServices";
-import type { Selectable } from "../selectable";
-import type { Camera } from "./camera";
-import { FRAME_GEOMETRY, PYRAMID_GEOMETRY } from "./cameraShapes";
 import {
   LIGHTS_AND_CAMERA_MATERIAL_FACES_SEMITRANSPARENT as FACES,
   LIGHTS_AND_CAMERA_MATERIAL_LINES as LINES,
-  TARGET_LINE_GEOMETRY,
-} from "./outlineResources";
-import { removeScale } from "./removeScale";
+} from "../outlines/outlineMaterials";
+import { FRAME_GEOMETRY, PYRAMID_GEOMETRY, TARGET_LINE_GEOMETRY } from "../outlines/outlineShapes";
+import { SUB_INDEX_NONE } from "../pluginEnums";
+import { removeScale } from "../removeScale";
+import type { RenderScene, RenderSceneOptions } from "../sceneServices";
+import type { Camera } from "./camera";
 
 /** The handle keeps its size on the screen: one unit is a pixel of the page. */
 const TRIANGLE_SCALE_X = 300;
 const TRIANGLE_SCALE_Y = 100;
-
-/** What is selected in the scene that is edited. */
-interface EditingOptions extends RenderSceneOptions {
-  readonly selection?: {
-    /** Whose handles are selected. */
-    readonly object: Plugin | null;
-    getObjects(): { has(object: Plugin): boolean };
-    getSubObjects(): { has(handle: Selectable): boolean };
-  };
-}
 
 /** Draws the camera, while the scene is edited, as the frame and the pyramid of what it sees. */
 export function collectRenderTasks(
@@ -92,7 +79,7 @@ export function collectRenderTasks(
 }
 
 /** Whether the camera is selected itself or by its target. */
-function isCameraSelected(camera: Camera, { selection }: EditingOptions): boolean {
+function isCameraSelected(camera: Camera, { selection }: RenderSceneOptions): boolean {
   if (!selection) return false;
   const isTargetSelected = selection.object === camera && selection.getSubObjects().has(camera.targetPoint);
   return isTargetSelected || selection.getObjects().has(camera);

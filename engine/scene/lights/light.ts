@@ -5,14 +5,14 @@ import { MaterialPBR } from "../../materials/materialPbr";
 import {
   LIGHTS_AND_CAMERA_MATERIAL_FACES_SEMITRANSPARENT as FACES,
   LIGHTS_AND_CAMERA_MATERIAL_LINES as LINES,
-} from "../cameras/outlineResources";
-import { removeScale } from "../cameras/removeScale";
+} from "../outlines/outlineMaterials";
 import { Plugin } from "../plugin";
 import type { ObjectStats } from "../pluginBakes";
 import { PluginChangeType } from "../pluginEnums";
 import { readLocalMatrix, readWorldMatrix } from "../pluginMatrices";
+import { removeScale } from "../removeScale";
 import type { RenderScene, RenderSceneOptions } from "../sceneServices";
-import type { Selectable } from "../selectable";
+import type { Selection } from "../selection";
 import { ExportLightData, type ExportLightValues } from "./exportLightData";
 import type { LightSettings } from "./lightSettings";
 
@@ -39,18 +39,6 @@ LIGHT_MATERIAL_TEMPLATE.doubleSided = false;
 
 /** A geometry, placed in the space of a light. */
 export type LightShape = readonly [geometry: QeltBufferGeometry, matrix: Matrix4];
-
-/** What is selected in the scene that is edited. */
-export interface LightSelection {
-  /** Whose handles are selected. */
-  readonly object: Plugin | null;
-  getObjects(): { has(object: Plugin): boolean };
-  getSubObjects(): { has(handle: Selectable): boolean };
-}
-
-interface EditingOptions extends RenderSceneOptions {
-  readonly selection?: LightSelection;
-}
 
 /**
  * The base of all lights. They light the scene through the render scene, and are never scaled: not by themselves, and
@@ -224,7 +212,7 @@ export abstract class Light<Settings extends LightSettings = LightSettings> exte
     renderMode: boolean,
     renderGeometry: boolean,
   ): void {
-    const options: EditingOptions | null = scene.options;
+    const { options } = scene;
     const world = parentTransformation.multiply(readLocalMatrix(this));
     const objectId = this.getSelectID(options, this);
     const isActive = options?.activeObject === this;
@@ -253,7 +241,7 @@ export abstract class Light<Settings extends LightSettings = LightSettings> exte
     }
   }
 
-  protected isSelected(selection: LightSelection): boolean {
+  protected isSelected(selection: Selection): boolean {
     return selection.getObjects().has(this);
   }
 }

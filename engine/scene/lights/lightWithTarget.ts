@@ -1,7 +1,8 @@
 import { Matrix4, Vector3 } from "../../core/math";
-import { TARGET_LINE_GEOMETRY } from "../cameras/outlineResources";
+import { TARGET_LINE_GEOMETRY } from "../outlines/outlineShapes";
 import { PluginTarget } from "../pluginTarget";
-import { Light, type LightSelection, type LightShape, type LightType } from "./light";
+import type { Selection } from "../selection";
+import { Light, type LightShape, type LightType } from "./light";
 import type { LightSettings } from "./lightSettings";
 
 /** Where a light stands and shines in the world. The vectors are of unit length. */
@@ -63,7 +64,7 @@ export abstract class LightWithTarget<
     return this.targetPoint.getPosition().applyMatrix4(this.getLocalMatrix());
   }
 
-  protected override isSelected(selection: LightSelection): boolean {
+  protected override isSelected(selection: Selection): boolean {
     const isTargetSelected = selection.object === this && selection.getSubObjects().has(this.targetPoint);
     return isTargetSelected || super.isSelected(selection);
   }

@@ -5,7 +5,7 @@ import { Camera } from "../cameras/camera";
 import {
   LIGHTS_AND_CAMERA_MATERIAL_FACES_SEMITRANSPARENT as FACES,
   LIGHTS_AND_CAMERA_MATERIAL_LINES as LINES,
-} from "../cameras/outlineResources";
+} from "../outlines/outlineMaterials";
 import type { RenderScene } from "../sceneServices";
 import { TestObject } from "../testObjects";
 import { DirectionalLight, DirectionalLightSettings } from "./directionalLight";

@@ -1,4 +1,4 @@
-import { type Matrix4, Quaternion, Vector3 } from "../../core/math";
+import { type Matrix4, Quaternion, Vector3 } from "../core/math";
 
 const UNIT_SCALE: Readonly<Vector3> = new Vector3(1, 1, 1);
 const position = new Vector3();

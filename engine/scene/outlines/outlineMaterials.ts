@@ -1,6 +1,5 @@
 import { constants } from "../../core/constants";
 import { Vector3 } from "../../core/math";
-import { QeltBufferGeometry } from "../../geometry/bufferGeometry";
 import { MaterialFlatColor } from "../../materials/materialFlatColor";
 import { MaterialLine } from "../../materials/materialLine";
 
@@ -13,7 +12,3 @@ export const LIGHTS_AND_CAMERA_MATERIAL_FACES_SEMITRANSPARENT = new MaterialFlat
   0.8,
 );
 export const LIGHTS_AND_CAMERA_MATERIAL_LINES = new MaterialLine(new Vector3(r, g, b));
-
-/** A line from the origin to (0, 0, -1): a triangle without area. */
-export const TARGET_LINE_GEOMETRY = new QeltBufferGeometry();
-TARGET_LINE_GEOMETRY.vertices = new Float32Array([0, 0, -1, 0, 0, 0, 0, 0, 0]);
