@@ -1,6 +1,6 @@
 import { SettingsType } from "../../../core/enums";
+import { unwrapTemplateExp, wrapTemplateExp } from "../../../expressions/expressionText";
 import { TypedExpression } from "../../../expressions/typedExpression";
-import { unwrapTemplateExp, wrapTemplateExp } from "../expressionText";
 import type { SettingsChange, SettingsRecord } from "../widgetSettings";
 import type { SettingsClass } from "../withFields";
 

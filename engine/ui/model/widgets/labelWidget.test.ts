@@ -1,10 +1,10 @@
 // biome-ignore-all lint/suspicious/noTemplateCurlyInString: the language has template strings of its own
 import { expect, it, vi } from "vitest";
 import { EXPRESSION_ENTITY_TYPE } from "../../../expressions/expressionEntity";
+import { toTextLiteral } from "../../../expressions/expressionText";
 import { ExpressionInterpreter } from "../../../expressions/interpreter";
 import { Variable, VariableChangeType } from "../../../expressions/variable";
 import { VariableChangePass } from "../../../expressions/variableChangePass";
-import { toTextLiteral } from "../expressionText";
 import { QeltFont } from "../qeltFont";
 import { recordElementChanges } from "../testElements";
 import { ButtonData } from "./buttonData";

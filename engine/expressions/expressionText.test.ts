@@ -1,6 +1,6 @@
 // biome-ignore-all lint/suspicious/noTemplateCurlyInString: the language has template strings of its own
 import { expect, it } from "vitest";
-import { Expression } from "../../expressions/expression";
+import { Expression } from "./expression";
 import { toTextLiteral, unwrapTemplateExp, wrapTemplateExp } from "./expressionText";
 
 it.each([
