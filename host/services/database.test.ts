@@ -56,7 +56,7 @@ it.each([undefined, null, {}, project("a/b"), project("")])("refuses the record 
   expect(existsSync(path)).toBe(false);
 });
 
-it.each(["", '[{"uuid":"a"', '{"uuid":"a"}'])(
+it.each(["", '[{"uuid":"a"', '{"uuid":"a"}', "[null]"])(
   "sets the damaged list %j aside before it writes",
   (damaged) => {
     writeFileSync(path, damaged);

@@ -1,8 +1,13 @@
 import { readFileSync, renameSync } from "node:fs";
 import { isBareIdentifier } from "../../shared/bareIdentifier";
 import type { DownloadedProject } from "../../shared/downloadedProject";
+import { isRecord } from "../../shared/qelt3/ids";
 import { replaceFileSync } from "../lib/replaceFile";
 import type { UserData } from "../lib/userData";
+
+function isRegistry(stored: unknown): stored is DownloadedProject[] {
+  return Array.isArray(stored) && stored.every(isRecord);
+}
 
 /** The list of projects kept for offline use, one file that is read and written whole. */
 export class DownloadedRegistry {
@@ -47,7 +52,7 @@ export class DownloadedRegistry {
     this.replaceAll(update(projects ?? []));
   }
 
-  /** Null when the file holds something else than a list. */
+  /** Null when the file holds something else than a list of records. */
   private readDb(): DownloadedProject[] | null {
     let text: string;
     try {
@@ -58,7 +63,7 @@ export class DownloadedRegistry {
     }
     try {
       const stored: unknown = JSON.parse(text);
-      return Array.isArray(stored) ? stored : null;
+      return isRegistry(stored) ? stored : null;
     } catch {
       return null;
     }
