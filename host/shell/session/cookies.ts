@@ -57,8 +57,13 @@ export class SessionCookies implements CookieStore {
     const stored = await jar.serialize();
     const cookies = stored.cookies.filter(({ expires, maxAge }) => expires || typeof maxAge === "number");
     const fresh = `${this.path}.new`;
-    mkdirSync(dirname(this.path), { recursive: true });
-    writeFileSync(fresh, JSON.stringify({ ...stored, cookies }), { mode: 0o600 });
-    renameSync(fresh, this.path);
+    try {
+      mkdirSync(dirname(this.path), { recursive: true });
+      writeFileSync(fresh, JSON.stringify({ ...stored, cookies }), { mode: 0o600 });
+      renameSync(fresh, this.path);
+    } catch (error) {
+      // The session goes on, and ends with the app.
+      console.warn("[session] the cookies could not be stored", error);
+    }
   }
 }

@@ -1,10 +1,10 @@
-import { mkdtempSync, rmSync, statSync } from "node:fs";
+import { mkdirSync, mkdtempSync, rmdirSync, rmSync, statSync } from "node:fs";
 import { createServer, type IncomingMessage } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { text } from "node:stream/consumers";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { HttpRequest } from "../hostShell";
 import { PlatformRoute } from "../platformRoute";
 import { SessionCookies } from "./cookies";
@@ -94,6 +94,18 @@ test("lasting cookies outlive the app in a file for its user alone", async () =>
 
   await next.cookies.remove("https://orbiden.example/", "id");
   expect(await openSession().cookies.get({ domain: "orbiden.example" })).toEqual([]);
+});
+
+test("a session goes on when its cookies can't be stored", async () => {
+  const { fetch } = openSession();
+  const inTheWay = `${cookieFile}.new`;
+  mkdirSync(inTheWay, { recursive: true });
+  const warn = vi.spyOn(console, "warn").mockReturnValue();
+  expect(await fetch(`${WWW}/sign-in`)).toBe("200 done");
+  expect(warn).toHaveBeenCalledOnce();
+  warn.mockRestore();
+  expect(requests.at(-1)).toBe("GET www.orbiden.example /home?a=1 id=1; tab=2");
+  rmdirSync(inTheWay);
 });
 
 test("only the platform's addresses are led to the local platform", () => {
