@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from "node:child_process";
+import { type ChildProcess, spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
 import {
   existsSync,
@@ -62,20 +62,20 @@ interface App {
 
 let app: App | null = null;
 
+const entry = join(folder, "dist/host/main.js");
+const environment = (): NodeJS.ProcessEnv => ({
+  PATH: process.env.PATH,
+  HOME: folder,
+  TMPDIR: folder,
+  CHROMIUM_PATH: findChromium() ?? "",
+  ORBIDEN_HEADLESS: "1",
+  ORBIDEN_OPEN_LOG: openLog,
+  LOCAL_PLATFORM: `http://127.0.0.1:${(platform.address() as AddressInfo).port}`,
+});
+
 function start(env: NodeJS.ProcessEnv, ...args: string[]): ChildProcess {
-  return spawn(process.execPath, [join(folder, "dist/host/main.js"), ...args], {
-    stdio: ["ignore", "pipe", "inherit"],
-    env: {
-      PATH: process.env.PATH,
-      HOME: folder,
-      TMPDIR: folder,
-      CHROMIUM_PATH: findChromium() ?? "",
-      ORBIDEN_HEADLESS: "1",
-      ORBIDEN_OPEN_LOG: openLog,
-      LOCAL_PLATFORM: `http://127.0.0.1:${(platform.address() as AddressInfo).port}`,
-      ...env,
-    },
-  });
+  const stdio = ["ignore", "pipe", "inherit"] as const;
+  return spawn(process.execPath, [entry, ...args], { stdio: [...stdio], env: { ...environment(), ...env } });
 }
 
 async function startApp(args: readonly string[] = [], env: NodeJS.ProcessEnv = {}): Promise<App> {
@@ -100,7 +100,8 @@ async function stopApp(): Promise<void> {
   app = null;
 }
 
-const bootLog = (): string => readFileSync(join(folder, "orbiden-manager-desktop-boot.log"), "utf8");
+const bootLogFile = join(folder, "orbiden-manager-desktop-boot.log");
+const bootLog = (): string => readFileSync(bootLogFile, "utf8");
 const opened = (): string => (existsSync(openLog) ? readFileSync(openLog, "utf8") : "");
 const told = (page: Page) => page.evaluate<unknown[]>("told");
 
@@ -228,6 +229,7 @@ test("a sign-in that began here ends with the link that a second start hands ove
 
 test("a link that starts the app ends a sign-in only if one began here in the last quarter of an hour", async () => {
   codes.length = 0;
+  rmSync(bootLogFile);
   const startFile = join(folder, ".config/orbiden-manager/sign-in-started");
   const minutesAgo = (minutes: number) => String(Date.now() - minutes * 60_000);
   for (const [code, startedAt] of [
@@ -240,7 +242,18 @@ test("a link that starts the app ends a sign-in only if one began here in the la
     if (code === "good") await eventually(() => codes).toEqual(["good"]);
     await stopApp();
   }
-  expect(bootLog()).toContain("auth callback ignored: no login was started from this app");
+  expect(bootLog().match(/auth callback ignored: no login was started from this app/g)).toHaveLength(2);
+});
+
+test("a start that must fail says why in one line", () => {
+  const cases: [NodeJS.ProcessEnv, RegExp][] = [
+    [{ CHROMIUM_PATH: "/none" }, /^The app page could not be shown\. .*ENOENT\n$/],
+    [{ XDG_CONFIG_HOME: entry }, /^The app can't use its folder .*\n$/],
+  ];
+  for (const [env, message] of cases) {
+    const { status, stderr } = spawnSync(process.execPath, [entry], { env: { ...environment(), ...env } });
+    expect([status, String(stderr)]).toEqual([1, expect.stringMatching(message)]);
+  }
 });
 
 test("while it is developed the page comes from its server", async () => {

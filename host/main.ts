@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { AuthCallback, extractDeepLinkUrl, registerDeepLinkProtocol } from "./authCallback";
 import { bootLog, describeFailure } from "./bootLog";
@@ -50,9 +51,16 @@ const authCallback = new AuthCallback({
   bootLog,
   startFile: join(app.userData, "sign-in-started"),
 });
+const icon = join(entryFolder, isDev ? "../../app/public" : "../page", "favicon-512x512.png");
+if (existsSync(icon)) app.setIcon(icon);
 registerDeepLinkProtocol(shell);
-if (await app.requestSingleInstanceLock()) start();
-else app.quit();
+try {
+  if (await app.requestSingleInstanceLock()) start();
+  else app.quit();
+} catch (error) {
+  reportFailure(`The app can't use its folder ${app.userData}.`, error);
+  app.quit();
+}
 
 function start(): void {
   app.on("secondInstance", (argv) => {
@@ -107,10 +115,12 @@ async function registerBridgeHandlers(): Promise<object> {
 function createWindow(handlers: Promise<object>): void {
   const onCall = async (group: string, method: string, args: readonly unknown[]) =>
     answerCall(await handlers, group, method, args);
-  mainWindow.create(onCall).catch((error: Error) => {
-    console.error(`The app page could not be shown. ${error.message}`);
-    process.exitCode = 1;
-  });
+  mainWindow.create(onCall).catch((error) => reportFailure("The app page could not be shown.", error));
+}
+
+function reportFailure(summary: string, error: unknown): void {
+  console.error(`${summary} ${(error as Error).message}`);
+  process.exitCode = 1;
 }
 
 function openDeepLink(url: string | undefined): void {

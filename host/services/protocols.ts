@@ -88,7 +88,7 @@ export function getZintaraRelativePathFromFileUrl(rawUrl: string): string | null
     const { protocol, pathname } = new URL(rawUrl);
     if (protocol !== "file:") return null;
     const path = decodeURIComponent(pathname).replaceAll("\\", "/");
-    return /^\/(?:[a-z]:\/)?zintara\/(.+)$/is.exec(path)?.[1] ?? null;
+    return /^\/(?:[a-zA-Z]:\/)?zintara\/(.+)$/s.exec(path)?.[1] ?? null;
   } catch {
     return null;
   }

@@ -27,6 +27,8 @@ export interface ShellApp {
   appendSwitch(name: string): void;
   /** False when another instance runs; it is then told this process's command line. */
   requestSingleInstanceLock(): Promise<boolean>;
+  /** Sets the picture that stands for the app on the desktop. */
+  setIcon(path: string): void;
   /** Makes the system open links of a scheme with this app, started by its own program unless one is given. */
   setDefaultProtocolClient(scheme: string, execPath?: string, args?: readonly string[]): void;
   on<Event extends keyof ShellAppEvents>(event: Event, listener: ShellAppEvents[Event]): Unsubscribe;
@@ -156,7 +158,6 @@ export interface HttpRequest {
   /** Whether the session's cookies go with the request and those of the answer are kept. */
   readonly credentials: "include" | "omit";
   readonly redirect?: "follow" | "manual";
-  readonly signal?: AbortSignal;
 }
 
 /** Sends requests with the session's cookies. Rejects only when no answer arrives. */
@@ -167,5 +168,5 @@ export interface HttpClient {
 /** The part of the Fetch standard's response that the host reads. */
 export type HttpResponse = Pick<
   Response,
-  "status" | "statusText" | "ok" | "headers" | "body" | "text" | "json" | "arrayBuffer"
+  "status" | "statusText" | "ok" | "headers" | "body" | "text" | "json"
 >;

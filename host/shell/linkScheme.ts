@@ -7,16 +7,15 @@ import { join } from "node:path";
  * Makes the system open links of a scheme by running a command with the link behind it. What the system lacks
  * for that is done without: the app works, and only misses links that come from outside.
  */
-export function registerLinkScheme(scheme: string, command: readonly string[]): void {
-  if (process.platform === "linux") registerDesktopEntry(scheme, command);
+export function registerLinkScheme(scheme: string, command: readonly string[], icon?: string): void {
+  if (process.platform === "linux") registerDesktopEntry(scheme, desktopEntry(scheme, command, icon));
   else if (process.platform === "win32") registerClass(scheme, command);
 }
 
-function registerDesktopEntry(scheme: string, command: readonly string[]): void {
+function registerDesktopEntry(scheme: string, entry: string): void {
   const folder = join(process.env.XDG_DATA_HOME || join(homedir(), ".local", "share"), "applications");
   const name = `${scheme}.desktop`;
   const path = join(folder, name);
-  const entry = desktopEntry(scheme, command);
   try {
     if (readFileSync(path, "utf8") === entry) return;
   } catch {
@@ -32,12 +31,14 @@ function registerDesktopEntry(scheme: string, command: readonly string[]): void 
   run("update-desktop-database", folder);
 }
 
-export function desktopEntry(scheme: string, command: readonly string[]): string {
+/** The desktop also takes the picture of the app's windows from here: their class is the entry's name. */
+export function desktopEntry(scheme: string, command: readonly string[], icon?: string): string {
   return [
     "[Desktop Entry]",
     "Type=Application",
     "Name=Orbiden Manager",
     `Exec=${command.map(quoteArgument).join(" ")} %u`,
+    ...(icon ? [`Icon=${icon.replaceAll("\\", "\\\\")}`] : []),
     "Terminal=false",
     "NoDisplay=true",
     `MimeType=x-scheme-handler/${scheme};`,

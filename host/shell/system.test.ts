@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -7,13 +7,16 @@ import { desktopEntry } from "./linkScheme";
 import { readSettings } from "./settings";
 import { SingleInstance } from "./singleInstance";
 
+let root: string;
 let folder: string;
 let handedOver: string[][];
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), "orbiden-system-"));
+  root = mkdtempSync(join(tmpdir(), "orbiden-system-"));
+  folder = join(root, "deeper than the name of a socket may be".repeat(3));
+  mkdirSync(folder);
   handedOver = [];
 });
-afterEach(() => rmSync(folder, { recursive: true }));
+afterEach(() => rmSync(root, { recursive: true }));
 
 const instance = () => new SingleInstance(folder, (argv) => handedOver.push(argv));
 
@@ -24,13 +27,14 @@ test("a second start hands its command line to the first and gives way", async (
   expect(handedOver).toEqual([["second", "orbiden-manager://auth/callback?code=é"]]);
   first.release();
   const next = instance();
-  await expect.poll(() => next.claim([])).toBe(true);
+  expect(await next.claim([])).toBe(true);
   next.release();
 });
 
 test("the trace of a killed process stops nobody, and only one of many starts wins", async () => {
-  const script = `require("net").createServer().listen(${JSON.stringify(join(folder, "instance.sock"))}, () => process.kill(process.pid, "SIGKILL"))`;
-  expect(() => execFileSync(process.execPath, ["-e", script])).toThrow();
+  const script =
+    'require("net").createServer().listen("instance.sock", () => process.kill(process.pid, "SIGKILL"))';
+  expect(() => execFileSync(process.execPath, ["-e", script], { cwd: folder })).toThrow();
 
   const starts = Array.from({ length: 5 }, instance);
   const claims = await Promise.all(starts.map((start, i) => start.claim([String(i)])));
@@ -40,8 +44,10 @@ test("the trace of a killed process stops nobody, and only one of many starts wi
 });
 
 test("the entry for links quotes what a command line needs quoted", () => {
-  const entry = desktopEntry("orbiden-manager", ["/usr/bin/node", '/home/a b/$x "y"/50%/main.js']);
+  const command = ["/usr/bin/node", '/home/a b/$x "y"/50%/main.js'];
+  const entry = desktopEntry("orbiden-manager", command, "/home/a b/icon.png");
   expect(entry).toContain(`Exec=/usr/bin/node "/home/a b/\\\\$x \\\\"y\\\\"/50%%/main.js" %u\n`);
+  expect(entry).toContain("Icon=/home/a b/icon.png\n");
   expect(entry).toContain("MimeType=x-scheme-handler/orbiden-manager;\n");
 });
 

@@ -25,11 +25,11 @@ export class ChromiumShell implements HostShell {
   private readonly switches: string[] = [];
   private readonly awakeBlockers = new Set<number>();
   private lastBlocker = 0;
+  private icon: string | undefined;
   private window: ChromiumWindow | null = null;
 
   constructor(private readonly settings: ShellSettings) {
     const { userData, localPlatform } = settings;
-    mkdirSync(userData, { recursive: true, mode: 0o700 });
     this.route = new PlatformRoute(localPlatform);
     const cookies = new SessionCookies(join(userData, "cookies.json"));
     this.session = new ChromiumSession(new SessionHttpClient(cookies, this.route), cookies);
@@ -45,9 +45,15 @@ export class ChromiumShell implements HostShell {
       whenReady: () => this.server.start(),
       quit: () => this.close().finally(() => process.exit()),
       appendSwitch: (name) => this.switches.push(name),
-      requestSingleInstanceLock: () => this.instance.claim(process.argv),
+      requestSingleInstanceLock: async () => {
+        mkdirSync(userData, { recursive: true, mode: 0o700 });
+        return this.instance.claim(process.argv);
+      },
+      setIcon: (path) => {
+        this.icon = path;
+      },
       setDefaultProtocolClient: (scheme, execPath = process.execPath, args = []) =>
-        registerLinkScheme(scheme, [execPath, ...args]),
+        registerLinkScheme(scheme, [execPath, ...args], this.icon),
       on: this.events.on.bind(this.events),
     };
   }
