@@ -1,3 +1,5 @@
+import { isRecord, type Json } from "../qelt3/ids";
+
 /** The signed-in user as the app sees it. */
 export interface SessionUser {
   readonly id: string;
@@ -31,12 +33,6 @@ export const SESSION_USER_QUERY =
 /** For platforms that don't know every field of the full query. */
 export const MINIMAL_SESSION_USER_QUERY =
   "{ user { id username picture tou gdpr isTouCurrent isGdprCurrent } }";
-
-type Json = Readonly<Record<string, unknown>>;
-
-function isRecord(value: unknown): value is Json {
-  return typeof value === "object" && value !== null;
-}
 
 /** The text as received, when it holds more than blanks. */
 function presentText(value: unknown): string | undefined {
