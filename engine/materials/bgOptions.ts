@@ -3,7 +3,7 @@ import { type Color, Vector3 } from "../core/math";
 import { Signal } from "../core/signal";
 import type { Expression } from "../expressions/expression";
 import type { ExpressionContext } from "../expressions/expressionNode";
-import { ExpressionColor, toHexColor } from "./expressionColor";
+import { ExpressionColor, toHexColor } from "../textures/expressionColor";
 import { HDRBGOptions, type HDRBGOptionsChange } from "./hdrBgOptions";
 import { ImageBGOptions, type ImageBGOptionsChange } from "./imageBgOptions";
 

@@ -3,6 +3,7 @@ import type { Expression } from "../expressions/expression";
 import { EXPRESSION_ENTITY_TYPE } from "../expressions/expressionEntity";
 import type { ExpressionValue } from "../expressions/expressionValue";
 import { UV_TYPE } from "../geometry/geometry";
+import { ExpressionColor } from "../textures/expressionColor";
 import { GradientTexture } from "../textures/gradientTexture";
 import { type QeltTexture, type TextureChange, TextureChangeType } from "../textures/qeltTexture";
 import {
@@ -13,7 +14,6 @@ import {
 } from "../textures/textureConfig";
 import { TextureMapSettings } from "../textures/textureMapSettings";
 import { copyExpression } from "./copyExpression";
-import { ExpressionColor } from "./expressionColor";
 import { AlphaMode, MaterialChangeType, MaterialType } from "./materialEnums";
 import { MaterialInterface } from "./materialInterface";
 import * as mapping from "./materialPbrMapping";

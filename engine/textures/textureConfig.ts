@@ -1,10 +1,8 @@
-import { toColor } from "../core/colorMath";
 import { Vector3 } from "../core/math";
 import { Signal } from "../core/signal";
 import type { Expression } from "../expressions/expression";
 import type { ExpressionContext } from "../expressions/expressionNode";
-import { type ExpressionValue, isList } from "../expressions/expressionValue";
-import { TypedExpression } from "../expressions/typedExpression";
+import { ExpressionColor } from "./expressionColor";
 import { type QeltTexture, TextureType } from "./qeltTexture";
 import { TextureFilterSettings } from "./textureFilterSettings";
 import { TextureMapSettings } from "./textureMapSettings";
@@ -21,29 +19,19 @@ export interface TextureConfigChange {
   readonly type: TextureConfigChangeType;
 }
 
-const WHITE = [1, 1, 1];
-
 /** A slot that shows a texture, with its way of showing it. Slots share textures and don't own them. */
 export class TextureConfig {
   readonly sigChange = new Signal<TextureConfigChange>();
-  private readonly ownMapping = new TextureMapSettings();
-  private readonly ownFilters = new TextureFilterSettings();
-  /** The colour as users type it; `color` is its last good value. */
-  private readonly colorExp = new TypedExpression<ExpressionValue>({
-    type: "array",
-    input: "#ffffff",
-    cachedValue: WHITE,
-  });
-  private readonly color = new Vector3(1, 1, 1);
   private shownTexture: QeltTexture | null = null;
   private wrapMode: WrapMode = WrapMode.REPEAT;
+  // A scene holds thousands of slots that show nothing, so these are made when somebody asks for them.
+  private ownMapping: TextureMapSettings | null = null;
+  private ownFilters: TextureFilterSettings | null = null;
+  private ownTint: ExpressionColor | null = null;
 
   constructor(mapping?: TextureMapSettings, filters?: TextureFilterSettings) {
-    if (mapping !== undefined) this.ownMapping.copy(mapping);
-    if (filters !== undefined) this.ownFilters.copy(filters);
-    this.ownMapping.sigChange.connect(() => this.announce(TextureConfigChangeType.MAPPING));
-    this.ownFilters.sigChange.connect(() => this.announce(TextureConfigChangeType.FILTERS));
-    this.colorExp.sigChange.connect(this.updateColor, this);
+    if (mapping !== undefined) this.mapping = mapping;
+    if (filters !== undefined) this.filters = filters;
   }
 
   get texture(): QeltTexture | null {
@@ -58,20 +46,28 @@ export class TextureConfig {
 
   /** The slot's own settings, to be changed in place. Those set are copied. */
   get mapping(): TextureMapSettings {
+    if (this.ownMapping === null) {
+      this.ownMapping = new TextureMapSettings();
+      this.ownMapping.sigChange.connect(this.announceMapping, this);
+    }
     return this.ownMapping;
   }
 
   set mapping(mapping: TextureMapSettings) {
-    this.ownMapping.copy(mapping);
+    this.mapping.copy(mapping);
   }
 
   /** As `mapping`. */
   get filters(): TextureFilterSettings {
+    if (this.ownFilters === null) {
+      this.ownFilters = new TextureFilterSettings();
+      this.ownFilters.sigChange.connect(this.announceFilters, this);
+    }
     return this.ownFilters;
   }
 
   set filters(filters: TextureFilterSettings) {
-    this.ownFilters.copy(filters);
+    this.filters.copy(filters);
   }
 
   get wrapping(): WrapMode {
@@ -86,31 +82,28 @@ export class TextureConfig {
 
   /** The colour that the texture is multiplied by. */
   get colorValue(): Vector3 {
-    return this.color.clone();
+    return this.tint.value;
   }
 
   set colorValue(color: Readonly<Vector3>) {
-    if (this.color.equals(color)) return;
-    this.color.copy(color);
-    this.colorExp.input = `#${toColor(color).getHexString()}`;
+    this.tint.value = color;
   }
 
-  /** The same colour as an expression. */
+  /** The same colour as users type it. */
   get colorInput(): string {
-    return this.colorExp.input;
+    return this.tint.expression.input;
   }
 
   set colorInput(input: string) {
-    this.colorExp.input = input;
+    this.tint.expression.input = input;
   }
 
   getExpressions(): Expression[] {
-    return [...this.ownMapping.getExpressions(), this.colorExp];
+    return [...this.mapping.getExpressions(), this.tint.expression];
   }
 
   setContext(context: ExpressionContext): this {
-    this.ownMapping.setContext(context);
-    this.colorExp.context = context;
+    for (const expression of this.getExpressions()) expression.context = context;
     return this;
   }
 
@@ -131,27 +124,39 @@ export class TextureConfig {
   /** Announces a change of texture, mapping and filters, but not of wrapping and colour. */
   copy(other: TextureConfig): void {
     this.texture = other.texture;
-    this.mapping = other.mapping;
+    if (this.ownMapping ?? other.ownMapping) this.mapping = other.mapping;
     this.wrapMode = other.wrapMode;
-    this.filters = other.filters;
-    this.color.copy(other.color);
-    this.colorExp.copy(other.colorExp);
+    if (this.ownFilters ?? other.ownFilters) this.filters = other.filters;
+    if (this.ownTint ?? other.ownTint) this.tint.copy(other.tint);
   }
 
   equals(other: TextureConfig): boolean {
     return (
       this.shownTexture === other.shownTexture &&
       this.wrapMode === other.wrapMode &&
-      this.color.equals(other.color) &&
-      this.colorInput === other.colorInput &&
-      this.ownMapping.equals(other.ownMapping) &&
-      this.ownFilters.equals(other.ownFilters)
+      (this.ownTint === other.ownTint || this.tint.equals(other.tint)) &&
+      (this.ownMapping === other.ownMapping || this.mapping.equals(other.mapping)) &&
+      (this.ownFilters === other.ownFilters || this.filters.equals(other.filters))
     );
   }
 
-  private updateColor(): void {
-    const { value } = this.colorExp;
-    if (isList(value) && value.length === 3) this.color.fromArray(value as number[]);
+  private get tint(): ExpressionColor {
+    if (this.ownTint === null) {
+      this.ownTint = new ExpressionColor("#ffffff", new Vector3(1, 1, 1));
+      this.ownTint.expression.sigChange.connect(this.announceColor, this);
+    }
+    return this.ownTint;
+  }
+
+  private announceMapping(): void {
+    this.announce(TextureConfigChangeType.MAPPING);
+  }
+
+  private announceFilters(): void {
+    this.announce(TextureConfigChangeType.FILTERS);
+  }
+
+  private announceColor(): void {
     this.announce(TextureConfigChangeType.COLOR);
   }
 
