@@ -66,7 +66,8 @@ it("knows what each kind of element can hold", () => {
       false,
       element.getName(),
     ]);
-    expect([clone.databaseId, clone.instanceId]).not.toEqual([element.databaseId, element.instanceId]);
+    expect(clone.databaseId).not.toBe(element.databaseId);
+    expect(clone.instanceId).not.toBe(element.instanceId);
     const takeChanges = recordChanges(element);
     clone.settings.sigChange.emit(clone.settings);
     expect([takeChanges(), clone.settings === element.settings]).toEqual([[], false]);

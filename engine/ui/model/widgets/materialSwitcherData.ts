@@ -1,7 +1,7 @@
 import type { LibraryObject } from "../../../core/libraryObject";
 import type { UndoRedo } from "../../../core/undoRedo";
+import { Plugin } from "../../../scene/plugin";
 import { PluginSelection } from "../../../scene/pluginSelection";
-import { isSceneObject } from "../sceneObject";
 import { UserInterface } from "../userInterface";
 import { SINGLE_CHOICE_COMPS, userInterfaceObjects } from "../vocabulary";
 import { withFields } from "../withFields";
@@ -20,7 +20,7 @@ export class MaterialSwitcherDataSettings extends withFields(SwitcherSettings, "
 }
 
 function offersMaterials(object: LibraryObject | null): boolean {
-  if (isSceneObject(object)) return object.canHaveChildren() || object.canHaveMaterial();
+  if (object instanceof Plugin) return object.canHaveChildren() || object.canHaveMaterial();
   return object instanceof PluginSelection;
 }
 

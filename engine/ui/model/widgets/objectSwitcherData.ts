@@ -1,8 +1,7 @@
 import type { LibraryObject } from "../../../core/libraryObject";
-import { sceneObjects } from "../../../core/sceneObjects";
 import { Command, type UndoRedo } from "../../../core/undoRedo";
+import { ObjectSwitcher } from "../../../scene/objectSwitcher";
 import type { TextureConfig } from "../../../textures/textureConfig";
-import { isSceneObject } from "../sceneObject";
 import { runStep, UserInterface } from "../userInterface";
 import { DIMENSION_TYPE, UIChangeType, userInterfaceObjects } from "../vocabulary";
 import { SwitcherSettings } from "./switcherSettings";
@@ -28,18 +27,14 @@ export class ObjectSwitcherDataSettings extends SwitcherSettings {
     this.copyPreviewConfigMap(configs.set(newObject, config));
   }
 
-  /** Undoes `replacePreviewConfigObject`, given the slots as they were before. */
+  /** Undoes `replacePreviewConfigObject`, given the slots of before. */
   restorePreviewConfigObject(
     oldObject: LibraryObject,
     newObject: LibraryObject | null,
     formerConfigs: ReadonlyMap<LibraryObject, TextureConfig>,
   ): void {
-    const config = formerConfigs.get(oldObject);
-    if (!config) return;
-    if (newObject === null) this.setPreviewConfig(oldObject, config, true);
-    const others = [...this.getPreviewConfigMap()].filter(([key]) => key !== oldObject && key !== newObject);
-    others.splice([...formerConfigs.keys()].indexOf(oldObject), 0, [oldObject, config]);
-    this.copyPreviewConfigMap(new Map(others));
+    if (newObject === null) this.setPreviewConfig(oldObject, formerConfigs.get(oldObject), true);
+    this.copyPreviewConfigMap(formerConfigs);
   }
 }
 
@@ -62,8 +57,7 @@ export class ObjectSwitcherData extends UserInterface<ObjectSwitcherDataSettings
 
   /** Anything but an object switcher clears the reference. */
   override setReferenceObject(object: LibraryObject | null, undoredo?: UndoRedo | null): boolean {
-    const isSwitcher = isSceneObject(object) && object.getType() === sceneObjects.OBJECT_SWITCHER;
-    return super.setReferenceObject(isSwitcher ? object : null, undoredo);
+    return super.setReferenceObject(object instanceof ObjectSwitcher ? object : null, undoredo);
   }
 
   /** Follows the scene when another object takes the place of a variant, or none does. */

@@ -97,7 +97,7 @@ it("keeps a variant's picture for what takes its place, with undo", () => {
   const [a, b, c, d] = Array.from({ length: 4 }, () => new TestObject());
   const config = new TextureConfig();
   settings.setPreviewConfig(a, config);
-  settings.setPreviewConfig(b, new TextureConfig());
+  for (const variant of [b, c]) settings.setPreviewConfig(variant, new TextureConfig());
   const readKeys = () => [...settings.getPreviewConfigMap().keys()];
   const takeChanges = recordElementChanges(widget);
   const undoredo = new UndoRedo();
@@ -112,7 +112,8 @@ it("keeps a variant's picture for what takes its place, with undo", () => {
     true,
   ]);
   undoredo.undo();
-  expect([readKeys(), settings.getPreviewConfig(a)]).toEqual([[a, b], config]);
+  expect([readKeys(), settings.getPreviewConfig(a)]).toEqual([[a, b, c], config]);
+  expect(settings.getPreviewConfig(c)).not.toBe(config);
   expect(takeChanges()).toEqual([
     ["OBJECT_REFERENCE", { old: a, new: c }],
     ["OBJECT_REFERENCE", { old: c, new: a }],
@@ -120,12 +121,12 @@ it("keeps a variant's picture for what takes its place, with undo", () => {
 
   widget.replaceObjectReference(a, null, undoredo);
   undoredo.endBlock();
-  expect(readKeys()).toEqual([b]);
+  expect(readKeys()).toEqual([b, c]);
   settings.swatchesNeedUpdate = false;
   settings.setPreviewConfig(a, new TextureConfig()); // as for any variant that joins the scene
   undoredo.undo();
   expect([readKeys(), settings.getPreviewConfig(a), settings.swatchesNeedUpdate]).toEqual([
-    [a, b],
+    [a, b, c],
     config,
     true,
   ]);
@@ -139,10 +140,10 @@ it("keeps a variant's picture for what takes its place, with undo", () => {
   config.texture = new TestTexture();
   expect(takeChanges()).toEqual(["SETTINGS"]);
   undoredo.redo();
-  expect(readKeys()).toEqual([b]);
+  expect(readKeys()).toEqual([b, c]);
 
   widget.replaceObjectReference(d, c);
-  expect(readKeys()).toEqual([b]);
+  expect(readKeys()).toEqual([b, c]);
 });
 
 /** What a reference becomes when it is set to each of the objects in turn. */

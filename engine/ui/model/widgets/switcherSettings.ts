@@ -34,8 +34,8 @@ const accepts = (value: unknown, field: string) => field === "swatchPreserveAspe
  * the slots, but only the settings that were given a slot follow its changes.
  */
 export class SwitcherSettings extends withFields(CssBorderBgFontLayout, "own", SWITCHER, accepts) {
-  /** While a project loads, the slots whose objects aren't there yet. */
-  declare __preloadedPreviewConfigs__?: readonly TextureConfig[];
+  /** While a project loads, the slots whose objects aren't there yet. Those that can't be read are null. */
+  declare __preloadedPreviewConfigs__?: readonly (TextureConfig | null)[];
   private readonly previewConfigs = new Map<LibraryObject, TextureConfig>();
   private readonly trackedTextures = new Set<QeltTexture>();
 
