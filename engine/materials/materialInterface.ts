@@ -170,11 +170,13 @@ export abstract class MaterialInterface extends LibraryObject<MaterialChange> {
 
   /** Takes the texture out of the material, and tells whether it was there. */
   clearDisposedTextures(disposed: DisposedTexture): boolean {
-    if (!this.getTextures().some((texture) => isDisposed(texture, disposed))) return false;
+    let wasThere = false;
     this.forEachConfig((config) => {
-      if (isDisposed(config.texture, disposed)) config.texture = null;
+      if (!isDisposed(config.texture, disposed)) return;
+      config.texture = null;
+      wasThere = true;
     });
-    return true;
+    return wasThere;
   }
 
   protected announce(type: MaterialChangeType): void {

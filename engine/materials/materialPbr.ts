@@ -94,7 +94,6 @@ const NO_TEXTURES: readonly QeltTexture[] = [];
  * The physically based material. Colours are display values, and nothing is limited to a range.
  *
  * The slots, the global mapping and the bake settings belong to the material: setting one copies the given one into it.
- * A slot holds six expressions and most slots are never used, so they are made when somebody asks for them.
  */
 export class MaterialPBR extends MaterialInterface {
   static readonly entityType = EXPRESSION_ENTITY_TYPE.MATERIAL;
@@ -151,24 +150,23 @@ export class MaterialPBR extends MaterialInterface {
   /** The values of `PARAMETERS`, in its order. */
   private parameters: unknown[] = Object.values(PARAMETERS);
 
-  private readonly configs: { [Name in ConfigName]?: TextureConfig } = {};
+  private readonly configs = CONFIG_NAMES.map(() => new TextureConfig());
+  /** Made when somebody asks for it: few materials have one. */
   private pGlobalMapping: TextureMapSettings | undefined;
   private readonly pAmbientOcclussionMapBakerSettings = new AmbientOcclussionMapBakerSettings();
   private readonly pLightMapBakerSettings = new LightMapBakerSettings();
   /** The textures in the slots, whose changes are followed. */
   private trackedTexturesHelper = NO_TEXTURES;
-  private isDisposed = false;
 
   static {
     const { prototype } = MaterialPBR;
-    for (const name of CONFIG_NAMES) {
+    for (const [index, name] of CONFIG_NAMES.entries()) {
       Object.defineProperty(prototype, name, {
         get(this: MaterialPBR) {
-          this.configs[name] ??= this.createConfig(name);
-          return this.configs[name];
+          return this.configs[index];
         },
         set(this: MaterialPBR, config: TextureConfig) {
-          this[name].copy(config);
+          this.configs[index].copy(config);
         },
       });
     }
@@ -182,6 +180,8 @@ export class MaterialPBR extends MaterialInterface {
 
   constructor(databaseId?: string | null, instanceId?: string | null) {
     super(databaseId, "", null, false, instanceId);
+    this.iridescenceConfig.wrapping = WrapMode.CLAMP;
+    for (const config of this.configs) config.sigChange.connect(this.textureConfigChangedCb, this);
     this.pLightMapBakerSettings.sigChange.connect(this.announceSettings, this);
     this.pAmbientOcclussionMapBakerSettings.sigChange.connect(this.announceSettings, this);
     for (const { expression } of [this.pBaseColor, this.pEmissionColor, this.pSubsurfaceColor]) {
@@ -199,10 +199,7 @@ export class MaterialPBR extends MaterialInterface {
 
   override dispose(): void {
     super.dispose();
-    this.isDisposed = true;
-    for (const config of Object.values(this.configs)) {
-      config.sigChange.disconnect(this.textureConfigChangedCb, this);
-    }
+    for (const config of this.configs) config.sigChange.disconnect(this.textureConfigChangedCb, this);
     this.pGlobalMapping?.sigChange.disconnect(this.announceSettings, this);
     this.pLightMapBakerSettings.sigChange.disconnect(this.announceSettings, this);
     this.pAmbientOcclussionMapBakerSettings.sigChange.disconnect(this.announceSettings, this);
@@ -224,7 +221,7 @@ export class MaterialPBR extends MaterialInterface {
       this.emissionMultiplierExp,
       this.opacityExp,
       this.normalScaleExp,
-      ...[...this.configMap.keys()].flatMap((config) => config.getExpressions()),
+      ...this.configs.flatMap((config) => config.getExpressions()),
       ...this.globalMapping.getExpressions(),
     ];
   }
@@ -243,9 +240,7 @@ export class MaterialPBR extends MaterialInterface {
   }
 
   copyProperSettings(other: MaterialPBR): void {
-    for (const name of VISITING_ORDER) {
-      if (this.configs[name] || other.configs[name]) this.copyTextureConfig(this[name], other[name]);
-    }
+    for (const name of VISITING_ORDER) this.copyTextureConfig(this[name], other[name]);
     if (this.pGlobalMapping || other.pGlobalMapping) this.globalMapping = other.globalMapping;
     this.pBaseColor.copy(other.pBaseColor);
     this.pEmissionColor.copy(other.pEmissionColor);
@@ -395,7 +390,7 @@ export class MaterialPBR extends MaterialInterface {
 
   /** Whether the opacity comes from the colours of its texture: by choice, or for want of an alpha channel. */
   useOpacityFromRGB(): boolean {
-    return this.pOpacityFromRGB || (this.getTexture("opacityConfig")?.hasWhiteAlpha() ?? false);
+    return this.pOpacityFromRGB || (this.opacityConfig.texture?.hasWhiteAlpha() ?? false);
   }
 
   // Owned settings
@@ -433,11 +428,11 @@ export class MaterialPBR extends MaterialInterface {
 
   /** The slots and their names, in the order of `CONFIG_TO_UVTYPE_MAP`. */
   get configMap(): Map<TextureConfig, ConfigName> {
-    return new Map(CONFIG_NAMES.map((name) => [this[name], name]));
+    return new Map(this.configs.map((config, i) => [config, CONFIG_NAMES[i]]));
   }
 
   getConfigsByUVType(uvType: UV_TYPE): TextureConfig[] {
-    return CONFIG_NAMES.filter((name) => CONFIG_TO_UVTYPE_MAP[name] === uvType).map((name) => this[name]);
+    return this.configs.filter((_, i) => CONFIG_TO_UVTYPE_MAP[CONFIG_NAMES[i]] === uvType);
   }
 
   applyGlobalMappingToConfigs(uvType: UV_TYPE): void {
@@ -456,30 +451,17 @@ export class MaterialPBR extends MaterialInterface {
     for (const name of VISITING_ORDER) visit(this[name]);
   }
 
-  /** The texture of a slot, which need not exist yet. */
-  getTexture(name: ConfigName): QeltTexture | null {
-    return this.configs[name]?.texture ?? null;
-  }
-
   override getTextures(): QeltTexture[] {
     const textures = new Set<QeltTexture>();
-    for (const name of VISITING_ORDER) {
-      const texture = this.getTexture(name);
-      if (texture) textures.add(texture);
-    }
+    this.forEachConfig(({ texture }) => {
+      if (texture !== null) textures.add(texture);
+    });
     return [...textures];
-  }
-
-  private createConfig(name: ConfigName): TextureConfig {
-    const config = new TextureConfig();
-    if (name === "iridescenceConfig") config.wrapping = WrapMode.CLAMP;
-    config.sigChange.connect(this.textureConfigChangedCb, this);
-    return config;
   }
 
   private textureConfigChangedCb({ type }: TextureConfigChange): void {
     this.announce(CONFIG_CHANGES[type]);
-    if (type === TextureConfigChangeType.TEXTURE && !this.isDisposed) this.trackTextures(this.getTextures());
+    if (type === TextureConfigChangeType.TEXTURE) this.trackTextures(this.getTextures());
   }
 
   private materialTextureChangedCb({ type }: TextureChange): void {

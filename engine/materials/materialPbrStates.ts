@@ -21,7 +21,7 @@ export function getCurrentStatePairs(material: MaterialPBR, forAnimation: boolea
 
 export function getStateField(material: MaterialPBR, key: string): string | null {
   const name = STATE_CONFIGS.get(key);
-  return (name && material.getTexture(name)?.getDatabaseId()) || null;
+  return (name && material[name].texture?.getDatabaseId()) || null;
 }
 
 export function setStateField(material: MaterialPBR, key: string, texture: QeltTexture | null): void {
