@@ -22,6 +22,7 @@ export default defineConfig({
   base: "./",
   publicDir: "public",
   plugins: [react(), stylesAfterCover],
+  define: { global: "globalThis" }, // the triangulation library knows only Node's name
   build: {
     outDir: "../dist/page",
     emptyOutDir: true,

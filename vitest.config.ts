@@ -20,6 +20,7 @@ export default defineConfig({
         },
       },
       {
+        define: { global: "globalThis" },
         // Named here so that a first run doesn't reload its tests when it comes across them.
         optimizeDeps: {
           include: [
@@ -30,6 +31,7 @@ export default defineConfig({
             "lucide-react",
             "omggif",
             "pako",
+            "poly2tri",
             "react",
             "react-dom/client",
             "react-router",
