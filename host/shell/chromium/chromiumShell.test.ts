@@ -278,7 +278,7 @@ test("a reload and a navigation start the bridge anew", async () => {
   const { page, window, folder } = opened;
   await page.evaluate(() => channel.on("change", () => channel.call("late", "change")));
   await page.reload();
-  expect(told).toContain("startLoading");
+  await eventually(() => told).toContain("startLoading");
   expect(await page.evaluate(() => channel.call("any", "echo", 1))).toEqual([1]);
 
   await page.evaluate(() => location.assign("next.html"));
