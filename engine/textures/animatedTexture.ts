@@ -1,5 +1,6 @@
 import type { Vector3 } from "../core/math";
-import { type FilterRequest, filterImageDataInvert } from "./image/filters";
+import { DrawnSurface } from "./drawnSurface";
+import { type FilterRequest, filterImageDataInvert, type InvertMode } from "./image/filters";
 import {
   createBlobFromImageData,
   createCanvas,
@@ -15,8 +16,9 @@ export abstract class AnimatedTexture extends QeltTexture {
   /** The type of exported pictures; by default the one that suits them. */
   protected readonly exportType: string | undefined;
   protected canvas: HTMLCanvasElement | null = null;
-  private inverted: HTMLCanvasElement | null = null;
-  private invertedRevision = 0;
+  // Drawn only for slots that ask for them, once for each picture.
+  private readonly invertedColors = new DrawnSurface((canvas) => this.drawInverted(canvas, "flipAll"));
+  private readonly invertedNormals = new DrawnSurface((canvas) => this.drawInverted(canvas, "flipY"));
   private objectUrl: string | null = null;
 
   constructor(
@@ -46,7 +48,10 @@ export abstract class AnimatedTexture extends QeltTexture {
   ): Promise<Blob> {
     if (!forExport) return this.blob;
     await this.load();
-    return createBlobFromImageData(this.getImageData(filter?.settings.invert), this.exportType);
+    return createBlobFromImageData(
+      getImageDataFromCanvasElement(this.getTextureData(filter)),
+      this.exportType,
+    );
   }
 
   /** The address of the file. */
@@ -61,28 +66,25 @@ export abstract class AnimatedTexture extends QeltTexture {
   }
 
   /** A copy of the current pixels. */
-  getImageData(invert = false): PixelBuffer {
-    return getImageDataFromCanvasElement(invert ? this.getInvertedElement() : this.getElement());
+  getImageData(): PixelBuffer {
+    return getImageDataFromCanvasElement(this.getElement());
   }
 
   getTextureData(filter?: FilterRequest | null): HTMLCanvasElement {
-    return filter?.settings.invert ? this.getInvertedElement() : this.getElement();
+    if (!filter?.settings.invert) return this.getElement();
+    return (filter.isNormal ? this.invertedNormals : this.invertedColors).element;
   }
 
-  /** Gives the surface the current pixels with their colours inverted. */
-  protected drawInverted(canvas: HTMLCanvasElement): void {
+  override textureChanged(): void {
+    this.invertedColors.invalidate();
+    this.invertedNormals.invalidate();
+    super.textureChanged();
+  }
+
+  /** Gives the surface the current pixels, inverted. */
+  protected drawInverted(canvas: HTMLCanvasElement, mode: InvertMode): void {
     const pixels = this.getImageData();
-    filterImageDataInvert(pixels, "flipAll");
+    filterImageDataInvert(pixels, mode);
     redrawCanvasWithImageData(canvas, pixels);
-  }
-
-  /** Drawn only for slots that ask for it, once for each picture. */
-  private getInvertedElement(): HTMLCanvasElement {
-    this.inverted ??= createCanvas();
-    if (this.invertedRevision !== this.getRevision()) {
-      this.drawInverted(this.inverted);
-      this.invertedRevision = this.getRevision();
-    }
-    return this.inverted;
   }
 }

@@ -2,7 +2,8 @@ import { GifWriter } from "omggif";
 import { expect, it, onTestFinished, vi } from "vitest";
 import type { AnimatedTexture } from "./animatedTexture";
 import { GIFTexture } from "./gifTexture";
-import { getImageDataFromBlob, type PixelBuffer } from "./image/pixelBuffers";
+import type { FilterRequest } from "./image/filters";
+import { getImageDataFromBlob, getImageDataFromCanvasElement, type PixelBuffer } from "./image/pixelBuffers";
 import { Lottie } from "./lottie";
 import { LottieTexture } from "./lottieTexture";
 import { MP4Texture } from "./mp4Texture";
@@ -14,6 +15,7 @@ import { TextureFilterSettings } from "./textureFilterSettings";
 const settings = new TextureFilterSettings();
 settings.invert = true;
 const INVERTED = { settings, isNormal: false };
+const INVERTED_NORMAL = { settings, isNormal: true };
 
 const pixelAt = ({ data, width }: PixelBuffer, x: number, y: number) => [
   ...data.subarray(4 * (y * width + x), 4 * (y * width + x) + 4),
@@ -23,6 +25,10 @@ const RED = [255, 0, 0, 255];
 const GREEN = [0, 255, 0, 255];
 const BLUE = [0, 0, 255, 255];
 const NOTHING = [0, 0, 0, 0];
+
+/** Near the top left of what the GPU gets. */
+const shownPixel = (texture: AnimatedTexture, filter: FilterRequest) =>
+  pixelAt(getImageDataFromCanvasElement(texture.getTextureData(filter)), 1, 1);
 
 interface TestFrame {
   /** Its left edge; frames are as high as the picture and reach to its right edge. */
@@ -129,6 +135,7 @@ it("exports the inverted picture of a GIF, and its file otherwise", async () => 
   ]);
   expect(await texture.getProcessedBlob(INVERTED)).toBe(texture.getBlob());
   expect(texture.getTextureData()).toBe(texture.getElement());
+  expect(shownPixel(texture, INVERTED_NORMAL)).toEqual([255, 255, 0, 255]);
 });
 
 it("fails for files that are no animation", async () => {
@@ -205,8 +212,13 @@ it("plays a video with its sound", async () => {
   expect(texture.getImageData()).toMatchObject({ width: 64, height: 32 });
   expect([texture.hasWhiteAlpha(), ...edgesOf(texture).map(isRed)]).toEqual([true, true, false]);
   expect(texture.getDuration()).toBeCloseTo(1000, -2);
-  const inverted = await getImageDataFromBlob(await texture.getProcessedBlob(INVERTED, null, true));
-  expect(pixelAt(inverted, 5, 5).map((value) => Math.round(value / 51))).toEqual([0, 5, 5, 5]);
+  const inverted = [INVERTED, INVERTED_NORMAL].map((filter) =>
+    shownPixel(texture, filter).map((value) => Math.round(value / 51)),
+  );
+  expect(inverted).toEqual([
+    [0, 5, 5, 5],
+    [5, 5, 0, 5],
+  ]);
 
   const changes: number[] = [];
   texture.sigChange.connect(({ type }) => changes.push(type));

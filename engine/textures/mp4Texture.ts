@@ -2,6 +2,7 @@ import type { Size } from "../core/svgSize";
 import { clamp01 } from "../core/valueHelpers";
 import { AnimatedTexture } from "./animatedTexture";
 import { DrawnSurface } from "./drawnSurface";
+import type { InvertMode } from "./image/filters";
 import { getReadableContext } from "./image/pixelBuffers";
 import { QeltTexture, TextureChangeType, TextureType } from "./qeltTexture";
 
@@ -107,12 +108,12 @@ export class MP4Texture extends AnimatedTexture {
   }
 
   /** A blend does it for videos, which are opaque, in a fraction of the time. */
-  protected override drawInverted(canvas: HTMLCanvasElement): void {
+  protected override drawInverted(canvas: HTMLCanvasElement, mode: InvertMode): void {
     Object.assign(canvas, this.getOriginalSize());
     const context = getReadableContext(canvas);
     context.drawImage(this.getElement(), 0, 0);
     context.globalCompositeOperation = "difference";
-    context.fillStyle = "white";
+    context.fillStyle = mode === "flipY" ? "lime" : "white"; // the channels to invert
     context.fillRect(0, 0, canvas.width, canvas.height);
   }
 

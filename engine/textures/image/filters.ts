@@ -51,12 +51,10 @@ export function filterImageDataContrast(image: FilterableImage, amount: number, 
   if (amount !== 1) mapColors(image, (value) => mid + (value - mid) * amount);
 }
 
-/** Inverts the colours or, with "flipY", the green channel alone, which turns normals upside down. */
-export function filterImageDataInvert(
-  image: FilterableImage,
-  mode: "flipAll" | "flipY",
-  maximum = 255,
-): void {
+/** All colours or, with "flipY", the green channel alone, which turns normals upside down. */
+export type InvertMode = "flipAll" | "flipY";
+
+export function filterImageDataInvert(image: FilterableImage, mode: InvertMode, maximum = 255): void {
   const invert: Curve = (value) => maximum - value;
   if (mode === "flipAll") mapColors(image, invert);
   else mapColors(image, IDENTITY, invert, IDENTITY);
