@@ -32,7 +32,13 @@ it("repeats until it is stopped", async () => {
   await new Promise((resolve) => setTimeout(resolve, 100));
   expect(sound.hasAudioSources()).toBe(true);
   sound.stop();
-  expect(sound.hasAudioSources()).toBe(false);
+  expect([sound.hasAudioSources(), sound.isPlaying()]).toEqual([false, false]);
+
+  await sound.generateAudio();
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect([sound.hasAudioSources(), sound.isPlaying()]).toEqual([true, false]);
+  sound.resume();
+  await vi.waitFor(() => expect(sound.hasAudioSources()).toBe(false));
 });
 
 it("fails to play what is no sound", async () => {

@@ -4,16 +4,19 @@ import { LibraryObject } from "../core/libraryObject";
 export const SoundChangeType = { NAME: "NAME" } as const;
 export type SoundChangeType = (typeof SoundChangeType)[keyof typeof SoundChangeType];
 
+/** What most outputs play at; others convert it. */
+const SAMPLE_RATE = 48_000;
+
 /**
  * A sound of a scene. It can be played any number of times at once; pausing halts all its playbacks. Nothing is
  * heard before `resume`.
  */
 export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
   readonly derivationKeys: readonly string[] = [];
-  private readonly audioContext = new AudioContext();
   private readonly audioBuffer: Promise<AudioBuffer>;
-  /** The volume control of each playback, the oldest playback first. */
-  private readonly playbacks = new Map<AudioBufferSourceNode, GainNode>();
+  private readonly playbacks = new Set<AudioBufferSourceNode>();
+  /** Browsers keep an output until it is closed, so there is none when the sound is stopped. */
+  private audioContext: AudioContext | null = null;
 
   constructor(
     private name = "Audio 1",
@@ -22,13 +25,8 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
     instanceId?: string | null,
   ) {
     super(databaseId, instanceId);
-    this.pause();
     this.audioBuffer = this.decode();
     this.audioBuffer.catch(() => {}); // whoever plays the sound gets the failure
-  }
-
-  private async decode(): Promise<AudioBuffer> {
-    return this.audioContext.decodeAudioData(await this.blob.arrayBuffer());
   }
 
   getName(): string {
@@ -47,21 +45,17 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
 
   /** Starts one more playback; a volume of 1 leaves the sound as loud as it is. */
   async generateAudio(loop = false, volume = 1): Promise<void> {
-    const source = this.audioContext.createBufferSource();
-    source.buffer = await this.audioBuffer;
-    source.loop = loop;
-    const gain = this.audioContext.createGain();
-    gain.gain.value = volume;
-    source.connect(gain).connect(this.audioContext.destination);
-    source.onended = () => this.disposeAudio(source);
+    const buffer = await this.audioBuffer;
+    const output = this.openOutput();
+    const source = new AudioBufferSourceNode(output, { buffer, loop });
+    const gain = new GainNode(output, { gain: volume });
+    source.connect(gain).connect(output.destination);
+    source.onended = () => {
+      gain.disconnect();
+      this.playbacks.delete(source);
+    };
     source.start();
-    this.playbacks.set(source, gain);
-  }
-
-  private disposeAudio(source: AudioBufferSourceNode): void {
-    this.playbacks.get(source)?.disconnect();
-    this.playbacks.delete(source);
-    source.stop();
+    this.playbacks.add(source);
   }
 
   /** Whether a playback has not come to its end, be it paused or not. */
@@ -70,24 +64,37 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
   }
 
   isPlaying(): boolean {
-    return this.audioContext.state === "running";
+    return this.audioContext?.state === "running";
   }
 
   resume(): void {
-    this.audioContext.resume();
+    this.openOutput().resume();
   }
 
   pause(): void {
-    this.audioContext.suspend();
+    this.audioContext?.suspend();
   }
 
   /** Ends all playbacks. */
   stop(): void {
-    this.pause();
-    for (const source of this.playbacks.keys()) this.disposeAudio(source);
+    this.audioContext?.close();
+    this.audioContext = null;
+    this.playbacks.clear();
   }
 
   deriveValueForExpression(_key: string): never {
     throw new Error("Method not implemented.");
+  }
+
+  private async decode(): Promise<AudioBuffer> {
+    return new OfflineAudioContext(1, 1, SAMPLE_RATE).decodeAudioData(await this.blob.arrayBuffer());
+  }
+
+  private openOutput(): AudioContext {
+    if (this.audioContext === null) {
+      this.audioContext = new AudioContext();
+      this.audioContext.suspend();
+    }
+    return this.audioContext;
   }
 }
