@@ -94,7 +94,7 @@ it("removes a download after asking", async () => {
   await shot(app.page, "remove");
   await app.page.getByRole("alertdialog").getByRole("button", { name: "Remove" }).click();
   await app.page.getByText("No downloaded projects yet").waitFor();
-  expect([registry(), archives()]).toEqual([[], []]);
+  await expect.poll(() => [registry(), archives()]).toEqual([[], []]);
   await shot(app.page, "downloads-empty");
 });
 

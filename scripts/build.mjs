@@ -25,6 +25,7 @@ function newest(path) {
 export async function build() {
   const sources = SOURCES.map((name) => join(root, name)).filter(existsSync);
   if (existsSync(STAMP) && statSync(STAMP).mtimeMs > Math.max(...sources.map(newest))) return;
+  process.chdir(root); // the desktop starts the app's links from anywhere
   const vite = await import("vite");
   const configs = ["vite.config.ts", "vite.host.config.ts"];
   await Promise.all(configs.map((name) => vite.build({ configFile: join(root, name), logLevel: "warn" })));
