@@ -1,6 +1,6 @@
 import { type Box3, Matrix4, Triangle, Vector3 } from "../core/math";
 import type { QeltBufferGeometry } from "./bufferGeometry";
-import { getJointMatrix } from "./bufferTransforms";
+import { getJointMatrix, hasWeight } from "./bufferTransforms";
 
 const point = new Vector3();
 const jointMatrix = new Matrix4();
@@ -17,7 +17,8 @@ export function getBoundaryBox(
   const skin = jointMatrices && geometry.hasJointData() ? jointMatrices : null;
   for (let corner = 0, i = 0; i < vertices.length; corner++, i += 3) {
     point.fromArray(vertices, i);
-    if (skin) point.applyMatrix4(getJointMatrix(geometry, skin, corner, jointMatrix));
+    if (skin && hasWeight(getJointMatrix(geometry, skin, corner, jointMatrix)))
+      point.applyMatrix4(jointMatrix);
     if (matrix) point.applyMatrix4(matrix);
     box.expandByPoint(point);
   }

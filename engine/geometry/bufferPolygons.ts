@@ -46,12 +46,12 @@ function scanEdges<T>(keys: readonly T[], edges: number[]): EdgeTaker<T> {
 
 function hashEdges<T>(keys: readonly T[], edges: readonly number[]): EdgeTaker<T> {
   const edgesByStart = new Map<T, number[]>();
-  for (const edge of edges) {
+  for (const edge of edges.toReversed()) {
     const siblings = edgesByStart.get(keys[edge]);
     if (siblings) siblings.push(edge);
     else edgesByStart.set(keys[edge], [edge]);
   }
-  return (start) => edgesByStart.get(start)?.shift();
+  return (start) => edgesByStart.get(start)?.pop();
 }
 
 /** The edges that are left when those between the same two keys have cancelled each other in pairs. */

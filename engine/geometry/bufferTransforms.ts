@@ -57,6 +57,11 @@ export function getJointMatrix(
   return target;
 }
 
+/** Whether a blended joint matrix moves its corner. Corners without weights stay where they are. */
+export function hasWeight({ elements }: Matrix4): boolean {
+  return elements[15] !== 0; // joint matrices are affine, so this is the sum of the weights
+}
+
 export function applyJointTransforms(geometry: QeltBufferGeometry, jointMatrices: readonly Matrix4[]): void {
   if (!geometry.hasJointData()) {
     console.error("Trying to apply joint transforms on geometry without joint indices or weights");
@@ -70,12 +75,11 @@ export function applyJointTransforms(geometry: QeltBufferGeometry, jointMatrices
   const matrix = new Matrix4();
   for (let corner = 0; corner < geometry.getVerticesLength(); corner++) {
     getJointMatrix(geometry, jointMatrices, corner, matrix);
-    vector
-      .fromArray(vertices, 3 * corner)
-      .applyMatrix4(matrix)
-      .toArray(vertices, 3 * corner);
-    if (normals) transformUnitVector(normals, 3 * corner, getNormalMatrix(matrix));
-    if (tangents) transformUnitVector(tangents, 4 * corner, getSubMatrix3(matrix));
+    if (!hasWeight(matrix)) continue;
+    const i = 3 * corner;
+    vector.fromArray(vertices, i).applyMatrix4(matrix).toArray(vertices, i);
+    if (normals?.length) transformUnitVector(normals, i, getNormalMatrix(matrix));
+    if (tangents?.length) transformUnitVector(tangents, 4 * corner, getSubMatrix3(matrix));
   }
   geometry.markTransformed();
 }

@@ -1,14 +1,14 @@
 import { Vector3 } from "../core/math";
 import { QeltBufferGeometry } from "./bufferGeometry";
 import { getCornerValues, getOutline } from "./bufferPolygons";
-import { gatherElements } from "./cornerArrays";
-import { createValidArrayOfIndices, type DenseIndices, toDenseIndices } from "./cornerIndices";
+import { type DenseIndices, toDenseIndices } from "./cornerIndices";
 import { getFaceByVertices } from "./elementLookup";
 import type { Face } from "./face";
 import type { UV_TYPE } from "./geometry";
 import { StructuredGeometry } from "./structuredGeometry";
 import type { StructuredGeometryTemplate } from "./structuredGeometryTemplate";
 import { TextureGeometry } from "./textureGeometry";
+import type { IndexTriple } from "./triangulation";
 import { Vertex } from "./vertex";
 
 /**
@@ -108,54 +108,65 @@ export function structuredGeometryToBuffer(sg: StructuredGeometry, id?: string |
   let triangleCount = 0;
   bg.triangulations = triangulations.map((triangles) => triangles.map(() => triangleCount++));
 
-  // Where each triangle corner stands in the corner loops of all faces, put one after the other.
-  const corners = new Uint32Array(3 * triangleCount);
-  let corner = 0;
-  let loopStart = 0;
-  faces.forEach(({ vertices }, face) => {
-    for (const triangle of triangulations[face]) for (const i of triangle) corners[corner++] = loopStart + i;
-    loopStart += vertices.length;
-  });
-  const takeValues = (points: readonly Vector3[], width: 2 | 3) => {
-    const values = new Float32Array(width * corners.length);
-    for (let i = 0; i < corners.length; i++) {
-      const { x, y, z } = points[corners[i]];
-      values[width * i] = x;
-      values[width * i + 1] = y;
-      if (width === 3) values[width * i + 2] = z;
-    }
-    return values;
-  };
-  const takeNumbers = (vertices: readonly Vertex[], mesh: StructuredGeometryTemplate) =>
-    gatherElements(numberVertices(vertices, mesh), corners, 1, new Uint32Array(corners.length));
-
-  const vertices = faces.flatMap((face) => face.vertices);
-  bg.vertices = takeValues(vertices, 3);
-  bg.vertexIndices = takeNumbers(vertices, sg);
-  bg.normals = takeValues(
-    faces.flatMap((face) => face.normals),
-    3,
-  );
-  sg.forEachTextureGeometry((textureGeometry, type) => {
-    const uvs = faces.flatMap(
+  const vertexLoops = faces.map((face) => face.vertices);
+  const normalLoops = faces.map((face) => face.normals);
+  bg.vertices = expandPoints(vertexLoops, triangulations, new Float32Array(9 * triangleCount), 3);
+  bg.normals = expandPoints(normalLoops, triangulations, new Float32Array(9 * triangleCount), 3);
+  bg.vertexIndices = expandPlaces(vertexLoops, triangulations, new Uint32Array(3 * triangleCount), sg);
+  sg.forEachTextureGeometry((uvMesh, type) => {
+    const uvLoops = faces.map(
       (face) => face.getAssociatedFace(type)?.vertices ?? face.getDefaultUvs().map((uv) => uv.clone()),
     );
-    bg.uvs.set(type, takeValues(uvs, 2));
-    bg.uvIndices.set(type, takeNumbers(uvs, textureGeometry));
+    bg.uvs.set(type, expandPoints(uvLoops, triangulations, new Float32Array(6 * triangleCount), 2));
+    bg.uvIndices.set(type, expandPlaces(uvLoops, triangulations, new Uint32Array(3 * triangleCount), uvMesh));
   });
   bg.computeTangents(false);
   return bg;
 }
 
-/** The place of each vertex in the mesh; those that it doesn't hold, such as default UVs, are numbered after it. */
-function numberVertices(vertices: readonly Vertex[], mesh: StructuredGeometryTemplate): Uint32Array {
-  const meshSize = mesh.verticesSet.size;
-  let firstId = Infinity;
-  for (const { id } of mesh.verticesSet) firstId = Math.min(firstId, id);
-  for (const { id } of vertices) firstId = Math.min(firstId, id);
-  const ids = new Uint32Array(meshSize + vertices.length);
-  let i = 0;
-  for (const { id } of mesh.verticesSet) ids[i++] = id - firstId;
-  for (const { id } of vertices) ids[i++] = id - firstId;
-  return createValidArrayOfIndices(ids).subarray(meshSize);
+/** What polygons have at their corners, in loop order. */
+type Loops<T> = readonly (readonly T[])[];
+type Triangulations = Loops<IndexTriple>;
+
+function forEachTriangleCorner<T>(
+  loops: Loops<T>,
+  triangulations: Triangulations,
+  callback: (value: T, corner: number) => void,
+): void {
+  let corner = 0;
+  loops.forEach((loop, i) => {
+    for (const triangle of triangulations[i]) for (const place of triangle) callback(loop[place], corner++);
+  });
+}
+
+/** Fills `values` with the coordinates at each triangle corner: all three, or u and v alone. */
+function expandPoints(
+  loops: Loops<Vector3>,
+  triangulations: Triangulations,
+  values: Float32Array,
+  width: 2 | 3,
+): Float32Array {
+  forEachTriangleCorner(loops, triangulations, ({ x, y, z }, corner) => {
+    values[width * corner] = x;
+    values[width * corner + 1] = y;
+    if (width === 3) values[width * corner + 2] = z;
+  });
+  return values;
+}
+
+/** Fills `ids` with the place in the mesh of the vertex at each triangle corner. */
+function expandPlaces(
+  loops: Loops<Vertex>,
+  triangulations: Triangulations,
+  ids: Uint32Array,
+  mesh: StructuredGeometryTemplate,
+): Uint32Array {
+  const places = mesh.getVertexIndexMap();
+  // Vertices that the mesh doesn't hold, such as default UVs, follow after it.
+  for (const loop of loops)
+    for (const vertex of loop) if (!places.has(vertex)) places.set(vertex, places.size);
+  forEachTriangleCorner(loops, triangulations, (vertex, corner) => {
+    ids[corner] = places.get(vertex) as number;
+  });
+  return ids;
 }

@@ -9,7 +9,8 @@ const EPSILON = 1e-12;
 const NO_POLYGON = 0xffffffff;
 
 const normal = new Vector3();
-const summand = new Vector3();
+const origin = new Vector3();
+const side = new Vector3();
 
 /**
  * Each corner gets the mean normal, weighted by area, of its own polygon and those around its vertex whose normals
@@ -50,26 +51,26 @@ export function computeSmoothNormals(geometry: QeltBufferGeometry, thresholdDegr
 }
 
 /**
- * The polygons of a mesh, numbered by their first triangle, as they lie at a list of corners. A vertex is a range
- * of places in that list. Averages are left in `normal`.
+ * The polygons of a mesh as they lie at a list of corners, in which those of one vertex stand together. Averages are
+ * left in `normal`.
  */
 class PolygonsAtCorners {
+  /** The polygon of every triangle. */
+  private readonly polygons: Uint32Array;
   /** Unit normal x, y, z and weight of every polygon. */
   private readonly planes: Float64Array;
-  /** The polygon at each place. */
-  private readonly polygons: Uint32Array;
   /** The last sum in which each polygon was met; it counts once in a sum. */
   private readonly lastSum: Uint32Array;
   private sumCount = 0;
 
-  constructor({ vertices, triangulations }: QeltBufferGeometry, corners: Uint32Array) {
-    this.planes = getTrianglePlanes(vertices);
-    const polygonOfTriangle = joinPolygons(this.planes, triangulations ?? []);
-    this.polygons = new Uint32Array(corners.length);
-    for (let place = 0; place < corners.length; place++) {
-      this.polygons[place] = polygonOfTriangle[Math.floor(corners[place] / 3)];
-    }
-    this.lastSum = new Uint32Array(polygonOfTriangle.length);
+  constructor(
+    geometry: QeltBufferGeometry,
+    private readonly corners: Uint32Array,
+  ) {
+    const numbers = numberPolygons(geometry);
+    this.polygons = numbers.polygons;
+    this.planes = getPlanes(geometry.vertices, numbers);
+    this.lastSum = new Uint32Array(numbers.firstTriangles.length);
   }
 
   /** False when the normals cancel each other. */
@@ -81,10 +82,10 @@ class PolygonsAtCorners {
   }
 
   areNearAverage(start: number, end: number, minDot: number): boolean {
-    const { planes, polygons } = this;
+    const { planes, polygons, corners } = this;
     const { x, y, z } = normal;
     for (let place = start; place < end; place++) {
-      const i = 4 * polygons[place];
+      const i = 4 * polygons[(corners[place] / 3) | 0];
       if (!(x * planes[i] + y * planes[i + 1] + z * planes[i + 2] > minDot)) return false;
     }
     return true;
@@ -93,7 +94,7 @@ class PolygonsAtCorners {
   /** Averages the polygon at a place and those near it; when none is, as with a threshold of 0, it stands alone. */
   averageNear(place: number, start: number, end: number, minDot: number): void {
     const { planes } = this;
-    const i = 4 * this.polygons[place];
+    const i = 4 * this.polygons[(this.corners[place] / 3) | 0];
     this.add(start, end, planes[i], planes[i + 1], planes[i + 2], minDot);
     if (normal.lengthSq() > EPSILON) normal.normalize();
     else normal.fromArray(planes, i);
@@ -101,13 +102,13 @@ class PolygonsAtCorners {
 
   /** Adds up the normals whose dot product with a direction is above a limit. */
   private add(start: number, end: number, nx: number, ny: number, nz: number, minDot: number): void {
-    const { planes, polygons, lastSum } = this;
+    const { planes, polygons, corners, lastSum } = this;
     const sum = ++this.sumCount;
     let x = 0;
     let y = 0;
     let z = 0;
     for (let place = start; place < end; place++) {
-      const polygon = polygons[place];
+      const polygon = polygons[(corners[place] / 3) | 0];
       if (lastSum[polygon] === sum) continue;
       lastSum[polygon] = sum;
       const i = 4 * polygon;
@@ -121,55 +122,74 @@ class PolygonsAtCorners {
   }
 }
 
-/** Unit normal x, y, z and area of every triangle. Plain numbers, since vector objects take twice the time here. */
-function getTrianglePlanes(vertices: Float32Array): Float64Array {
-  const planes = new Float64Array((4 * vertices.length) / 9);
-  for (let i = 0, plane = 0; i < vertices.length; i += 9, plane += 4) {
+interface PolygonNumbers {
+  /** The polygon of every triangle: the place of its group or, for triangles in none, a number after those. */
+  readonly polygons: Uint32Array;
+  /** The first triangle of every polygon. */
+  readonly firstTriangles: Uint32Array;
+}
+
+function numberPolygons({ vertices, triangulations }: QeltBufferGeometry): PolygonNumbers {
+  const triangleCount = vertices.length / 9;
+  const groups = triangulations ?? [];
+  const polygons = new Uint32Array(triangleCount).fill(NO_POLYGON);
+  const firstTriangles = new Uint32Array(groups.length + triangleCount);
+  groups.forEach((group, polygon) => {
+    for (let i = group.length - 1; i >= 0; i--) {
+      const triangle = group[i];
+      if (polygons[triangle] !== NO_POLYGON) continue; // in an earlier group, or not in the mesh
+      polygons[triangle] = polygon;
+      firstTriangles[polygon] = triangle;
+    }
+  });
+  let count = groups.length;
+  for (let triangle = 0; triangle < triangleCount; triangle++) {
+    if (polygons[triangle] !== NO_POLYGON) continue;
+    firstTriangles[count] = triangle;
+    polygons[triangle] = count++;
+  }
+  return { polygons, firstTriangles: firstTriangles.subarray(0, count) };
+}
+
+/** Unit normal x, y, z and weight, which is the area, of every polygon. */
+function getPlanes(vertices: Float32Array, { polygons, firstTriangles }: PolygonNumbers): Float64Array {
+  const planes = new Float64Array(4 * firstTriangles.length);
+  // Plain numbers here, since vector objects take twice the time.
+  for (let triangle = 0, i = 0; i < vertices.length; triangle++, i += 9) {
     const ux = vertices[i + 3] - vertices[i];
     const uy = vertices[i + 4] - vertices[i + 1];
     const uz = vertices[i + 5] - vertices[i + 2];
     const vx = vertices[i + 6] - vertices[i];
     const vy = vertices[i + 7] - vertices[i + 1];
     const vz = vertices[i + 8] - vertices[i + 2];
-    const x = uy * vz - uz * vy;
-    const y = uz * vx - ux * vz;
-    const z = ux * vy - uy * vx;
-    const length = Math.sqrt(x * x + y * y + z * z);
-    const area = length / 2;
-    planes[plane] = area > EPSILON ? x / length : 1;
-    planes[plane + 1] = area > EPSILON ? y / length : 0;
-    planes[plane + 2] = area > EPSILON ? z / length : 0;
-    planes[plane + 3] = area;
+    const x = (uy * vz - uz * vy) / 2;
+    const y = (uz * vx - ux * vz) / 2;
+    const z = (ux * vy - uy * vx) / 2;
+    const plane = 4 * polygons[triangle];
+    planes[plane] += x;
+    planes[plane + 1] += y;
+    planes[plane + 2] += z;
+    planes[plane + 3] += Math.sqrt(x * x + y * y + z * z);
+  }
+  for (let polygon = 0; polygon < firstTriangles.length; polygon++) {
+    const plane = 4 * polygon;
+    const squaredLength = planes[plane] ** 2 + planes[plane + 1] ** 2 + planes[plane + 2] ** 2;
+    if (squaredLength > EPSILON) {
+      const scale = 1 / Math.sqrt(squaredLength);
+      for (let i = plane; i < plane + 3; i++) planes[i] *= scale;
+    } else {
+      setToTriangleNormal(vertices, 9 * firstTriangles[polygon]);
+      normal.toArray(planes, plane);
+    }
+    if (planes[plane + 3] <= EPSILON) planes[plane + 3] = 1;
   }
   return planes;
 }
 
-/** Turns the planes of triangles into those of polygons and answers the polygon of every triangle. */
-function joinPolygons(planes: Float64Array, groups: readonly (readonly number[])[]): Uint32Array {
-  const triangleCount = planes.length / 4;
-  const polygons = new Uint32Array(triangleCount).fill(NO_POLYGON);
-  for (const group of groups) {
-    const triangles = group.filter((triangle) => polygons[triangle] === NO_POLYGON);
-    for (const triangle of triangles) polygons[triangle] = triangles[0];
-    if (triangles.length > 1) joinPlanes(planes, triangles);
-  }
-  for (let triangle = 0; triangle < triangleCount; triangle++) {
-    if (polygons[triangle] === NO_POLYGON) polygons[triangle] = triangle;
-    if (planes[4 * triangle + 3] <= EPSILON) planes[4 * triangle + 3] = 1;
-  }
-  return polygons;
-}
-
-/** Gives the first of a polygon's triangles the plane of the polygon. */
-function joinPlanes(planes: Float64Array, triangles: readonly number[]): void {
-  let area = 0;
-  normal.set(0, 0, 0);
-  for (const triangle of triangles) {
-    const i = 4 * triangle;
-    normal.addScaledVector(summand.fromArray(planes, i), planes[i + 3]);
-    area += planes[i + 3];
-  }
-  const first = 4 * triangles[0];
-  if (normal.lengthSq() > EPSILON) normal.normalize().toArray(planes, first);
-  planes[first + 3] = area;
+function setToTriangleNormal(vertices: Float32Array, i: number): void {
+  origin.fromArray(vertices, i);
+  normal.fromArray(vertices, i + 3).sub(origin);
+  normal.cross(side.fromArray(vertices, i + 6).sub(origin));
+  if (normal.length() / 2 > EPSILON) normal.normalize();
+  else normal.set(1, 0, 0);
 }
