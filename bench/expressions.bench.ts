@@ -1,4 +1,5 @@
 import { EXPRESSION_ENTITY_TYPE } from "../engine/expressions/expressionEntity";
+import { ExpressionVector3 } from "../engine/expressions/expressionVector3";
 import { ExpressionInterpreter } from "../engine/expressions/interpreter";
 import { TypedExpression } from "../engine/expressions/typedExpression";
 import { Variable, VariableChangeType } from "../engine/expressions/variable";
@@ -34,15 +35,21 @@ async function measure(action: () => void): Promise<number> {
   return shortest;
 }
 
-/** The memory that one plain number takes once it is interpreted. */
-async function measureMemory(): Promise<number> {
-  const expressions: TypedExpression<number>[] = new Array(100_000).fill(null);
+/** The memory that one of many things takes, in bytes. */
+async function measureMemory(make: () => unknown): Promise<string> {
+  const things: unknown[] = new Array(100_000).fill(null);
+  make();
   await settle();
   const before = process.memoryUsage().heapUsed;
-  for (let i = 0; i < expressions.length; i++) [expressions[i]] = makeExpressions(1, ["12.5"]);
-  for (const expression of expressions) expression.interpret();
+  for (let i = 0; i < things.length; i++) things[i] = make();
   await settle();
-  return (process.memoryUsage().heapUsed - before) / expressions.length;
+  return `${((process.memoryUsage().heapUsed - before) / things.length).toFixed(0)} bytes`;
+}
+
+function makeNumber(): TypedExpression<number> {
+  const [expression] = makeExpressions(1, ["12.5"]);
+  expression.interpret();
+  return expression;
 }
 
 export async function run(report: (name: string, value: string) => void): Promise<void> {
@@ -50,7 +57,13 @@ export async function run(report: (name: string, value: string) => void): Promis
   const variables = [speed];
   ExpressionInterpreter.setAllLosGetterCbMap(new Map([[EXPRESSION_ENTITY_TYPE.VARIABLE, () => variables]]));
 
-  report("expressions: memory of an idle one", `${(await measureMemory()).toFixed(0)} bytes`);
+  report("expressions: memory of an idle one", await measureMemory(makeNumber));
+  report("expressions: memory of a vector", await measureMemory(() => new ExpressionVector3()));
+  const vectors: ExpressionVector3[] = new Array(100_000).fill(null);
+  const buildTime = await measure(() => {
+    for (let i = 0; i < vectors.length; i++) vectors[i] = new ExpressionVector3();
+  });
+  report("expressions: build a vector", `${((buildTime * 1000) / vectors.length).toFixed(2)} µs`);
 
   for (const expression of makeExpressions(50_000, INPUTS)) expression.interpret(); // gets the code compiled
   for (const count of [1_000, 10_000, 100_000]) {

@@ -8,14 +8,19 @@ import { getUuidV4String } from "./uuid";
  * `Change` is what the class emits on `sigChange`, normally a change record.
  */
 export class LibraryObject<Change = unknown> {
-  readonly sigChange = new Signal<Change>();
-  // Made when first asked for: a scene holds many thousands of expressions whose ids nobody reads.
+  // Made when first asked for: of a scene's many thousand expressions most have no listener, and nobody reads their ids.
+  protected signal: Signal<Change> | null = null;
   private ownDatabaseId: string | undefined;
   private ownInstanceId: string | null | undefined;
 
   constructor(databaseId?: string | null, instanceId?: string | null) {
     this.ownDatabaseId = databaseId || undefined;
     this.ownInstanceId = instanceId === null ? null : instanceId || undefined;
+  }
+
+  get sigChange(): Signal<Change> {
+    this.signal ??= new Signal();
+    return this.signal;
   }
 
   /** The object's identity in stored projects and in every cross reference. */

@@ -67,6 +67,10 @@ export class Signal<T = void> {
     this.enabled = true;
   }
 
+  isFrozen(): boolean {
+    return !this.enabled;
+  }
+
   connNo(): number {
     return this.slots?.length ?? 0;
   }

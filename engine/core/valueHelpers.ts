@@ -54,6 +54,7 @@ export function shallowCopy<T extends object>(record: T): T {
   return { ...record };
 }
 
+const LETTER = /[a-z]/i;
 const EXPONENT_NUMERAL = /^\s*([+-]?)(?:\d+\.?\d*|\.\d+)e[+-]?\d+\s*$/i;
 const NO_NUMBER = /^\s*(?:NaN|[+-]?Infinity|null|undefined)\s*$/;
 
@@ -66,6 +67,7 @@ const DAMAGED_INPUT = "size<100";
  * and their first digits as the whole number.
  */
 export function isPoisonedNumericExpressionInput(text: string): boolean {
+  if (!LETTER.test(text)) return false; // nearly every input is a plain number
   return NO_NUMBER.test(text) || EXPONENT_NUMERAL.test(text) || text.replace(/\s/g, "") === DAMAGED_INPUT;
 }
 

@@ -49,9 +49,9 @@ export class Expression extends LibraryObject<Expression> {
   /** The live expressions of the process, filled by those who follow a scene's changes. */
   static readonly allExpressions = new Set<Expression>();
 
-  context: ExpressionContext;
   fallbackValue: ExpressionValue;
   protected text: string;
+  private ownContext: ExpressionContext | undefined;
   /**
    * Null once disposed. Two trees are only made when asked for: undefined stands for that of a new expression, and
    * a number for that of a numeral.
@@ -65,7 +65,17 @@ export class Expression extends LibraryObject<Expression> {
     super();
     this.text = input;
     this.fallbackValue = fallbackValue;
-    this.context = { ...context };
+    this.ownContext = context && { ...context };
+  }
+
+  /** What the nodes of the tree will know besides the expression itself. */
+  get context(): ExpressionContext {
+    this.ownContext ??= {};
+    return this.ownContext;
+  }
+
+  set context(context: ExpressionContext) {
+    this.ownContext = context;
   }
 
   get derivationKeys(): readonly string[] {
@@ -120,7 +130,7 @@ export class Expression extends LibraryObject<Expression> {
 
   dispose(): void {
     if (this.tree instanceof ExpressionNode) this.tree.release();
-    this.sigChange.disconnectAll();
+    this.signal?.disconnectAll();
     this.tree = null;
     Expression.allExpressions.delete(this);
   }
@@ -183,7 +193,7 @@ export class Expression extends LibraryObject<Expression> {
       ExpressionNode.freeVisitedNodes();
     }
     if (former instanceof ExpressionNode) former.release();
-    this.sigChange.emit(this);
+    this.announce();
   }
 
   hasIdentifier(name: string): boolean {
@@ -218,7 +228,7 @@ export class Expression extends LibraryObject<Expression> {
   /** Warns of the errors when the owner's context names the input they are in. */
   isValid(): boolean {
     if (!this.hasErrors) return true;
-    const { originalInput } = this.context;
+    const originalInput = this.ownContext?.originalInput;
     if (originalInput) for (const error of this.errors) console.warn(`Error in '${originalInput}':${error}`);
     return false;
   }
@@ -235,15 +245,15 @@ export class Expression extends LibraryObject<Expression> {
     throw new Error("Method not implemented.");
   }
 
+  protected announce(): void {
+    this.signal?.emit(this);
+  }
+
   private buildTree(text: string, allowDefaults: boolean): ExpressionNode {
-    const context = { id: this.databaseId, originalInput: text, ...this.context };
+    const context = { id: this.databaseId, originalInput: text, ...this.ownContext };
     const root = ExpressionInterpreter.interpret(text, allowDefaults, context);
     root.sigChange.connect(this.announce, this);
     return root;
-  }
-
-  private announce(): void {
-    this.sigChange.emit(this);
   }
 }
 

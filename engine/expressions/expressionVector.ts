@@ -1,6 +1,5 @@
 import { Signal } from "../core/signal";
 import { sanitizeNumericExpressionInput } from "../core/valueHelpers";
-import type { Expression } from "./expression";
 import type { ExpressionContext } from "./expressionNode";
 import type { ExpressionValue } from "./expressionValue";
 import { TypedExpression, type TypedExpressionOptions } from "./typedExpression";
@@ -17,27 +16,48 @@ export interface ExpressionVectorChange {
   readonly values: readonly number[];
 }
 
+/** Tells its vector of its changes directly: a connected signal would take more memory than the component itself. */
+class VectorComponent extends TypedExpression<number> {
+  constructor(
+    private readonly vector: ExpressionVector,
+    options: TypedExpressionOptions<number>,
+    input: string,
+  ) {
+    super(options, "number");
+    this.text = input;
+  }
+
+  protected override announce(): void {
+    if (!this.signal?.isFrozen()) this.vector.relay(this);
+    super.announce();
+  }
+}
+
 /** Components that are each a number or a formula, with one signal for all of them. */
 export abstract class ExpressionVector {
-  readonly sigChange = new Signal<ExpressionVectorChange>();
   readonly containers: readonly TypedExpression<number>[];
-  protected readonly props: Omit<ExpressionVectorOptions, "inputs">;
-  private frozen = false;
+  private signal: Signal<ExpressionVectorChange> | null = null;
 
   /**
    * A number among the inputs is cached as the value that the engine works with. Inputs of vectors that convert
    * belong into `set`.
    */
-  constructor({ inputs, ...props }: ExpressionVectorOptions) {
-    this.props = props;
+  constructor(
+    protected readonly options: ExpressionVectorOptions,
+    inputs = options.inputs,
+  ) {
     this.containers = inputs.map((value) => {
       const input = sanitizeNumericExpressionInput(value);
-      const component = new TypedExpression<number>({ ...props, input, type: "number" });
+      const component = new VectorComponent(this, options, input);
       component.setCachedValue(Number(input));
-      component.sigChange.connect(this.relay, this);
       return component;
     });
-    if (props.freeze) this.freeze();
+    if (options.freeze) this.freeze();
+  }
+
+  get sigChange(): Signal<ExpressionVectorChange> {
+    this.signal ??= new Signal();
+    return this.signal;
   }
 
   get value(): number[] {
@@ -96,18 +116,16 @@ export abstract class ExpressionVector {
   /** Drops all changes until `unfreeze`; the components still announce theirs. */
   freeze(): this {
     this.sigChange.freeze();
-    this.frozen = true;
     return this;
   }
 
   unfreeze(): this {
     this.sigChange.unfreeze();
-    this.frozen = false;
     return this;
   }
 
   isFrozen(): boolean {
-    return this.frozen;
+    return this.signal?.isFrozen() ?? false;
   }
 
   interpret(): number[] {
@@ -118,7 +136,12 @@ export abstract class ExpressionVector {
 
   /** Announces all components. */
   emit(): void {
-    this.sigChange.emit({ indecies: this.containers.map((_, i) => i), values: this.value });
+    this.signal?.emit({ indecies: this.containers.map((_, i) => i), values: this.value });
+  }
+
+  /** Announces one component; called by the component. */
+  relay(component: TypedExpression<number>): void {
+    this.signal?.emit({ indecies: [this.containers.indexOf(component)], values: [component.value] });
   }
 
   /** Whether inputs and values are the same. */
@@ -140,12 +163,7 @@ export abstract class ExpressionVector {
     return this;
   }
 
-  protected getCloneOptions(): ExpressionVectorOptions {
-    return { ...this.props, inputs: this.containers.map((component) => component.input) };
-  }
-
-  private relay(component: Expression): void {
-    const index = this.containers.indexOf(component as TypedExpression<number>);
-    this.sigChange.emit({ indecies: [index], values: [this.containers[index].value] });
+  protected getInputs(): string[] {
+    return this.containers.map(({ input }) => input);
   }
 }

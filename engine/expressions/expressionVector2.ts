@@ -6,12 +6,12 @@ const DEFAULTS: ExpressionVectorOptions = { inputs: ["0", "0"], fallbackValue: 0
 
 /** A size or a place on a surface. */
 export class ExpressionVector2 extends ExpressionVector {
-  constructor(options = DEFAULTS) {
-    super(options);
+  constructor(options = DEFAULTS, inputs = options.inputs) {
+    super(options, inputs);
   }
 
   cache(x: number, y: number): this {
-    return this.cacheArray([x, y]);
+    return this.cacheComp(0, x).cacheComp(1, y);
   }
 
   cacheVec2({ x, y }: Readonly<Vector2>): this {
@@ -37,6 +37,8 @@ export class ExpressionVector2 extends ExpressionVector {
   }
 
   clone(): ExpressionVector2 {
-    return new ExpressionVector2(this.getCloneOptions()).setContext({ ...this.getContext() }).copy(this);
+    return new ExpressionVector2(this.options, this.getInputs())
+      .setContext({ ...this.getContext() })
+      .copy(this);
   }
 }

@@ -10,8 +10,8 @@ export class ExpressionVector3 extends ExpressionVector {
   /** Set by the owner around a change, to know it again in its own listener. */
   modifier: string | null = null;
 
-  constructor(options = DEFAULTS) {
-    super(options);
+  constructor(options = DEFAULTS, inputs = options.inputs) {
+    super(options, inputs);
   }
 
   get z(): TypedExpression<number> {
@@ -19,7 +19,7 @@ export class ExpressionVector3 extends ExpressionVector {
   }
 
   cache(x: number, y: number, z: number): this {
-    return this.cacheArray([x, y, z]);
+    return this.cacheComp(0, x).cacheComp(1, y).cacheComp(2, z);
   }
 
   cacheVec3({ x, y, z }: Readonly<Vector3>): this {
@@ -71,7 +71,9 @@ export class ExpressionVector3 extends ExpressionVector {
   }
 
   clone(): ExpressionVector3 {
-    return new ExpressionVector3(this.getCloneOptions()).setContext({ ...this.getContext() }).copy(this);
+    return new ExpressionVector3(this.options, this.getInputs())
+      .setContext({ ...this.getContext() })
+      .copy(this);
   }
 }
 

@@ -97,6 +97,11 @@ it("copies values without interpreting or announcing them", () => {
     true,
     6,
   ]);
+  target.copy(number({ ...degrees, input: "90 * u", fallbackValue: 180 }));
+  expect([target.input, target.value]).toEqual(["90 * u", Math.PI]);
+  const text = new TypedExpression<string>({ type: "string", input: "'old'" });
+  text.interpret();
+  expect(text.copy(new TypedExpression<string>({ type: "string" })).value).toBeNull();
   const angle = number({ ...degrees, cachedValue: Math.PI });
   expect(angle.clone().value).toBe(Math.PI);
   expect(number({ input: "u", fallbackValue: 4 }).clone().value).toBe(4);

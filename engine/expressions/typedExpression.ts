@@ -21,20 +21,22 @@ export function valueTypeToKind(type: ValueType | null | undefined): string | un
   return kind;
 }
 
-/**
- * The settings of a typed expression. Users see and type the shown value, such as degrees, while the engine works
- * with the held one, such as radians.
- */
-export interface TypedExpressionOptions<Value extends ExpressionValue> extends ExpressionOptions {
-  readonly type?: ValueType;
-  readonly fallbackValue?: Value;
-  readonly cachedValue?: Value | null;
+/** Users see and type the shown value, such as degrees, while the engine works with the held one, such as radians. */
+interface ValueConversion<Value extends ExpressionValue> {
   /** From the shown value to the held one. */
   readonly outConvertCb?: (shown: Value) => Value;
   /** From the held value to the shown one. */
   readonly cacheConvertCb?: (held: Value) => Value;
   /** Stands in for a result of 0. */
   readonly replaceZeroWith?: Value;
+}
+
+export interface TypedExpressionOptions<Value extends ExpressionValue>
+  extends ExpressionOptions,
+    ValueConversion<Value> {
+  readonly type?: ValueType;
+  readonly fallbackValue?: Value;
+  readonly cachedValue?: Value | null;
 }
 
 /**
@@ -45,26 +47,25 @@ export interface TypedExpressionOptions<Value extends ExpressionValue> extends E
 export class TypedExpression<Value extends ExpressionValue = ExpressionValue> extends Expression {
   readonly type: ValueType | undefined;
   private cached: Value | null;
-  private readonly outConvertCb: ((shown: Value) => Value) | undefined;
-  private readonly cacheConvertCb: ((held: Value) => Value) | undefined;
-  private readonly replaceZeroWith: Value | undefined;
+  /** Most expressions hold what they show. */
+  private readonly conversion: ValueConversion<Value> | null;
 
-  constructor(options: TypedExpressionOptions<Value>) {
+  constructor(options: TypedExpressionOptions<Value>, type = options.type) {
     super(options);
-    this.type = options.type;
+    this.type = type;
     this.cached = options.cachedValue ?? null;
-    this.outConvertCb = options.outConvertCb;
-    this.cacheConvertCb = options.cacheConvertCb;
-    this.replaceZeroWith = options.replaceZeroWith;
+    const isConverting = options.outConvertCb || options.cacheConvertCb || options.replaceZeroWith;
+    this.conversion = isConverting ? options : null;
   }
 
   override get value(): Value {
+    const { conversion } = this;
     let value = this.cached;
     if (value === null) {
       value = super.value as Value;
-      if (this.outConvertCb !== undefined) value = this.outConvertCb(value);
+      if (conversion?.outConvertCb) value = conversion.outConvertCb(value);
     }
-    return this.replaceZeroWith && value === 0 ? this.replaceZeroWith : value;
+    return value === 0 ? conversion?.replaceZeroWith || value : value;
   }
 
   get cachedValue(): Value {
@@ -79,7 +80,8 @@ export class TypedExpression<Value extends ExpressionValue = ExpressionValue> ex
   setCachedValue(value: Value | null | undefined): void {
     if (value === null || value === undefined || value === this.cached) return;
     if (typeof value === "number" && !Number.isFinite(value)) return;
-    let shown: ExpressionValue = this.cacheConvertCb === undefined ? value : this.cacheConvertCb(value);
+    const convert = this.conversion?.cacheConvertCb;
+    let shown: ExpressionValue = convert === undefined ? value : convert(value);
     if (typeof shown === "number") {
       if (!Number.isFinite(shown)) return;
       shown = Math.round(shown * 1e6) / 1e6;
@@ -88,7 +90,7 @@ export class TypedExpression<Value extends ExpressionValue = ExpressionValue> ex
     if (this.isPoisoned(text)) return;
     this.text = text;
     this.cached = value;
-    this.sigChange.emit(this);
+    this.announce();
   }
 
   /** The cached value as it was set; null when there is none. */
@@ -112,8 +114,9 @@ export class TypedExpression<Value extends ExpressionValue = ExpressionValue> ex
   /** Takes over input, value and fallback, but neither interprets nor announces anything. */
   override copy(other: TypedExpression<Value>): this {
     super.copy(other);
-    if (other.cached !== null) this.cached = other.cached;
-    else if (other.isValid()) this.cached = other.value;
+    this.cached = other.cached ?? other.value ?? null;
+    // Without a value to take over, the former input must not go on giving one.
+    if (this.cached === null && !this.hasErrors) this.invalidate();
     this.fallbackValue = other.fallbackValue;
     return this;
   }
