@@ -11,6 +11,7 @@ export async function convertImageToPngBlob(blob: Blob): Promise<Blob> {
   const context = canvas.getContext("2d");
   if (context === null) throw new Error("Failed to get canvas context for conversion.");
   context.drawImage(image, 0, 0);
+  if (image instanceof ImageBitmap) image.close();
   const png = await encodeCanvas(canvas, "image/png");
   if (png === null) throw new Error("Failed to convert image to PNG.");
   return png;

@@ -5,7 +5,7 @@ import { readTestFile } from "./testFile";
 
 it.each([
   ["quadrants.png", "", "IMAGE", "image/png"],
-  ["quadrants.jpg", "", "IMAGE", "image/jpg"],
+  ["quadrants.jpg", "", "IMAGE", "image/jpeg"],
   ["quadrants.jpg", "image/jpeg", "IMAGE", "image/jpeg"],
   ["quadrants.webp", "image/webp", "IMAGE", "image/png"],
   ["quadrants.avif", "", "IMAGE", "image/png"],

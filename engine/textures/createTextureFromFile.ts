@@ -13,11 +13,15 @@ import { SVGTexture } from "./svgTexture";
 
 type Maker = (file: FileData, forNormalMap?: boolean) => QeltTexture | Promise<QeltTexture>;
 
+const retype = (data: FileData, type: string): FileData => ({
+  ...data,
+  file: new Blob([data.file], { type }),
+});
+
 const makeImage: Maker = ({ file, name }, forNormalMap) =>
   new ImageTexture(file, name, undefined, undefined, forNormalMap);
 
-const makeLottie: Maker = ({ file, name }) =>
-  new LottieTexture(new Blob([file], { type: "application/json" }), name);
+const makeLottie: Maker = (file) => new LottieTexture(retype(file, "application/json").file, file.name);
 
 const makeHDR: Maker = async (file) => new HDRImageTexture(await createHDRZip(file), file.name);
 
@@ -31,7 +35,8 @@ const MAKERS_BY_TYPE: ReadonlyMap<string, Maker> = new Map<string, Maker>([
   ["video/mp4", ({ file, name }) => new MP4Texture(file, name)],
   ["image/png", makeImage],
   ["image/jpeg", makeImage],
-  ["image/jpg", makeImage], // what files without a type get for the extensions of JPEG
+  // What files without a type get for the extensions of JPEG; encoders don't know it.
+  ["image/jpg", (file, forNormalMap) => makeImage(retype(file, "image/jpeg"), forNormalMap)],
   [
     "image/svg+xml",
     async ({ file, name }) => {

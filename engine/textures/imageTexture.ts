@@ -60,6 +60,7 @@ export class ImageTexture extends PictureTexture {
   /** Takes pixels in place of the source. */
   async refreshImageData(pixels: PixelBuffer, detectAlpha = false): Promise<void> {
     if (this.blob !== null) await this.load();
+    this.startLoad(Promise.resolve());
     this.resetDataURI();
     this.blob = null;
     this.source = pixels;

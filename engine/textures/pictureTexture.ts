@@ -47,8 +47,8 @@ export abstract class PictureTexture extends StillTexture {
   refreshBlob(blob: Blob): this {
     this.resetDataURI();
     this.blob = blob;
-    this.announce(TextureChangeType.BINARY);
     this.startLoad(this.decode(blob));
+    this.announce(TextureChangeType.BINARY);
     return this;
   }
 
@@ -89,6 +89,7 @@ export abstract class PictureTexture extends StillTexture {
       try {
         if (blob === this.blob) this.show(image, bitmap, isJpeg);
       } finally {
+        this.bitmap = null;
         bitmap?.close();
       }
     });
@@ -102,7 +103,6 @@ export abstract class PictureTexture extends StillTexture {
     this.updateResolution();
     if (isJpeg) this.setAlphaType(AlphaType.WHITE);
     else this.detectAlpha();
-    this.getElement();
-    this.bitmap = null;
+    this.getElement(); // drawn while the bitmap is there
   }
 }

@@ -9,6 +9,7 @@ import type { Vector3 } from "../core/math";
 import { Signal } from "../core/signal";
 import type { Size } from "../core/svgSize";
 import { EXPRESSION_ENTITY_TYPE } from "../expressions/expressionEntity";
+import { getScaledLength } from "./image/downscale";
 import { type FilterRequest, filterImageData, filterImageDataMultiply } from "./image/filters";
 import {
   createSourceCanvasFromImageData,
@@ -209,7 +210,7 @@ export abstract class QeltTexture extends LibraryObject<TextureChange> {
     const { width, height } = this.getOriginalSize();
     if (!(this.resolution > 0)) return { width, height };
     const scale = this.resolution / this.getOriginalResolution();
-    return { width: Math.ceil(width * scale), height: Math.ceil(height * scale) };
+    return { width: getScaledLength(width, scale), height: getScaledLength(height, scale) };
   }
 
   /** As `getTextureData`, with the pixels of a drawing surface read. */

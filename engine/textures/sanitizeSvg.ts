@@ -1,12 +1,15 @@
 import createDOMPurify, { type DOMPurify } from "dompurify";
 
-/** Functions of style sheets whose address isn't a part of the drawing or data, and the import of other sheets. */
-const OUTSIDE_ADDRESS = /\b(?:url|src|image|image-set)\(\s*["']?(?!["'\s#]|data:)[^)]*\)?/gi;
+/**
+ * Functions of style sheets whose address isn't a part of the drawing or data, those with several addresses, and the
+ * import of other sheets.
+ */
+const OUTSIDE_ADDRESS = /\b(?:image-set\([^;{}]*|(?:url|src|image)\(\s*["']?(?!["'\s#]|data:)[^)]*\)?)/gi;
 const IMPORT = /@import\b(?:"[^"]*"|'[^']*'|[^;"'])*;?/gi;
 
 function removeOutsideAddresses(css: string): string {
-  // A backslash can spell any letter of a function.
-  return css.replaceAll("\\", "").replace(OUTSIDE_ADDRESS, "none").replace(IMPORT, "");
+  // A backslash can spell any letter of a function. What stands around a removed part must not become one either.
+  return css.replaceAll("\\", "").replace(OUTSIDE_ADDRESS, "none").replace(IMPORT, " ");
 }
 
 function removeOutsideLinks(element: Element): void {

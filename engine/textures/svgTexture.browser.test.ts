@@ -39,8 +39,11 @@ it("puts a view box around drawings that have none", async () => {
   );
 });
 
+const STYLE = `@import "https://outside.example/a;b.css"; .a { fill: red } .b { mask: u\\72l(x) }
+  .c { fill: image-set("data:,a" 1x, "https://outside.example/f" 2x) } .d { fill: u@import;rl(split) }`;
+
 const HOSTILE = `
-  <style>@import "https://outside.example/a;b.css"; .a { fill: red } .b { mask: u\\72l(x) }</style>
+  <style>${STYLE}</style>
   <script>window.ran = "script"</script>
   <foreignObject><iframe src="javascript:parent.ran = 'frame'"></iframe><img src="x" onerror="window.ran = 'image'"/></foreignObject>
   <set attributeName="onmouseover" to="window.ran = 'set'"/>
@@ -67,7 +70,9 @@ it("gives the page nothing of a drawing that runs or loads something", async () 
 
   expect((window as { ran?: unknown }).ran).toBeUndefined();
   expect(svg.outerHTML).not.toMatch(/script|outside|onload|onerror|foreignobject|iframe/i);
-  expect(svg.querySelector("style")?.textContent).toBe(" .a { fill: red } .b { mask: u72l(x) }");
+  expect(svg.querySelector("style")?.textContent).toBe(
+    "  .a { fill: red } .b { mask: u72l(x) }\n  .c { fill: none} .d { fill: u rl(split) }",
+  );
   expect([...svg.querySelectorAll("[href], path")].map(({ outerHTML }) => outerHTML)).toEqual([
     '<image href="data:image/png;base64,iVBORw0KGgo=" width="1" height="1"></image>',
     '<path fill="url(#gradient)" stroke="none" d="M0 0h9"></path>',
