@@ -5,7 +5,6 @@ import { getUuidV4String } from "../core/uuid";
 import type { Expression } from "../expressions/expression";
 import type { ExpressionContext } from "../expressions/expressionNode";
 import { TypedExpression } from "../expressions/typedExpression";
-import { copyExpression } from "./copyExpression";
 import type { HDRImage } from "./hdrImage";
 import { defineParameters } from "./parameters";
 import { DirectionalShadow } from "./shadow";
@@ -237,8 +236,8 @@ export class HDRBGOptions {
     this.pName = other.pName;
     this.replaceHDRImage(other.pHdrImage);
     this.parameters = [...other.parameters];
-    copyExpression(this.intensityExp, other.intensityExp);
-    copyExpression(this.rotationExp, other.rotationExp);
+    this.intensityExp.copy(other.intensityExp);
+    this.rotationExp.copy(other.rotationExp);
     this.shadow.copy(other.shadow);
     this.lastRotation = other.lastRotation;
     this.pThumbnailLink = other.pThumbnailLink;

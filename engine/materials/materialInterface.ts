@@ -5,7 +5,6 @@ import type { ExpressionValue } from "../expressions/expressionValue";
 import { TypedExpression } from "../expressions/typedExpression";
 import type { QeltTexture } from "../textures/qeltTexture";
 import type { TextureConfig } from "../textures/textureConfig";
-import { copyExpression } from "./copyExpression";
 import { MaterialChangeType, type MaterialType } from "./materialEnums";
 
 export interface MaterialChange {
@@ -110,7 +109,7 @@ export abstract class MaterialInterface extends LibraryObject<MaterialChange> {
   /** Makes the material equal to another of its kind, except for the ids. */
   copy(other: this): void {
     this.pName = other.pName;
-    copyExpression(this.opacityExp, other.opacityExp);
+    this.opacityExp.copy(other.opacityExp);
     this.pDoubleSided = other.pDoubleSided;
     this.copyProperSettings(other);
     this.extensions = other.extensions.map((extension) => extension.clone());

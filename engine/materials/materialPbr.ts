@@ -13,7 +13,6 @@ import {
   WrapMode,
 } from "../textures/textureConfig";
 import { TextureMapSettings } from "../textures/textureMapSettings";
-import { copyExpression } from "./copyExpression";
 import { AlphaMode, MaterialChangeType, MaterialType } from "./materialEnums";
 import { MaterialInterface } from "./materialInterface";
 import * as mapping from "./materialPbrMapping";
@@ -250,10 +249,10 @@ export class MaterialPBR extends MaterialInterface {
     this.pOpacityFromRGB = other.pOpacityFromRGB;
     this.parameters = [...other.parameters];
     this.keywords = other.getKeywords();
-    copyExpression(this.metalnessValueExp, other.metalnessValueExp);
-    copyExpression(this.roughnessValueExp, other.roughnessValueExp);
-    copyExpression(this.emissionMultiplierExp, other.emissionMultiplierExp);
-    copyExpression(this.normalScaleExp, other.normalScaleExp);
+    this.metalnessValueExp.copy(other.metalnessValueExp);
+    this.roughnessValueExp.copy(other.roughnessValueExp);
+    this.emissionMultiplierExp.copy(other.emissionMultiplierExp);
+    this.normalScaleExp.copy(other.normalScaleExp);
     this.ambientOcclussionMapBakerSettings = other.ambientOcclussionMapBakerSettings;
     this.lightMapBakerSettings = other.lightMapBakerSettings;
   }
