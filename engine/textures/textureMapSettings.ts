@@ -5,22 +5,22 @@ import { isNullValue } from "../core/valueHelpers";
 import type { ExpressionContext } from "../expressions/expressionNode";
 import { TypedExpression, type TypedExpressionOptions } from "../expressions/typedExpression";
 
-/** A texture must not be stretched without end. */
-const SMALLEST_REPEAT = 0.01;
-
-function numeric(value: number, options?: Partial<TypedExpressionOptions<number>>): TypedExpression<number> {
-  return new TypedExpression({ type: "number", input: String(value), fallbackValue: value, ...options });
-}
+// Shared by all expressions, which hold on to them.
+type Options = TypedExpressionOptions<number>;
+/** A texture must not be stretched without end, so there is a smallest repeat. */
+const REPEAT: Options = { type: "number", input: "1", fallbackValue: 1, replaceZeroWith: 0.01 };
+const OFFSET: Options = { type: "number", input: "0", fallbackValue: 0 };
+const ROTATION: Options = { ...OFFSET, outConvertCb: toRad, cacheConvertCb: toDeg };
 
 /** How a texture is laid onto a surface. Its numbers may be formulas. */
 export class TextureMapSettings {
   readonly sigChange = new Signal<TextureMapSettings>();
-  readonly repeatXExp = numeric(1, { replaceZeroWith: SMALLEST_REPEAT });
-  readonly repeatYExp = numeric(1, { replaceZeroWith: SMALLEST_REPEAT });
-  readonly offsetXExp = numeric(0);
-  readonly offsetYExp = numeric(0);
+  readonly repeatXExp = new TypedExpression(REPEAT);
+  readonly repeatYExp = new TypedExpression(REPEAT);
+  readonly offsetXExp = new TypedExpression(OFFSET);
+  readonly offsetYExp = new TypedExpression(OFFSET);
   /** Shown in degrees, held in radians. */
-  readonly rotationExp = numeric(0, { outConvertCb: toRad, cacheConvertCb: toDeg });
+  readonly rotationExp = new TypedExpression(ROTATION);
   private fit: OBJECT_FIT = OBJECT_FIT.COVER;
 
   constructor() {

@@ -1,6 +1,6 @@
+import { convertHSLToRGB } from "../../core/colorMath";
 import { HDRData } from "../../core/hdrData";
 import { clamp01 } from "../../core/valueHelpers";
-import { convertHSLToRGB } from "../../expressions/functionNodes";
 import { downScaleImage, validateAndClampScale } from "./downscale";
 import { type EXRData, flipImageEXR } from "./exr";
 import { type FilterRequest, filterImageData } from "./filters";
