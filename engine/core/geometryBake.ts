@@ -1,12 +1,14 @@
 import type { QeltBufferGeometry } from "../geometry/bufferGeometry";
+import type { StructuredGeometry } from "../geometry/structuredGeometry";
+import type { MaterialInterface } from "../materials/materialInterface";
 import type { LibraryObject } from "./libraryObject";
 import { Matrix4 } from "./math";
 import { getUuidV4String } from "./uuid";
 
 /** What a bake reads of the object whose materials it is drawn with. */
 export interface MaterialSource {
-  getActiveMaterial(): unknown;
-  getMaterialList(): unknown;
+  getActiveMaterial(): MaterialInterface | null;
+  getMaterialList(): MaterialInterface[];
 }
 
 /** The object a bake is made for: a scene object or a selectable part of one. */
@@ -19,20 +21,21 @@ export interface BakedGroup extends BakedObject {
   getHiddenLocalMatrix(): Matrix4 | null;
 }
 
-type Geometry = QeltBufferGeometry | null;
+/** The forms of a baked mesh. Objects bake either; most who read bakes have them converted to triangle arrays. */
+export type BakedShape = QeltBufferGeometry | StructuredGeometry;
 
 /**
  * One node of the tree of ready geometry that a scene object hands to renderers, operators and exporters.
  * Geometry is shared with the object that made it, so whoever changes it in place clones the tree first.
  */
-export class GeometryBake {
-  children: GeometryBake[] = [];
-  parent: GeometryBake | null = null;
+export class GeometryBake<Shape extends BakedShape = QeltBufferGeometry> {
+  children: GeometryBake<Shape>[] = [];
+  parent: GeometryBake<Shape> | null = null;
 
   constructor(
     readonly originalLo: BakedObject,
     readonly name: string,
-    public vGeometry: Geometry,
+    public vGeometry: NoInfer<Shape> | null, // a missing geometry tells nothing of the others' form
     public instanceIdExtension: string,
     public matrix = new Matrix4(),
     readonly hiddenMatrix: Matrix4 | null = null,
@@ -42,12 +45,12 @@ export class GeometryBake {
   ) {}
 
   /** Copies of the trees with each node's geometry replaced; joint data is not carried. */
-  static convert(
-    roots: readonly GeometryBake[],
-    processGeometry: (geometry: Geometry) => Geometry,
-  ): GeometryBake[] {
+  static convert<From extends BakedShape, To extends BakedShape>(
+    roots: readonly GeometryBake<From>[],
+    processGeometry: (geometry: From | null) => To | null,
+  ): GeometryBake<To>[] {
     return roots.map((root) => {
-      const copy = new GeometryBake(
+      const copy = new GeometryBake<To>(
         root.originalLo,
         root.name,
         processGeometry(root.vGeometry),
@@ -61,9 +64,11 @@ export class GeometryBake {
   }
 
   /** The leaves with geometry, depth first, each with the product of the matrices from its root down. */
-  static flatten(roots: readonly GeometryBake[]): FlattenedGeometryBake[] {
-    const leaves: FlattenedGeometryBake[] = [];
-    const visit = (node: GeometryBake, matrix: Matrix4) => {
+  static flatten<Shape extends BakedShape>(
+    roots: readonly GeometryBake<Shape>[],
+  ): FlattenedGeometryBake<Shape>[] {
+    const leaves: FlattenedGeometryBake<Shape>[] = [];
+    const visit = (node: GeometryBake<Shape>, matrix: Matrix4) => {
       if (node.children.length === 0) {
         if (node.vGeometry) leaves.push(new FlattenedGeometryBake(node, matrix));
         return;
@@ -74,25 +79,25 @@ export class GeometryBake {
     return leaves;
   }
 
-  clone(cloneGeometry = false): GeometryBake {
-    const [copy] = GeometryBake.convert([this], (geometry) =>
-      cloneGeometry && geometry ? geometry.clone() : geometry,
+  clone(cloneGeometry = false): GeometryBake<Shape> {
+    const [copy] = GeometryBake.convert<Shape, Shape>([this], (geometry) =>
+      cloneGeometry && geometry ? (geometry.clone() as Shape) : geometry,
     );
     return copy;
   }
 
   /** Makes the nodes this node's children. */
-  adopt(children: GeometryBake[]): this {
+  adopt(children: GeometryBake<Shape>[]): this {
     this.children = children;
     for (const child of children) child.parent = this;
     return this;
   }
 
-  getMaterial(): unknown {
+  getMaterial(): MaterialInterface | null {
     return this.objectWithMaterial.getActiveMaterial();
   }
 
-  getMaterialList(): unknown {
+  getMaterialList(): MaterialInterface[] {
     return this.objectWithMaterial.getMaterialList();
   }
 
@@ -102,7 +107,7 @@ export class GeometryBake {
     return world;
   }
 
-  setGeometry(geometry: Geometry, matrix = new Matrix4()): this {
+  setGeometry(geometry: Shape | null, matrix = new Matrix4()): this {
     this.vGeometry = geometry;
     this.matrix = matrix;
     return this;
@@ -118,34 +123,39 @@ export class GeometryBake {
     return this.originalLo.getDatabaseId() + this.instanceIdExtension;
   }
 
-  getRootParent(): GeometryBake {
-    let root: GeometryBake = this;
+  getRootParent(): GeometryBake<Shape> {
+    let root: GeometryBake<Shape> = this;
     while (root.parent !== null) root = root.parent;
     return root;
   }
 
-  forEachChildAndThis(cb: (node: GeometryBake) => void): void {
+  forEachChildAndThis(cb: (node: GeometryBake<Shape>) => void): void {
     cb(this);
     for (const child of this.children) child.forEachChildAndThis(cb);
   }
 }
 
 /** A leaf of a baked tree, placed in the space of the tree's root. */
-export class FlattenedGeometryBake {
+export class FlattenedGeometryBake<Shape extends BakedShape = QeltBufferGeometry> {
   constructor(
-    readonly original: GeometryBake,
+    readonly original: GeometryBake<Shape>,
     readonly matrix = new Matrix4(),
   ) {}
 
   /** The roots of the leaves, each once. */
-  static getOrigTree(flattenedGeometryBakes: readonly FlattenedGeometryBake[]): GeometryBake[] {
+  static getOrigTree<Shape extends BakedShape>(
+    flattenedGeometryBakes: readonly FlattenedGeometryBake<Shape>[],
+  ): GeometryBake<Shape>[] {
     return [...new Set(flattenedGeometryBakes.map(({ original }) => original.getRootParent()))];
   }
 }
 
 /** Presents trees as one tree of an object: how operators show what they made of their children. */
-export function groupGeometryBake(trees: GeometryBake[], lo: BakedGroup): GeometryBake[] {
-  const root = new GeometryBake(
+export function groupGeometryBake<Shape extends BakedShape>(
+  trees: GeometryBake<Shape>[],
+  lo: BakedGroup,
+): GeometryBake<Shape>[] {
+  const root = new GeometryBake<Shape>(
     lo,
     lo.getName(),
     null,
