@@ -44,6 +44,22 @@ export function convertHSBToRGB({ hue, saturation, brightness }: Readonly<HSB>, 
   return rgb.map((component) => Math.round(component) / (normalized ? 255 : 1)) as RGB;
 }
 
+/** The colour of a hue, a saturation and a lightness, all from 0 to 1. */
+export function convertHSLToRGB(hue: number, saturation: number, lightness: number): RGB {
+  if (saturation === 0) return [lightness, lightness, lightness];
+  const q = lightness < 0.5 ? lightness * (1 + saturation) : lightness + saturation - lightness * saturation;
+  const p = 2 * lightness - q;
+  const channel = (position: number) => {
+    if (position < 1 / 6) return p + (q - p) * 6 * position;
+    if (position < 1 / 2) return q;
+    if (position < 2 / 3) return p + (q - p) * (2 / 3 - position) * 6;
+    return p;
+  };
+  const red = hue + 1 / 3;
+  const blue = hue - 1 / 3;
+  return [channel(red > 1 ? red - 1 : red), channel(hue), channel(blue < 0 ? blue + 1 : blue)];
+}
+
 const WHOLE = "(\\d+)";
 const DECIMAL = "(\\d+(?:\\.\\d+)?)";
 const inParentheses = (n: string) => new RegExp(`^rgb\\s*\\(\\s*${n}\\s*,\\s*${n}\\s*,\\s*${n}\\s*\\)$`, "i");

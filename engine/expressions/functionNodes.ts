@@ -1,4 +1,4 @@
-import { convertHSBToRGB } from "../core/colorMath";
+import { convertHSBToRGB, convertHSLToRGB } from "../core/colorMath";
 import { clamp01 } from "../core/valueHelpers";
 import { EXP_TYPE, type ExpressionContext, ExpressionNode } from "./expressionNode";
 import { type ExpressionValue, isList, toText } from "./expressionValue";
@@ -383,24 +383,4 @@ export class HSBFuncExpressionNode extends FunctionExpressionNode {
     const [hue, saturation, brightness] = values as Vector;
     return convertHSBToRGB({ hue, saturation, brightness }, true);
   }
-}
-
-/** Everything from 0 to 1. */
-export function convertHSLToRGB(
-  hue: number,
-  saturation: number,
-  lightness: number,
-): [number, number, number] {
-  if (saturation === 0) return [lightness, lightness, lightness];
-  const q = lightness < 0.5 ? lightness * (1 + saturation) : lightness + saturation - lightness * saturation;
-  const p = 2 * lightness - q;
-  const channel = (position: number) => {
-    if (position < 1 / 6) return p + (q - p) * 6 * position;
-    if (position < 1 / 2) return q;
-    if (position < 2 / 3) return p + (q - p) * (2 / 3 - position) * 6;
-    return p;
-  };
-  const red = hue + 1 / 3;
-  const blue = hue - 1 / 3;
-  return [channel(red > 1 ? red - 1 : red), channel(hue), channel(blue < 0 ? blue + 1 : blue)];
 }
