@@ -5,6 +5,7 @@ import type { QeltBufferGeometry } from "../geometry/bufferGeometry";
 import type { MaterialInterface } from "../materials/materialInterface";
 import type { MeshObject } from "./meshObject";
 import type { Plugin } from "./plugin";
+import { SUB_INDEX_NONE } from "./pluginEnums";
 import type { RenderScene } from "./sceneServices";
 
 // Operators that draw their children with other UVs or positions keep, for each child, the leaves of its baked trees and
@@ -40,7 +41,7 @@ export function collectUvProjectedGeometryInstanceIds(
   for (const { original } of leaves.get(child) ?? []) ids.add(original.getGeometryInstanceId());
 }
 
-/** Draws the copies of a child with the look and the ids of the host. */
+/** Draws the copies of a child with the look and the ids of the host, in the pose of the meshes they were made of. */
 export function addBakedChildMeshTasks(
   host: MeshObject,
   copies: ChangedCopies,
@@ -51,11 +52,13 @@ export function addBakedChildMeshTasks(
   hasReflections: (original: LibraryObject) => boolean,
 ): void {
   const { options } = scene;
-  const childCopies = copies.get(child) ?? [];
-  leaves.get(child)?.forEach(({ original, matrix }, i) => {
+  const childLeaves = leaves.get(child) ?? [];
+  copies.get(child)?.forEach((copy, i) => {
+    const { original, matrix } = childLeaves[i];
+    const mesh = original.originalLo as MeshObject; // nothing else bakes joints and morph targets
     scene.addMeshTask(
       worldMatrix.clone().multiply(matrix),
-      childCopies[i],
+      copy,
       original.getGeometryInstanceId(),
       host.getRenderingMaterial(options?.xray, original.getMaterial() as MaterialInterface | null),
       host.getEdgeMaterial(options?.xray),
@@ -68,6 +71,15 @@ export function addBakedChildMeshTasks(
       host.getSelectID(options, original.originalLo),
       options?.activeObject === host,
       host.getHighlightColor(),
+      true,
+      SUB_INDEX_NONE,
+      0,
+      false,
+      false,
+      false,
+      false,
+      copy.hasJointData() ? mesh.getJointMatrices(options?.sceneTransform) : null,
+      copy.hasMorphTargets() ? mesh.morphWeights : null,
     );
   });
 }
