@@ -13,6 +13,7 @@ function makeComment(id: string, ...texts: string[]): ObjectComment {
 it("keeps one comment for each id, and tells which messages went with it", () => {
   const object = new TestObject();
   const takeChanges = recordChanges(object);
+  const live = object.getAllComments();
   expect([object.addComment(makeComment("a", "one", "two")), object.addComment(makeComment("a"))]).toEqual([
     true,
     false,
@@ -23,10 +24,11 @@ it("keeps one comment for each id, and tells which messages went with it", () =>
   object.replaceAllMsgsInComment("none", [], 1);
   expect(object.getComment("b")).toMatchObject({ nr: 7, msgs: [{ msg: "newer" }] });
   expect(takeChanges()).toEqual(["COMMENT_ADD", "COMMENT_ADD", "COMMENT_UPDATE", "COMMENT_UPDATE"]);
+  expect(live.map(({ id }) => id)).toEqual(["a", "b"]);
 
   object.removeComment("none");
   object.removeAllComments();
-  expect(object.getAllComments()).toEqual([]);
+  expect(live).toEqual([]);
   expect(takeChanges()).toEqual([
     ["COMMENT_REMOVE", []],
     [

@@ -41,7 +41,8 @@ export function addComment(plugin: Plugin, comment: ObjectComment): boolean {
 /** Announces the removed messages, even when there were none. */
 export function removeComment(plugin: Plugin, id: string): void {
   const messages = plugin.getComment(id)?.msgs.map(({ id, msg }) => ({ id, msg })) ?? [];
-  plugin.comments = plugin.comments.filter((comment) => comment.id !== id);
+  const { comments } = plugin;
+  comments.splice(0, comments.length, ...comments.filter((comment) => comment.id !== id));
   plugin.emitChange(PluginChangeType.COMMENT_REMOVE, messages);
 }
 
