@@ -2,9 +2,9 @@ import type { GeometryBake } from "../core/geometryBake";
 import { type Box3, type Matrix4, Vector3 } from "../core/math";
 import { sceneObjects, sceneObjectsUiNames } from "../core/sceneObjects";
 import { createContainerBake } from "./createContainerBake";
-import { getMatrixBelow } from "./getMatrixBelow";
 import { Plugin } from "./plugin";
 import type { BakeSettings } from "./pluginBakes";
+import { getMatrixBelow } from "./pluginMatrices";
 import { PluginSettings } from "./pluginSettings";
 import type { ReflectionSelection, RenderScene } from "./sceneServices";
 

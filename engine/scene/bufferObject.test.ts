@@ -126,6 +126,14 @@ describe("drawing", () => {
     expect(collectTasks(object)).toEqual([]);
   });
 
+  it("hands out the same matrix at rest, and never changes one", () => {
+    const getMatrix = () => collectTasks(object)[0].matrix;
+    const before = getMatrix();
+    expect(getMatrix()).toBe(before);
+    object.setPosition(new Vector3(1, 0, 0));
+    expect([getMatrix(), before]).toEqual([new Matrix4().makeTranslation(1, 0, 0), new Matrix4()]);
+  });
+
   it("shows polygons as they are edited, subdivided by a modifier above", () => {
     object.setGeometry(makeCubeMesh());
     const modifier = new (class extends TestObject {

@@ -2,11 +2,11 @@ import type { GeometryBake } from "../core/geometryBake";
 import type { LibraryObject } from "../core/libraryObject";
 import { type Box3, Matrix4 } from "../core/math";
 import { ObjectNode } from "../core/objectNode";
-import { getMatrixBelow } from "./getMatrixBelow";
 import { MeshObject } from "./meshObject";
 import type { Plugin, PluginChange } from "./plugin";
 import type { BakeSettings } from "./pluginBakes";
 import { PluginChangeType } from "./pluginEnums";
+import { getMatrixBelow } from "./pluginMatrices";
 import type { PluginSettings } from "./pluginSettings";
 import { getSelectionBelow } from "./reflections";
 import type { ReflectionSelection, RenderScene } from "./sceneServices";
@@ -73,7 +73,7 @@ export abstract class CollectChildrenThatNeedUpdate<
     return true;
   }
 
-  override unsetChildren(children: readonly Plugin[] = [...this.children]): void {
+  override unsetChildren(children: readonly Plugin[] = this.children): void {
     for (const child of children) this.childrenThatNeedUpdate.delete(child);
     super.unsetChildren(children);
   }
@@ -145,7 +145,7 @@ export abstract class CollectChildrenThatNeedUpdate<
   }
 
   protected getChildrenBBox(bbox: Box3, matrix: Matrix4): Box3 {
-    for (const child of this.children) child.getBBox(bbox, getMatrixBelow(matrix, child));
+    for (const child of this.children) child.getBBox(bbox, child.getLocalMatrix().premultiply(matrix));
     return bbox;
   }
 

@@ -9,9 +9,9 @@ import { MaterialLine } from "../materials/materialLine";
 import { CollectChildrenThatNeedUpdate } from "./collectChildrenThatNeedUpdate";
 import { createContainerBake } from "./createContainerBake";
 import { EmptyObjectSettings } from "./emptyObjectSettings";
-import { getMatrixBelow } from "./getMatrixBelow";
 import type { Plugin } from "./plugin";
 import type { BakeSettings } from "./pluginBakes";
+import { getMatrixBelow } from "./pluginMatrices";
 import * as projected from "./projectedChildren";
 import { getSelectionBelow, hasReflections } from "./reflections";
 import type { ReflectionSelection, RenderScene } from "./sceneServices";
@@ -19,6 +19,9 @@ import { ProjectionType, type UVProjectionTarget } from "./uv0Projection";
 
 const MATERIAL_LINES = new MaterialLine(new Vector3().setFromColor(constants.COLOR.BLACK));
 const NO_HIGHLIGHT = new Vector4(0, 0, 0, 0);
+
+/** What each projected copy was made of. */
+const copyInputs = new WeakMap<QeltBufferGeometry, readonly unknown[]>();
 
 /** All that a projected copy depends on, besides the projection. */
 function getInputs({ original, matrix }: FlattenedGeometryBake): readonly unknown[] {
@@ -35,7 +38,6 @@ export class EmptyObject extends CollectChildrenThatNeedUpdate<EmptyObjectSettin
   /** The leaves of each child's baked trees, and a projected copy of the geometry of each leaf. */
   readonly childToFlattenedBakedGeometries = new Map<Plugin, readonly FlattenedGeometryBake[]>();
   readonly childToDeformedGeometries = new Map<Plugin, readonly QeltBufferGeometry[]>();
-  private readonly copyInputs = new WeakMap<QeltBufferGeometry, readonly unknown[]>();
   private staleCopies = new Set<QeltBufferGeometry>();
 
   constructor(
@@ -70,7 +72,7 @@ export class EmptyObject extends CollectChildrenThatNeedUpdate<EmptyObjectSettin
 
   // Children
 
-  override unsetChildren(children: readonly Plugin[] = [...this.children]): void {
+  override unsetChildren(children: readonly Plugin[] = this.children): void {
     for (const child of children) {
       this.childToFlattenedBakedGeometries.delete(child);
       this.childToDeformedGeometries.delete(child);
@@ -96,6 +98,11 @@ export class EmptyObject extends CollectChildrenThatNeedUpdate<EmptyObjectSettin
 
   override hasStoredBake(): boolean {
     return !this.hasAnyUVProjection() || this.childToDeformedGeometries.size > 0;
+  }
+
+  /** Without a projection there is no result, and the queue waits for one. */
+  override updateResult(ignoreVisibility = false): void {
+    if (this.hasAnyUVProjection()) super.updateResult(ignoreVisibility);
   }
 
   override onUpdateUVProjection(): void {
@@ -127,8 +134,8 @@ export class EmptyObject extends CollectChildrenThatNeedUpdate<EmptyObjectSettin
     const copies = leaves.map((leaf, i) => {
       const copy = formerCopies?.[i] ?? new QeltBufferGeometry();
       const inputs = getInputs(leaf);
-      if (!equalArrays(inputs, this.copyInputs.get(copy))) this.staleCopies.add(copy);
-      this.copyInputs.set(copy, inputs);
+      if (!equalArrays(inputs, copyInputs.get(copy))) this.staleCopies.add(copy);
+      copyInputs.set(copy, inputs);
       return copy;
     });
     this.childToFlattenedBakedGeometries.set(child, leaves);
@@ -238,7 +245,9 @@ export class EmptyObject extends CollectChildrenThatNeedUpdate<EmptyObjectSettin
     if (geometry === null) return;
     const { size = 1 } = this.settings.visualData;
     scene.addMeshTask(
-      getMatrixBelow(parentMatrix, this).scale(new Vector3(size, size, size)),
+      getMatrixBelow(parentMatrix, this)
+        .clone()
+        .scale(new Vector3(size, size, size)),
       geometry,
       "",
       null,

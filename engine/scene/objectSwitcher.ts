@@ -6,10 +6,10 @@ import type { MaterialInterface } from "../materials/materialInterface";
 import type { Camera } from "./cameras/camera";
 import { createContainerBake } from "./createContainerBake";
 import { EmptyObject } from "./emptyObject";
-import { getMatrixBelow } from "./getMatrixBelow";
 import type { Plugin } from "./plugin";
 import type { BakeSettings } from "./pluginBakes";
 import { PluginChangeType } from "./pluginEnums";
+import { getMatrixBelow } from "./pluginMatrices";
 import type { StatePair } from "./pluginStates";
 import { hasReflections } from "./reflections";
 import type { ReflectionSelection, RenderScene } from "./sceneServices";
@@ -92,7 +92,7 @@ export class ObjectSwitcher extends EmptyObject {
   }
 
   /** The first of the remaining children takes the place of an active one. */
-  override unsetChildren(children: readonly Plugin[] = [...this.children]): void {
+  override unsetChildren(children: readonly Plugin[] = this.children): void {
     super.unsetChildren(children);
     if (this.getActiveChild() === null) this.setActiveChildId(this.children[0]?.databaseId ?? null);
     this.emitChange(OBJECT_SWITCHER);

@@ -103,7 +103,7 @@ describe("tree", () => {
     object.unsetChildren([b, new TestObject("stranger")]);
     expect([object.getChildren(), b.getParent(), takeChanges()]).toEqual([[a, c], null, ["DEFAULT"]]);
     b.setName("unheard");
-    object.unsetChildren();
+    object.unsetChildren(object.getChildren());
     object.unsetChildren();
     expect(takeChanges()).toEqual(["DEFAULT", "DEFAULT"]);
     expect(below.map(([name]) => name).join(" ")).toBe("a b c b stranger a c");

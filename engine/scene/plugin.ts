@@ -92,7 +92,7 @@ export abstract class Plugin<
   /** As `uv0UnwrappedUVs`, but not saved: packing makes them again. */
   uv0PackedUVs: UnwrappedUVs = NO_UVS;
 
-  comments: comments.ObjectComment[] = [];
+  readonly comments: comments.ObjectComment[] = [];
   credits: readonly Credits[] = [];
   forkedFromID: string | null = null;
   highlightColor: Vector4 | null = null;
@@ -368,7 +368,7 @@ export abstract class Plugin<
     tree.setChild(this, child, insertBefore);
   }
 
-  unsetChildren(children: readonly Plugin[] = [...this.children]): void {
+  unsetChildren(children: readonly Plugin[] = this.children): void {
     tree.unsetChildren(this, children);
   }
 

@@ -11,12 +11,15 @@ export interface MatrixCache {
   worldVersion: number;
   /** The version of the parent's world matrix that went into this one: 0 without a parent. */
   parentVersion: number;
+  /** Where the object was last drawn. */
+  drawn: Matrix4 | null;
 }
 
 const NONE = -1;
 let lastVersion = 0;
 const position = new Vector3();
 const scale = new Vector3();
+const product = new Matrix4();
 
 /** The local matrix itself: not to be changed, and only valid until the object moves. */
 export function readLocalMatrix(plugin: Plugin): Matrix4 {
@@ -28,6 +31,17 @@ export function readWorldMatrix(plugin: Plugin): Matrix4 {
   return updateWorld(plugin).world;
 }
 
+/**
+ * Where the object is drawn below the given matrix of its parent. Render tasks hold on to the answer, so it never changes:
+ * the object gets another one when it is drawn elsewhere, and a scene at rest makes no garbage.
+ */
+export function getMatrixBelow(parentMatrix: Matrix4, plugin: Plugin): Matrix4 {
+  const matrices = updateLocal(plugin);
+  product.multiplyMatrices(parentMatrix, matrices.local);
+  if (!matrices.drawn?.equals(product)) matrices.drawn = product.clone();
+  return matrices.drawn;
+}
+
 function updateLocal(plugin: Plugin): MatrixCache {
   plugin.matrices ??= {
     local: new Matrix4(),
@@ -35,6 +49,7 @@ function updateLocal(plugin: Plugin): MatrixCache {
     isLocalValid: false,
     worldVersion: NONE,
     parentVersion: NONE,
+    drawn: null,
   };
   const { matrices } = plugin;
   if (!matrices.isLocalValid) {

@@ -22,7 +22,7 @@ export function setChild(plugin: Plugin, child: Plugin, insertBefore: Plugin | n
 }
 
 export function unsetChildren(plugin: Plugin, children: readonly Plugin[]): void {
-  for (const child of children) {
+  for (const child of [...children]) {
     const place = plugin.children.indexOf(child);
     if (place >= 0) {
       plugin.children.splice(place, 1);
