@@ -1,13 +1,5 @@
 import { expect, it } from "vitest";
-import { CameraFOVStick, convertFovToAspect, ErrorImport } from "./errors";
-
-it.each([
-  [90, 2, 1, CameraFOVStick.STICK_TO_WIDTH, 126.8699],
-  [90, 2, 1, CameraFOVStick.STICK_TO_HEIGHT, 53.1301],
-  [35, 1.6, 1.6, CameraFOVStick.STICK_TO_WIDTH, 35],
-])("converts a field of view of %d degrees from aspect %d to %d", (fov, a, b, stick, expected) => {
-  expect(convertFovToAspect(fov, a, b, stick)).toBeCloseTo(expected, 4);
-});
+import { ErrorImport } from "./errors";
 
 it("names failed imports", () => {
   expect(String(new ErrorImport("No face found."))).toBe("Import Error: No face found.");

@@ -1,4 +1,4 @@
-import { toDeg, toRad } from "./mathHelpers";
+export { CameraFOVStick, convertFovToAspect } from "./fieldOfView";
 
 /** What users read above the message of a failed import or export. */
 export const ErrorType = {
@@ -22,19 +22,4 @@ export class ErrorImport extends NamedError {
   constructor(message: string) {
     super(message, ErrorType.IMPORT);
   }
-}
-
-/** Which extent of the view stays when its aspect ratio changes. */
-export const CameraFOVStick = { STICK_TO_WIDTH: 0, STICK_TO_HEIGHT: 1 } as const;
-export type CameraFOVStick = (typeof CameraFOVStick)[keyof typeof CameraFOVStick];
-
-/** The vertical field of view, in degrees, that keeps one extent of the view between two aspect ratios. */
-export function convertFovToAspect(
-  fov: number,
-  aspectA: number,
-  aspectB: number,
-  stick: CameraFOVStick,
-): number {
-  const ratio = stick === CameraFOVStick.STICK_TO_WIDTH ? aspectA / aspectB : aspectB / aspectA;
-  return toDeg(2 * Math.atan(Math.tan(toRad(fov) / 2) * ratio));
 }
