@@ -78,6 +78,15 @@ it("shows the last of several files, and keeps what it shows when one is broken"
   expect(sizeOf(texture.getImageData())).toEqual([64, 32]);
 });
 
+it("prefers pixels to a file that was set before them", async () => {
+  const file = await readTestFile("quadrants.png");
+  const texture = new ImageTexture(file);
+  const reloaded = texture.load().then(() => texture.refreshBlob(file).load());
+  await texture.refreshImageData(createPixels(2, 2, 1));
+  await reloaded;
+  expect(sizeOf(texture.getOriginalSize())).toEqual([2, 2]);
+});
+
 it("answers filtered copies and leaves the picture as it is", async () => {
   const texture = new ImageTexture(createPixels(4, 4, 10, 20, 30, 255));
   const settings = new TextureFilterSettings();
