@@ -1,4 +1,4 @@
-import type { GeometryBake } from "../core/geometryBake";
+import type { BakedShape, GeometryBake } from "../core/geometryBake";
 import { type Box3, type Matrix4, Vector3 } from "../core/math";
 import { sceneObjects, sceneObjectsUiNames } from "../core/sceneObjects";
 import { createContainerBake } from "./createContainerBake";
@@ -70,7 +70,7 @@ export class BoneObject extends Plugin<BoneSettings> {
     for (const child of this.children) child.collectRenderTasks(scene, worldMatrix, ssr);
   }
 
-  override createBakedGeometries(settings: BakeSettings): GeometryBake[] {
+  override createBakedGeometries(settings: BakeSettings): GeometryBake<BakedShape>[] {
     return createContainerBake(this, this.children, settings);
   }
 }

@@ -1,4 +1,4 @@
-import { GeometryBake } from "../core/geometryBake";
+import { type BakedShape, GeometryBake } from "../core/geometryBake";
 import { type Box3, Matrix4 } from "../core/math";
 import { sceneObjects, sceneObjectsUiNames } from "../core/sceneObjects";
 import { QeltBufferGeometry } from "../geometry/bufferGeometry";
@@ -142,15 +142,14 @@ export class BufferObject extends MeshObject<null> {
     return this.geometry.getBoundaryBox(bbox, this.getMatrixInverse().premultiply(matrix), jointMatrices);
   }
 
-  override createBakedGeometries(settings: BakeSettings): GeometryBake[] {
+  override createBakedGeometries(settings: BakeSettings): GeometryBake<BakedShape>[] {
     const geometry = this.getGeometryWithUvs();
     const joints = this.skinJoints.length > 0 ? this.skinJoints : null;
     return [
-      new GeometryBake(
+      new GeometryBake<BakedShape>(
         this,
         this.getName(),
-        // Polygons are baked as they are; who needs triangles asks for them.
-        (settings.enforceClone ? geometry.clone() : geometry) as QeltBufferGeometry,
+        settings.enforceClone ? geometry.clone() : geometry,
         "",
         this.getLocalMatrix(),
         settings.ignoreHiddenTransformation ? null : this.getHiddenLocalMatrix(),

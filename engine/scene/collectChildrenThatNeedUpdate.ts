@@ -1,4 +1,4 @@
-import type { GeometryBake } from "../core/geometryBake";
+import type { BakedShape, GeometryBake } from "../core/geometryBake";
 import type { LibraryObject } from "../core/libraryObject";
 import { type Box3, Matrix4 } from "../core/math";
 import { ObjectNode } from "../core/objectNode";
@@ -48,7 +48,7 @@ export abstract class CollectChildrenThatNeedUpdate<
   abstract updateOrigGeometries(ignoreVisibility?: boolean): void;
   /** Computes the result when what it is made of has changed. */
   abstract updateOperationResult(): void;
-  abstract override createBakedGeometries(settings: BakeSettings): GeometryBake[];
+  abstract override createBakedGeometries(settings: BakeSettings): GeometryBake<BakedShape>[];
   abstract collectRenderTasksInternal(
     scene: RenderScene,
     parentMatrix: Matrix4,
@@ -127,7 +127,7 @@ export abstract class CollectChildrenThatNeedUpdate<
     this.updateResult();
   }
 
-  override getBakedGeometries(settings: BakeSettings): GeometryBake[] {
+  override getBakedGeometries(settings: BakeSettings): GeometryBake<BakedShape>[] {
     const { ignoreVisibility } = settings;
     if (!ignoreVisibility && !this.isEffectivelyVisible()) return [];
     if (!this.isTurnedOn()) return this.getChildrenBakedGeometries(settings);

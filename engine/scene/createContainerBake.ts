@@ -1,4 +1,4 @@
-import { GeometryBake } from "../core/geometryBake";
+import { type BakedShape, GeometryBake } from "../core/geometryBake";
 import type { Plugin } from "./plugin";
 import type { BakeSettings } from "./pluginBakes";
 
@@ -7,8 +7,8 @@ export function createContainerBake(
   plugin: Plugin,
   children: readonly Plugin[],
   settings: BakeSettings,
-): GeometryBake[] {
-  const root = new GeometryBake(
+): GeometryBake<BakedShape>[] {
+  const root = new GeometryBake<BakedShape>(
     plugin,
     plugin.getName(),
     null,

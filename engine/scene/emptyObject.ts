@@ -1,5 +1,10 @@
 import { constants } from "../core/constants";
-import { FlattenedGeometryBake, GeometryBake, groupGeometryBake } from "../core/geometryBake";
+import {
+  type BakedShape,
+  FlattenedGeometryBake,
+  GeometryBake,
+  groupGeometryBake,
+} from "../core/geometryBake";
 import type { LibraryObject } from "../core/libraryObject";
 import { type Box3, type Matrix4, Vector3, Vector4 } from "../core/math";
 import { sceneObjects, sceneObjectsUiNames } from "../core/sceneObjects";
@@ -166,7 +171,7 @@ export class EmptyObject extends CollectChildrenThatNeedUpdate<EmptyObjectSettin
     projected.forEachUvProjectedChild(copies, leaves, callback);
   }
 
-  override createBakedGeometries(settings: BakeSettings): GeometryBake[] {
+  override createBakedGeometries(settings: BakeSettings): GeometryBake<BakedShape>[] {
     if (!this.hasAnyUVProjection()) return createContainerBake(this, this.children, settings);
     const trees: GeometryBake[] = [];
     this.forEachUvProjectedChild((_child, copies, leaves) => {

@@ -1,4 +1,4 @@
-import type { GeometryBake } from "../core/geometryBake";
+import type { BakedShape, GeometryBake } from "../core/geometryBake";
 import type { Matrix4 } from "../core/math";
 import { sceneObjects, sceneObjectsUiNames } from "../core/sceneObjects";
 import { STATE_OBJECT_SWITCHER_FIELDS } from "../core/stateFields";
@@ -123,7 +123,7 @@ export class ObjectSwitcher extends EmptyObject {
   }
 
   /** The UV projection only shows when the switcher is drawn. */
-  override createBakedGeometries(settings: BakeSettings): GeometryBake[] {
+  override createBakedGeometries(settings: BakeSettings): GeometryBake<BakedShape>[] {
     return createContainerBake(
       this,
       settings.exportAll ? this.children : this.getPassThroughChildren(),

@@ -6,7 +6,7 @@
 import type { ChangeRecord } from "../core/changeRecord";
 import type { Credits } from "../core/credits";
 import { SettingsType } from "../core/enums";
-import type { GeometryBake } from "../core/geometryBake";
+import type { BakedShape, GeometryBake } from "../core/geometryBake";
 import type { LibraryObject } from "../core/libraryObject";
 import { type Box3, Euler, Matrix4, Quaternion, type Vector3, type Vector4 } from "../core/math";
 import { ObjectNode, type RecursionType } from "../core/objectNode";
@@ -18,6 +18,7 @@ import { EXPRESSION_ENTITY_TYPE } from "../expressions/expressionEntity";
 import type { ExpressionContext } from "../expressions/expressionNode";
 import type { ExpressionValue } from "../expressions/expressionValue";
 import type { ExpressionVector3 } from "../expressions/expressionVector3";
+import type { StructuredGeometry } from "../geometry/structuredGeometry";
 import { MaterialAssignable } from "../materials/materialAssignable";
 import type { MaterialInterface } from "../materials/materialInterface";
 import type { ExportObjectData } from "./exportObjectData";
@@ -979,18 +980,18 @@ export abstract class Plugin<
   }
 
   /** The object's geometry as trees in the space of its parent. */
-  createBakedGeometries(_settings: bakes.BakeSettings): GeometryBake[] {
+  createBakedGeometries(_settings: bakes.BakeSettings): GeometryBake<BakedShape>[] {
     return [];
   }
 
   /** As `createBakedGeometries`, and nothing for an object that doesn't show. */
-  getBakedGeometries(settings: bakes.BakeSettings): GeometryBake[] {
+  getBakedGeometries(settings: bakes.BakeSettings): GeometryBake<BakedShape>[] {
     return settings.ignoreVisibility || this.isEffectivelyVisible()
       ? this.createBakedGeometries(settings)
       : [];
   }
 
-  getChildrenBakedGeometries(settings: bakes.BakeSettings): GeometryBake[] {
+  getChildrenBakedGeometries(settings: bakes.BakeSettings): GeometryBake<BakedShape>[] {
     return bakes.getChildrenBakedGeometries(this, settings);
   }
 
@@ -998,7 +999,7 @@ export abstract class Plugin<
     return bakes.getBakedBufferGeometries(this, settings);
   }
 
-  getBakedStructuredGeometries(settings: bakes.BakeSettings): GeometryBake[] {
+  getBakedStructuredGeometries(settings: bakes.BakeSettings): GeometryBake<StructuredGeometry>[] {
     return bakes.getBakedStructuredGeometries(this, settings);
   }
 

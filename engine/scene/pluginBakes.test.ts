@@ -1,9 +1,9 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { GeometryBake } from "../core/geometryBake";
+import { type BakedShape, GeometryBake } from "../core/geometryBake";
 import { Euler, Matrix4, Vector3 } from "../core/math";
 import { sceneObjects } from "../core/sceneObjects";
 import { QeltBufferGeometry } from "../geometry/bufferGeometry";
-import { type Geometry, UV_TYPE } from "../geometry/geometry";
+import { UV_TYPE } from "../geometry/geometry";
 import { StructuredGeometry } from "../geometry/structuredGeometry";
 import { makeCube, makeSquare } from "../geometry/testGeometries";
 import { makeCubeMesh } from "../geometry/testMeshes";
@@ -17,17 +17,15 @@ import { TestObject } from "./testObjects";
 class MeshObject extends TestObject {
   constructor(
     name: string,
-    readonly geometry: Geometry | null = null,
+    readonly geometry: BakedShape | null = null,
     override readonly type: string = sceneObjects.BUFFER_OBJECT,
   ) {
     super(name);
   }
 
-  override createBakedGeometries(settings: BakeSettings): GeometryBake[] {
+  override createBakedGeometries(settings: BakeSettings): GeometryBake<BakedShape>[] {
     if (this.geometry === null) return this.getChildrenBakedGeometries(settings);
-    return [
-      new GeometryBake(this, this.name, this.geometry as QeltBufferGeometry, "", this.getLocalMatrix()),
-    ];
+    return [new GeometryBake<BakedShape>(this, this.name, this.geometry, "", this.getLocalMatrix())];
   }
 
   override collectRenderTasks(scene: RenderScene, matrix: Matrix4): void {
@@ -70,7 +68,7 @@ describe("baked geometry", () => {
   });
 
   it("comes in the wanted form, as the object's own or as a copy", () => {
-    const getGeometry = ([tree]: GeometryBake[]) => tree.vGeometry as Geometry | null;
+    const getGeometry = ([tree]: GeometryBake<BakedShape>[]) => tree.vGeometry;
     expect(getGeometry(mesh.getBakedBufferGeometries({}))).toBe(mesh.geometry);
     expect(getGeometry(mesh.getBakedBufferGeometries({ enforceClone: true }))).not.toBe(mesh.geometry);
     expect(getGeometry(mesh.getBakedStructuredGeometries({}))).toBeInstanceOf(StructuredGeometry);

@@ -1,4 +1,4 @@
-import { type GeometryBake, groupGeometryBake } from "../core/geometryBake";
+import { type BakedShape, type GeometryBake, groupGeometryBake } from "../core/geometryBake";
 import { Matrix4 } from "../core/math";
 import { getTRSDecomposition } from "../core/mathHelpers";
 import { ObjectNode } from "../core/objectNode";
@@ -24,7 +24,10 @@ export interface BakeSettings {
   readonly exportAll?: boolean;
 }
 
-export function getChildrenBakedGeometries(plugin: Plugin, settings: BakeSettings): GeometryBake[] {
+export function getChildrenBakedGeometries(
+  plugin: Plugin,
+  settings: BakeSettings,
+): GeometryBake<BakedShape>[] {
   return groupGeometryBake(
     plugin.children.flatMap((child) => child.getBakedGeometries(settings)),
     plugin,
@@ -40,7 +43,10 @@ export function getBakedBufferGeometries(plugin: Plugin, settings: BakeSettings)
   );
 }
 
-export function getBakedStructuredGeometries(plugin: Plugin, settings: BakeSettings): GeometryBake[] {
+export function getBakedStructuredGeometries(
+  plugin: Plugin,
+  settings: BakeSettings,
+): GeometryBake<StructuredGeometry>[] {
   return convertGeometries(
     plugin.getBakedGeometries(settings),
     settings,
@@ -50,19 +56,19 @@ export function getBakedStructuredGeometries(plugin: Plugin, settings: BakeSetti
 }
 
 /** Replaces the geometries of one form in place. */
-function convertGeometries<From extends Geometry>(
-  trees: GeometryBake[],
+function convertGeometries<From extends BakedShape, To extends BakedShape>(
+  trees: GeometryBake<BakedShape>[],
   { enforceClone }: BakeSettings,
   form: new () => From,
-  convert: (geometry: From) => Geometry,
-): GeometryBake[] {
-  // Objects bake polygon meshes as well as triangle arrays.
-  const process = (node: { vGeometry: Geometry | null }) => {
-    if (node.vGeometry instanceof form) node.vGeometry = convert(node.vGeometry);
-    else if (enforceClone && node.vGeometry) node.vGeometry = node.vGeometry.clone();
-  };
-  for (const tree of trees) tree.forEachChildAndThis(process);
-  return trees;
+  convert: (geometry: From) => To,
+): GeometryBake<To>[] {
+  for (const tree of trees) {
+    tree.forEachChildAndThis((node) => {
+      if (node.vGeometry instanceof form) node.vGeometry = convert(node.vGeometry);
+      else if (enforceClone && node.vGeometry) node.vGeometry = node.vGeometry.clone();
+    });
+  }
+  return trees as GeometryBake<To>[];
 }
 
 // Statistics
@@ -108,7 +114,7 @@ export function getExportObjects(
 
   /** Appends the records of a subtree and answers the place of the first one, if the subtree is exported. */
   const visit = (node: GeometryBake, parent: number): number | null => {
-    const material = node.getMaterial() as MaterialInterface | null;
+    const material = node.getMaterial();
     if (useOnlyExportableMaterials && material?.exportable === false) return null;
     const record = createRecord(plugin, node, material, uv1Library);
     const index = initialIdx + records.length;

@@ -2,7 +2,6 @@ import type { FlattenedGeometryBake } from "../core/geometryBake";
 import type { LibraryObject } from "../core/libraryObject";
 import type { Matrix4 } from "../core/math";
 import type { QeltBufferGeometry } from "../geometry/bufferGeometry";
-import type { MaterialInterface } from "../materials/materialInterface";
 import type { MeshObject } from "./meshObject";
 import type { Plugin } from "./plugin";
 import { SUB_INDEX_NONE } from "./pluginEnums";
@@ -60,7 +59,7 @@ export function addBakedChildMeshTasks(
       worldMatrix.clone().multiply(matrix),
       copy,
       original.getGeometryInstanceId(),
-      host.getRenderingMaterial(options?.xray, original.getMaterial() as MaterialInterface | null),
+      host.getRenderingMaterial(options?.xray, original.getMaterial()),
       host.getEdgeMaterial(options?.xray),
       false,
       0,
