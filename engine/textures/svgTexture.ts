@@ -43,7 +43,7 @@ export class SVGTexture extends StillTexture {
     return this.blob;
   }
 
-  /** The address of the file, for previews. */
+  /** The address of the file, for image elements alone: opened as a page, it would run the scripts in it. */
   getObjectUrl(): string {
     this.objectUrl ??= createOwnedObjectUrl(this, this.blob);
     return this.objectUrl;
