@@ -142,24 +142,40 @@ function toCsvField(cell: Cell | undefined): string {
 export function parseCSV(text: string, delimiter = ","): TableInfo {
   if (text === "") return { columns: [], rowCount: 0 };
   const separator = `\\u${delimiter.charCodeAt(0).toString(16).padStart(4, "0")}`;
-  const rest = `${separator}\\r\\n`;
-  const field = new RegExp(
-    `(?:"([^"]*(?:""[^"]*)*)"|([^"${rest}]*))[^${rest}]*(?:(${separator})|\\r\\n|[\\r\\n]|$)`,
-    "y",
-  );
+  const fieldEnd = new RegExp(`(${separator})|\\r\\n|[\\r\\n]|$`, "g");
   const rows: string[][] = [[]];
   let isRowOpen = true;
-  while (isRowOpen || field.lastIndex < text.length) {
+  while (isRowOpen || fieldEnd.lastIndex < text.length) {
     if (!isRowOpen) rows.push([]);
-    const [, quoted, plain, next] = field.exec(text) as RegExpExecArray; // matches at every position
-    rows[rows.length - 1].push(quoted === undefined ? plain : quoted.replaceAll('""', '"'));
-    isRowOpen = next !== undefined;
+    const start = fieldEnd.lastIndex;
+    const closingQuote = findClosingQuote(text, start);
+    if (closingQuote !== null) fieldEnd.lastIndex = closingQuote + 1;
+    const end = fieldEnd.exec(text) as RegExpExecArray; // at the latest the end of the text
+    const field =
+      closingQuote === null
+        ? text.slice(start, end.index).replace(/".*/s, "")
+        : text.slice(start + 1, closingQuote).replaceAll('""', '"');
+    rows[rows.length - 1].push(field);
+    isRowOpen = end[1] !== undefined;
   }
   const columnCount = rows.reduce((count, row) => Math.max(count, row.length), 0);
   const columns = Array.from({ length: columnCount }, (_, column) =>
     rows.map((row) => toCell(row[column] ?? "")),
   );
   return { columns, rowCount: rows.length };
+}
+
+/** The end of the longest quoted text that begins at a position, in which quotes are doubled; null when none does. */
+function findClosingQuote(text: string, start: number): number | null {
+  if (text[start] !== '"') return null;
+  let closing: number | null = null;
+  let quote = text.indexOf('"', start + 1);
+  while (quote >= 0) {
+    closing = quote;
+    if (text[quote + 1] !== '"') break;
+    quote = text.indexOf('"', quote + 2);
+  }
+  return closing;
 }
 
 function toCell(text: string): Cell {

@@ -68,6 +68,7 @@ export abstract class ExpressionNode {
   ) {}
 
   static freeVisitedNodes(): void {
+    if (ExpressionNode.visitedNodes.length === 0) return; // so after every plain number
     for (const node of ExpressionNode.visitedNodes) node.flag = EXPRESSION_FLAG.FREE;
     ExpressionNode.visitedNodes.length = 0;
   }
