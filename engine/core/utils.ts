@@ -1,4 +1,7 @@
-/** Deep equality of own keys and their values; null, an empty record and an empty list are all equal. */
+/**
+ * Deep equality of all own keys and their values; null, an empty record and an empty list are all equal. To compare
+ * settings, which may hold library objects and binary data, take the function of that name in `valueHelpers.ts`.
+ */
 export function equals(a: unknown, b: unknown): boolean {
   if (typeof a !== "object" || typeof b !== "object") return a === b;
   const first = (a ?? {}) as Record<string, unknown>;
