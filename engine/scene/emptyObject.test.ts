@@ -161,7 +161,7 @@ describe("a projection", () => {
   });
 
   it("stays when it was packed, also on clones", () => {
-    vi.spyOn(console, "error").mockImplementation(() => {}); // where there is no module that packs
+    vi.spyOn(console, "log").mockImplementation(() => {}); // packing tells how it went
     group.setUV0Projection({ ...makePlane({ requestedUpdate: true }), type: "packed" });
     const draw = (object: Plugin) => getCornerUV(getGeometry(collectTasks(object)[0]));
     const packed = draw(group);

@@ -1,10 +1,10 @@
 import type { Matrix4 } from "../core/math";
 import { QeltBufferGeometry } from "../geometry/bufferGeometry";
 import { bufferGeometryToStructured, structuredGeometryToBuffer } from "../geometry/conversions";
-import { createValidArrayOfIndices } from "../geometry/cornerIndices";
 import { UV_TYPE } from "../geometry/geometry";
 import { StructuredGeometry } from "../geometry/structuredGeometry";
-import type { Vertex } from "../geometry/vertex";
+import { takePackedUVs, toPackableMesh } from "../geometry/uv/packableMesh";
+import { IslandInitOptions, packRects, separationDistanceByImageResolution } from "../geometry/uv/packRects";
 import type { Plugin } from "./plugin";
 import type { ProjectionTransform, UnwrappingAndPacking, UVProjectionTarget } from "./uv0Projection";
 import { projectUVs } from "./uv0Projectors";
@@ -14,40 +14,18 @@ export type UnwrappedUVs = ReadonlyMap<string, Float32Array>;
 
 export const NO_UVS: UnwrappedUVs = new Map();
 
-interface UnwrappingModule {
-  /** Lays the triangles of all geometries out in one texture; the matrices place the geometries. */
-  unwrapUV(
-    vertices: readonly Float32Array[],
-    matrices: readonly Matrix4[],
-    resolution: number | undefined,
-  ): readonly ArrayLike<number>[];
-}
-
-/** Moves the UV islands of all meshes next to each other, and gives them sizes after those of their faces. */
-type PackRects = (
-  meshes: readonly StructuredGeometry[],
+/** Lays the triangles of all geometries out in one texture; the matrices place the geometries. */
+type UnwrapUV = (
+  vertices: readonly Float32Array[],
   matrices: readonly Matrix4[],
-  options: { readonly uvType: UV_TYPE; readonly separationDistance: number },
-) => void;
+  resolution: number | undefined,
+) => readonly ArrayLike<number>[];
 
-/** Slots for what lays out UVs. A host that has an unwrapping module fills its slot. */
-export const uvModules: { qeltWasmModule: UnwrappingModule | null; packRects: PackRects | null } = {
-  qeltWasmModule: null,
-  packRects: null,
-};
+/** A slot for an outside module. A host that has it fills the slot. */
+export const qeltWasmModule: { unwrapUV: UnwrapUV | null } = { unwrapUV: null };
 
 const SET = UV_TYPE.TEXCOORD0;
 const ID_LENGTH = 36;
-
-/** The gap between islands, as a part of the texture's size. */
-const SEPARATION_BY_RESOLUTION: Readonly<Record<number, number>> = {
-  128: 4 / 128,
-  256: 8 / 256,
-  512: 10 / 512,
-  1024: 14 / 1024,
-  2048: 16 / 2048,
-};
-const DEFAULT_SEPARATION = 0.003;
 
 /**
  * Lays out the UVs of all geometries together when an update is requested. Otherwise they get those of the last time,
@@ -73,8 +51,8 @@ export function applyPackedUVs(
 
 /** The UVs of the unwrapping module, if there is one. */
 function unwrapUVs(data: readonly UVProjectionTarget[], resolution: number | undefined): UnwrappedUVs | null {
-  if (uvModules.qeltWasmModule === null) return null;
-  const results = uvModules.qeltWasmModule.unwrapUV(
+  if (qeltWasmModule.unwrapUV === null) return null;
+  const results = qeltWasmModule.unwrapUV(
     data.map(({ g }) => toBuffer(g).vertices),
     data.map(({ m }) => m),
     resolution,
@@ -102,30 +80,20 @@ function packUVs(
   return new Map(data.map(({ g, id }) => [id, toBuffer(g).uvs.get(SET)?.slice() ?? new Float32Array()]));
 }
 
-/** Only moves UVs: whatever else the geometries hold, such as joints and morph targets, stays. */
 function packIslands(data: readonly UVProjectionTarget[], resolution = 0): void {
-  if (uvModules.packRects === null) throw new Error("There is no module that packs UV islands");
-  const meshes = data.map(({ g }) => (g instanceof StructuredGeometry ? g : bufferGeometryToStructured(g)));
-  const uvVertices = meshes.map((mesh) => [...(mesh.getTextureGeometry(SET)?.verticesSet ?? [])]);
-  uvModules.packRects(
+  const options = new IslandInitOptions();
+  options.uvType = SET;
+  options.separationDistance =
+    separationDistanceByImageResolution.get(resolution) ?? options.separationDistance;
+  const meshes = data.map(({ g }) => toPackableMesh(g, SET));
+  packRects(
     meshes,
     data.map(({ m }) => m),
-    { uvType: SET, separationDistance: SEPARATION_BY_RESOLUTION[resolution] ?? DEFAULT_SEPARATION },
+    options,
   );
   data.forEach(({ g }, i) => {
-    if (g instanceof QeltBufferGeometry) takeUVs(g, uvVertices[i]);
+    takePackedUVs(g, meshes[i], SET);
   });
-}
-
-/** Takes the UVs of a polygon mesh made from the geometry, whose UV vertices are in the order of its UV indices. */
-function takeUVs(geometry: QeltBufferGeometry, uvVertices: readonly Vertex[]): void {
-  const indices = createValidArrayOfIndices(geometry.uvIndices.get(SET) ?? []);
-  const uvs = new Float32Array(2 * indices.length);
-  indices.forEach((index, corner) => {
-    uvs[2 * corner] = uvVertices[index].x;
-    uvs[2 * corner + 1] = uvVertices[index].y;
-  });
-  geometry.uvs.set(SET, uvs);
 }
 
 /** Answers whether every geometry got the UVs stored for it, which have to fit its corners. */
@@ -139,6 +107,7 @@ function setUVs(geometry: UVProjectionTarget["g"], uvs: Float32Array | undefined
   if (uvs.length !== 2 * buffer.getVerticesLength()) return false;
   buffer.uvs.set(SET, uvs.slice());
   buffer.uvIndices.set(SET, getUVIndices(buffer, uvs));
+  buffer.computeTangents(false);
   if (geometry instanceof StructuredGeometry) geometry.copy(bufferGeometryToStructured(buffer));
   return true;
 }

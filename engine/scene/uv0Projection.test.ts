@@ -1,12 +1,11 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, type MockInstance, vi } from "vitest";
 import { Matrix4, Quaternion, Vector3 } from "../core/math";
-import type { QeltBufferGeometry } from "../geometry/bufferGeometry";
+import { QeltBufferGeometry } from "../geometry/bufferGeometry";
 import { UV_TYPE } from "../geometry/geometry";
-import type { StructuredGeometry } from "../geometry/structuredGeometry";
 import { makeSquare } from "../geometry/testGeometries";
 import { makeGrid } from "../geometry/testMeshes";
 import { recordChanges, TestObject } from "./testObjects";
-import { uvModules } from "./uv0Packing";
+import { qeltWasmModule } from "./uv0Packing";
 import {
   ProjectionAxis,
   type ProjectionTransform,
@@ -108,47 +107,80 @@ describe("projecting", () => {
 });
 
 describe("packing", () => {
-  /** Puts island i at u = 10 i, where every mesh is an island. */
-  const packRects = vi.fn((meshes: readonly StructuredGeometry[], _matrices, _options) => {
-    meshes.forEach((mesh, i) => {
-      for (const uv of mesh.getTextureGeometry(SET)?.verticesSet ?? []) uv.x += 10 * i;
-    });
-  });
+  let log: MockInstance;
 
   beforeEach(() => {
-    packRects.mockClear();
-    uvModules.packRects = packRects;
-    object.setUV0Projection(
-      makeProjection(ProjectionType.Packed, {}, { requestedUpdate: true, resolution: 512 }),
-    );
+    log = vi.spyOn(console, "log").mockImplementation(() => {});
+    setResolution(512);
   });
 
   afterEach(() => {
-    Object.assign(uvModules, { packRects: null, qeltWasmModule: null });
+    log.mockRestore();
+    qeltWasmModule.unwrapUV = null;
   });
 
-  const getIslands = (...geometries: QeltBufferGeometry[]) =>
-    geometries.map((geometry) => Math.floor((geometry.uvs.get(SET)?.[0] ?? Number.NaN) / 10 + 0.5));
+  const setResolution = (resolution?: number) =>
+    object.setUV0Projection(makeProjection(ProjectionType.Packed, {}, { requestedUpdate: true, resolution }));
+
+  const countPackings = () => log.mock.calls.filter(([text]) => text === "Islands:").length;
+
+  /** The lowest and the highest u. */
+  const getRange = (geometry: QeltBufferGeometry) => {
+    const us = geometry.uvs.get(SET)!.filter((_, i) => i % 2 === 0);
+    return [Math.min(...us), Math.max(...us)];
+  };
+
+  it.each([
+    [128, 4 / 128],
+    [2048, 16 / 2048],
+    [300, 0.003],
+    [undefined, 0.003],
+  ])("leaves a margin for the resolution %s", (resolution, separation) => {
+    setResolution(resolution);
+    const square = makeSquare();
+    object.applyUVProjection([makeTarget(square)]);
+    expect(getRange(square)[0]).toBeCloseTo(separation / (1 + 3 * separation), 6);
+  });
 
   it("only changes UVs, and gives them back at every later projection", () => {
     const source = makeSquare();
     source.joints = new Uint16Array(24).fill(1);
     source.jointWeights = new Float32Array(24).fill(0.25);
-    const project = (o: TestObject, ids = ["a", "b"]) => {
+    const project = (ids = ["a", "b"]) => {
       const copies = ids.map(() => source.clone());
-      o.applyUVProjection(copies.map((copy, i) => makeTarget(copy, ids[i])));
+      const matrices = ids.map((_, i) => new Matrix4().makeScale(1 + i, 1 + i, 1));
+      object.applyUVProjection(copies.map((copy, i) => makeTarget(copy, ids[i], matrices[i])));
       return copies;
     };
-    const first = project(object);
-    expect(getIslands(...first)).toEqual([0, 1]);
+    const first = project();
+    const [small, large] = first.map(getRange);
+    expect((large[1] - large[0]) / (small[1] - small[0])).toBeCloseTo(2, 5);
     expect(first[1].joints).toEqual(source.joints);
     expect(first[1].vertices).toEqual(source.vertices);
-    expect(packRects.mock.calls[0][2]).toEqual({ uvType: SET, separationDistance: 10 / 512 });
 
-    const [, again] = project(object);
-    expect([again.uvs.get(SET), packRects.mock.calls.length]).toEqual([first[1].uvs.get(SET), 1]);
-    expect(getIslands(...project(object, ["a", "b", "new"]))).toEqual([0, 1, 2]);
-    expect(packRects).toHaveBeenCalledTimes(2);
+    const again = project();
+    expect(again.map(({ uvs }) => uvs)).toEqual(first.map(({ uvs }) => uvs));
+    expect(again.map(({ tangents }) => tangents)).toEqual(first.map(({ tangents }) => tangents));
+    expect(countPackings()).toBe(1);
+    expect(getRange(project(["a", "b", "new"])[0])).not.toEqual(small);
+    expect(countPackings()).toBe(2);
+  });
+
+  it("packs both forms of mesh together, and gives polygons their UVs back too", () => {
+    const project = () => {
+      const [square, grid] = [makeSquare(), makeGrid(1, 1)];
+      object.applyUVProjection([
+        makeTarget(square, "a"),
+        makeTarget(grid, "b"),
+        makeTarget(new QeltBufferGeometry(), "c"),
+      ]);
+      const uvVertices = [...grid.facesSet][0].getAssociatedFace(SET)!.vertices;
+      return [square.uvs.get(SET)!.filter((_, i) => i % 2), uvVertices.map(({ y }) => Math.fround(y))];
+    };
+    const first = project();
+    expect(Math.max(...first[0])).toBeLessThan(Math.min(...first[1]));
+    expect(project()).toEqual(first);
+    expect(countPackings()).toBe(1);
   });
 
   it("is given to copies under the ids of their own geometries", () => {
@@ -158,20 +190,21 @@ describe("packing", () => {
       const square = makeSquare();
       const id = o.getChildren()[0].databaseId;
       o.applyUVProjection([makeTarget(makeSquare(), o.databaseId), makeTarget(square, `${id}:1`)]);
-      return getIslands(square);
+      return getRange(square);
     };
-    expect([project(object), project(object.clone())]).toEqual([[1], [1]]);
-    expect(packRects).toHaveBeenCalledTimes(1);
+    expect(project(object)).toEqual(project(object.clone()));
+    expect(countPackings()).toBe(1);
   });
 
   it("keeps the box projection when it fails", () => {
     const error = vi.spyOn(console, "error").mockImplementation(() => {});
-    uvModules.packRects = null;
-    const squares = [makeSquare(), makeSquare()];
-    object.applyUVProjection([makeTarget(squares[0])]);
-    object.applyUVProjection([makeTarget(squares[1])]);
+    const [damaged, square, later] = [makeSquare(), makeSquare(), makeSquare()];
+    damaged.vertices[0] = Number.NaN;
+    object.applyUVProjection([makeTarget(damaged, "a"), makeTarget(square, "b")]);
+    expect(getRange(square)).toEqual([-0.5, 0.5]);
+    object.applyUVProjection([makeTarget(damaged, "a"), makeTarget(later, "b")]);
+    expect(later.uvs).toEqual(square.uvs);
     expect(error).toHaveBeenCalledTimes(1);
-    expect(squares[1].uvs.get(SET)).toEqual(squares[0].uvs.get(SET));
   });
 
   it("leaves it to the unwrapping module, whose UVs are saved", () => {
@@ -182,7 +215,7 @@ describe("packing", () => {
     object.applyUVProjection([makeTarget(makeSquare(), "a")]);
     expect(object.getUnwrappedUVs().get("a")).toHaveLength(12); // packed, as there is no module
 
-    uvModules.qeltWasmModule = { unwrapUV };
+    qeltWasmModule.unwrapUV = unwrapUV;
     object.setUV0Projection(makeProjection(ProjectionType.Packed, {}, settings));
     const grid = makeGrid(1, 1);
     object.applyUVProjection([makeTarget(grid, "a")]);
