@@ -28,13 +28,8 @@ export function hasEdgeIntersection(edges: Iterable<Edge>): boolean {
 /** The faces at edges that cross others. Their edges leave the set, and count for no further crossing. */
 export function takeCrossingFaces(edges: Set<Edge>): Set<Face> {
   const list = [...edges];
-  const crossings = [...findCrossings(list)].flatMap(
-    ([i, j]) =>
-      [
-        [i, j],
-        [j, i],
-      ] as const,
-  );
+  const crossings: [edge: number, other: number][] = [];
+  for (const [i, j] of findCrossings(list)) crossings.push([i, j], [j, i]);
   const crossingFaces = new Set<Face>();
   for (const [i, j] of crossings.sort((a, b) => a[0] - b[0] || a[1] - b[1])) {
     if (!edges.has(list[i]) || !edges.has(list[j])) continue;

@@ -13,7 +13,7 @@ export const IslandsIntersectionDetail = {
 export type IslandsIntersectionDetail =
   (typeof IslandsIntersectionDetail)[keyof typeof IslandsIntersectionDetail];
 
-/** The corners of a triangle, counted from its island's position. */
+/** The corners of a triangle of an island. */
 export type UVTriangle = readonly Vector2[];
 
 const movePoints = (points: readonly Vector2Like[], offset: Vector2): Vector2[] =>
