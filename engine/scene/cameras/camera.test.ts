@@ -57,7 +57,7 @@ describe("what a camera announces", () => {
     ["clipping planes", (c) => c.setClipPlanes(2, 100), []],
     ["an orthographic size", (c) => c.setOrthographicSize(20), []],
     ["a target distance", (c) => c.setTargetDistance(20), []],
-    ["a scale", (c) => c.setScale(), []],
+    ["a scale", (c) => c.setScale(new Vector3(2, 2, 2)), []],
     ["an equal safe frame", (c) => c.setSafeFrameSettings(c.getSafeFrameSettings()), ["CAMERA_SAFE_FRAME"]],
   ])("%s", (_, change, changes) => {
     change(camera);
@@ -141,8 +141,9 @@ describe("the place of a camera", () => {
     return parent;
   };
 
-  it("ignores the scale of its parents", () => {
+  it("is never scaled, not by its parents either", () => {
     makeParent().setChild(camera);
+    camera.setStateField("scale_z", 5);
     camera.setPosition(new Vector3(0, 0, 10));
     const { position, distance } = camera.getTargetViewData();
     expectVector(position, 5, 0, 10);

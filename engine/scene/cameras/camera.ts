@@ -9,7 +9,7 @@ import {
   PerspectiveCamera,
   type Vector2,
   type Vector2Like,
-  Vector3,
+  type Vector3,
 } from "../../core/math";
 import { equalsFloatQuaternion, equalsFloatVec3 } from "../../core/mathHelpers";
 import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
@@ -317,11 +317,11 @@ export class Camera extends Plugin<CameraSettings | null> {
 
   // Place and target
 
-  override getScale(): Vector3 {
-    return new Vector3(1, 1, 1);
+  override changeScale(): boolean {
+    return false;
   }
 
-  override setScale(): void {}
+  override setScaleComponent(): void {}
 
   /** The world matrix, in which the scale of parents moves the camera but doesn't stretch it. */
   override getMatrix(): Matrix4 {

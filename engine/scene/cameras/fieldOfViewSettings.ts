@@ -1,7 +1,6 @@
 import type { Expression } from "../../expressions/expression";
 import type { ExpressionContext } from "../../expressions/expressionNode";
 import { TypedExpression } from "../../expressions/typedExpression";
-import { copyExpression } from "../../materials/copyExpression";
 import { CameraSettingsGroup } from "./cameraSettingsGroup";
 
 export const DEFAULT_FOV = 35;
@@ -59,6 +58,6 @@ export abstract class FieldOfViewSettings extends CameraSettingsGroup {
 
   protected override copyValues(other: this): void {
     super.copyValues(other);
-    copyExpression(this.fovExpression, other.fovExpression);
+    this.fovExpression.copy(other.fovExpression);
   }
 }
