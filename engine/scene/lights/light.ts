@@ -69,9 +69,9 @@ export abstract class Light<Settings extends LightSettings = LightSettings> exte
 
   // Settings
 
-  /** The intensity may be a formula that refers to its light. */
+  /** Formulas may refer to their light. */
   override onSettingsNewInstance(settings: Settings): void {
-    settings.intensityExpression.context.self = this;
+    settings.setContext({ self: this });
     settings.interpretCopy();
   }
 

@@ -3,7 +3,6 @@ import type { Expression } from "../../expressions/expression";
 import type { ExpressionContext } from "../../expressions/expressionNode";
 import { ExpressionVector } from "../../expressions/expressionVector";
 import { TypedExpression } from "../../expressions/typedExpression";
-import { copyExpression } from "../../materials/copyExpression";
 import { defineParameters } from "../../materials/parameters";
 import { Shadow } from "../../materials/shadow";
 import { PluginSettings } from "../pluginSettings";
@@ -142,7 +141,7 @@ export abstract class LightSettings extends PluginSettings<LightSettingsChange> 
 
   protected copyProperSettings(other: this): void {
     this.expressions.forEach((expression, i) => {
-      copyExpression(expression, other.expressions[i]);
+      expression.copy(other.expressions[i]);
     });
     this.pColor.copy(other.pColor);
     this.values = [...other.values];

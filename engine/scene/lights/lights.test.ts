@@ -173,14 +173,17 @@ describe("a light", () => {
       expect(clone.settings).toBe(light.settings);
       expect([clone.getName(), clone.isLightGeometryRendered()]).toEqual(["Lamp", true]);
 
-      const settings = light.getSettings();
-      settings.intensityInput = "GET(SELF(), 'position')[2] / 4";
+      const settings: LightSettings = light.getSettings();
+      for (const expression of settings.getExpressions()) expression.input = "GET(SELF(), 'position')[2]";
       light.setSettings(settings as never);
-      expect(clone.settings.intensity).toBe(2);
+      const getValues = (light: Light) => [
+        ...new Set(light.settings.getExpressions().map(({ value }) => value)),
+      ];
+      expect(getValues(clone)).toEqual([200]);
 
       clone.setPosition(new Vector3(0, 0, 400));
       clone.unlinkSettings();
-      expect([light.settings.intensity, clone.settings.intensity]).toEqual([2, 4]);
+      expect([getValues(light), getValues(clone)]).toEqual([[200], [400]]);
     }
   });
 });

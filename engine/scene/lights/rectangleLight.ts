@@ -24,11 +24,6 @@ export class RectangleLightSettings extends LightSettings {
   set size(size: Readonly<Vector2>) {
     this.sizeExpression.cacheVec2(size);
   }
-
-  protected override copyProperSettings(other: this): void {
-    this.sizeExpression.copy(other.sizeExpression);
-    super.copyProperSettings(other);
-  }
 }
 
 /** A rectangle that shines from one side. */
