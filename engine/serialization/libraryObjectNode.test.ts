@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it } from "vitest";
+import { beforeEach, describe, expect, it, vi } from "vitest";
 import { Quaternion, Vector3 } from "../core/math";
 import { RotationType } from "../scene/pluginTransform";
 import { TestObject } from "../scene/testObjects";
@@ -72,6 +72,11 @@ describe("the node of an object", () => {
   ])("may have %s", (_, changes) => {
     const { x } = read(changes).getEulerExpression();
     expect([x.input, x.value]).toEqual(["90", expect.closeTo(Math.PI / 2)]);
+  });
+
+  it("keeps the size of an object whose scale has no value", () => {
+    vi.spyOn(console, "warn").mockReturnValue();
+    expect(read({ scale: ["unknown", "2", "1"] }).getScale()).toEqual(new Vector3(1, 2, 1));
   });
 
   it("turns an object by the form of its rotation type", () => {

@@ -2,7 +2,7 @@ import { Quaternion } from "../core/math";
 import { toDeg } from "../core/mathHelpers";
 import { ExpressionVector3 } from "../expressions/expressionVector3";
 import type { Plugin } from "../scene/plugin";
-import { EULER } from "../scene/transformVectors";
+import { EULER, SCALE } from "../scene/transformVectors";
 import { type CommentNode, deserializeComments, loCommentsToApiComments } from "./commentRecords";
 import { getRequired } from "./getRequired";
 import type { NodeRecord } from "./nodeRecord";
@@ -91,7 +91,7 @@ export function deserializeLibraryObject(object: Plugin, node: LibraryObjectNode
   if (rotationType) object.setOrientationType(rotationType);
 
   const position = deserializeExpressionVector(new ExpressionVector3(), getRequired(node, "translation"));
-  const scale = deserializeExpressionVector(new ExpressionVector3(), getRequired(node, "scale"));
+  const scale = deserializeExpressionVector(new ExpressionVector3(SCALE.options), getRequired(node, "scale"));
   const quaternion = deserializeQuaternion(new Quaternion(), getRequired(node, "rotation"));
   const euler = node.rotationEuler ? deserializeAngles(node.rotationEuler) : null;
   object.setPosition(position);
