@@ -1,7 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from "node:fs";
-import { join } from "node:path";
 import { afterAll, beforeAll, expect, it } from "vitest";
-import type { DownloadedProject } from "../shared/downloadedProject";
 import type { DesktopApp } from "./desktopApp";
 import { Stage, shot, signIn } from "./stage";
 
@@ -19,13 +16,6 @@ const button = (name: string | RegExp) => app.page.getByRole("button", { name })
 const link = (name: string | RegExp) => app.page.getByRole("link", { name });
 /** The card that shows a project. */
 const card = (name: string) => app.page.getByRole("listitem").filter({ hasText: name });
-
-const userData = (): string => join(stage.home, ".config/orbiden-manager");
-const registry = (): DownloadedProject[] => {
-  const file = join(userData(), "projects.json");
-  return existsSync(file) ? JSON.parse(readFileSync(file, "utf8")) : [];
-};
-const archives = (): string[] => readdirSync(join(userData(), "projects"));
 
 async function restart(): Promise<void> {
   await app.stop();
@@ -60,17 +50,17 @@ it("finds projects of a whole workspace", async () => {
 it("downloads a project, offers its update and takes it", async () => {
   await card("Sonde speaker").getByRole("button", { name: "Download project" }).click();
   await card("Sonde speaker").getByText("Downloaded", { exact: true }).waitFor();
-  const [before] = registry();
-  expect(archives()).toEqual([`${before.uuid}.qelt3`]);
+  const [before] = stage.registry;
+  expect(stage.archives).toEqual([before.localFilePath]);
 
   await restart();
   await link("Downloads").click();
   await button("Update download").waitFor();
   await shot(app.page, "downloads-update");
   await button("Update download").click();
-  await expect.poll(() => registry()[0].sharedProjectId).not.toBe(before.sharedProjectId);
+  await expect.poll(() => stage.registry[0].sharedProjectId).not.toBe(before.sharedProjectId);
   await button(/Updat/).waitFor({ state: "detached" });
-  expect(registry().map(({ uuid }) => uuid)).toEqual([before.uuid]);
+  expect(stage.registry.map(({ uuid }) => uuid)).toEqual([before.uuid]);
 });
 
 it("lists and opens what is downloaded when it starts without a network", async () => {
@@ -94,7 +84,7 @@ it("removes a download after asking", async () => {
   await shot(app.page, "remove");
   await app.page.getByRole("alertdialog").getByRole("button", { name: "Remove" }).click();
   await app.page.getByText("No downloaded projects yet").waitFor();
-  await expect.poll(() => [registry(), archives()]).toEqual([[], []]);
+  await expect.poll(() => [stage.registry, stage.archives]).toEqual([[], []]);
   await shot(app.page, "downloads-empty");
 });
 

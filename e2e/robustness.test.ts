@@ -1,11 +1,9 @@
-import { existsSync, readdirSync, readFileSync } from "node:fs";
-import { join } from "node:path";
+import { readFileSync } from "node:fs";
 import { strFromU8, unzipSync } from "fflate";
 import { chromium } from "playwright";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { findChromium } from "../scripts/chromium.mjs";
 import type { DesktopApi } from "../shared/desktopApi";
-import type { DownloadedProject } from "../shared/downloadedProject";
 import type { DesktopApp } from "./desktopApp";
 import { Stage, shot, signIn } from "./stage";
 
@@ -23,10 +21,6 @@ beforeAll(async () => {
   await app.page.getByText("Northlight Studio").waitFor();
 });
 afterAll(() => stage.close());
-
-const file = (name: string): string => join(stage.home, ".config/orbiden-manager", name);
-const registry = (): DownloadedProject[] =>
-  existsSync(file("projects.json")) ? JSON.parse(readFileSync(file("projects.json"), "utf8")) : [];
 
 const site = "https://www.orbiden.example";
 
@@ -47,7 +41,7 @@ it.each([
   for (const restore of undo) restore();
   expect(outcome).toContain(message);
   expect(outcome).not.toContain("secret");
-  expect([registry(), readdirSync(file("projects"))]).toEqual([[], []]);
+  expect([stage.registry, stage.archives]).toEqual([[], []]);
 });
 
 it("keeps every archive and the list whole when it is killed during downloads", async () => {
@@ -68,12 +62,12 @@ it("keeps every archive and the list whole when it is killed during downloads", 
     await new Promise((resolve) => setTimeout(resolve, delay));
     await app.kill();
 
-    const archives = readdirSync(file("projects")).filter((name) => name.endsWith(".qelt3"));
-    for (const name of archives) {
-      const entries = Object.entries(unzipSync(readFileSync(file(`projects/${name}`))));
-      for (const [entry, bytes] of entries) if (/^nodes\/./.test(entry)) JSON.parse(strFromU8(bytes));
+    for (const archive of stage.archives) {
+      for (const [name, bytes] of Object.entries(unzipSync(readFileSync(archive)))) {
+        if (/^nodes\/./.test(name)) JSON.parse(strFromU8(bytes));
+      }
     }
-    for (const { uuid } of registry()) expect(archives).toContain(`${uuid}.qelt3`);
+    for (const { localFilePath } of stage.registry) expect(stage.archives).toContain(localFilePath);
 
     app = await stage.startApp();
     await app.page.getByText("Northlight Studio").waitFor();

@@ -1,8 +1,9 @@
-import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import type { Page } from "playwright";
 import { type LocalPlatform, startPlatform } from "../localPlatform/server";
+import type { DownloadedProject } from "../shared/downloadedProject";
 import { DesktopApp } from "./desktopApp";
 
 export const SAMPLE_PASSWORD = "orbit-sample";
@@ -30,6 +31,24 @@ export class Stage {
 
   startAgain(...args: string[]): Promise<number | null> {
     return DesktopApp.startAgain({ home: this.home, platformUrl: this.platform.url, args });
+  }
+
+  /** The list of downloads as it lies on the disk. */
+  get registry(): DownloadedProject[] {
+    const file = join(this.userData, "projects.json");
+    return existsSync(file) ? JSON.parse(readFileSync(file, "utf8")) : [];
+  }
+
+  /** The paths of the archives that count as projects. */
+  get archives(): string[] {
+    const folder = join(this.userData, "projects");
+    return readdirSync(folder)
+      .filter((name) => name.endsWith(".qelt3"))
+      .map((name) => join(folder, name));
+  }
+
+  private get userData(): string {
+    return join(this.home, ".config/orbiden-manager");
   }
 
   async close(): Promise<void> {
