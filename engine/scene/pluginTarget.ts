@@ -2,6 +2,7 @@ import type { Vector3 } from "../core/math";
 import { type ExpressionVector3, toExpVec3 } from "../expressions/expressionVector3";
 import type { Plugin } from "./plugin";
 import { SelectableWithoutRotateAndScale } from "./selectable";
+import type { Selection } from "./selection";
 
 /**
  * The point that a camera or a light is aimed at, always on the negative z axis of its parent. It lies in the parent's
@@ -18,6 +19,11 @@ export class PluginTarget extends SelectableWithoutRotateAndScale {
   }
 
   override setParentObject(_parent: Plugin | null): void {}
+
+  /** Whether it is selected as a part of its parent. */
+  isSelected(selection: Selection): boolean {
+    return selection.object === this.parentObject && selection.getSubObjects().has(this);
+  }
 
   getDistance(): number {
     return this.position.length();

@@ -7,7 +7,7 @@ import {
 import { FRAME_GEOMETRY, PYRAMID_GEOMETRY, TARGET_LINE_GEOMETRY } from "../outlines/outlineShapes";
 import { SUB_INDEX_NONE } from "../pluginEnums";
 import { removeScale } from "../removeScale";
-import type { RenderScene, RenderSceneOptions } from "../sceneServices";
+import type { RenderScene } from "../sceneServices";
 import type { Camera } from "./camera";
 
 /** The handle keeps its size on the screen: one unit is a pixel of the page. */
@@ -57,7 +57,10 @@ export function collectRenderTasks(
       constantScreenSize,
     );
 
-  const isSelected = isCameraSelected(camera, options);
+  const { selection } = options;
+  const isSelected =
+    selection !== undefined &&
+    (selection.getObjects().has(camera) || camera.targetPoint.isSelected(selection));
   const { enabled: hasDepthOfField, depthOffset } = camera.settingsDepthOfField;
   const targetDistance = camera.getTargetDistance();
   const distance = targetDistance + (hasDepthOfField ? depthOffset : 0);
@@ -76,11 +79,4 @@ export function collectRenderTasks(
   addTask(handle.getLocalMatrix(), handle.getGeometry(), isSelected, false, 0, true);
 
   addTask(new Matrix4().makeScale(1, 1, targetDistance), TARGET_LINE_GEOMETRY, false, false);
-}
-
-/** Whether the camera is selected itself or by its target. */
-function isCameraSelected(camera: Camera, { selection }: RenderSceneOptions): boolean {
-  if (!selection) return false;
-  const isTargetSelected = selection.object === camera && selection.getSubObjects().has(camera.targetPoint);
-  return isTargetSelected || selection.getObjects().has(camera);
 }

@@ -65,8 +65,7 @@ export abstract class LightWithTarget<
   }
 
   protected override isSelected(selection: Selection): boolean {
-    const isTargetSelected = selection.object === this && selection.getSubObjects().has(this.targetPoint);
-    return isTargetSelected || super.isSelected(selection);
+    return super.isSelected(selection) || this.targetPoint.isSelected(selection);
   }
 
   protected getTargetLine(): LightShape {
