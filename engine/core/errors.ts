@@ -1,5 +1,3 @@
-export { CameraFOVStick, convertFovToAspect } from "./fieldOfView";
-
 /** What users read above the message of a failed import or export. */
 export const ErrorType = {
   IMPORT: "Import Error",
