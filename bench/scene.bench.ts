@@ -1,6 +1,6 @@
 import { runInNewContext } from "node:vm";
 import { Vector3 } from "../engine/core/math";
-import type { Plugin } from "../engine/scene/plugin";
+import type { Plugin } from "../engine/scene/plugin/plugin";
 import { TestObject } from "../engine/scene/testObjects";
 
 const GROUP_SIZE = 10;

@@ -1,9 +1,9 @@
 import { expect, it } from "vitest";
-import { BoneObject } from "./boneObject";
-import { BufferObject } from "./bufferObject";
-import { EmptyObject } from "./emptyObject";
-import { ObjectSwitcher } from "./objectSwitcher";
-import type { Plugin } from "./plugin";
+import { EmptyObject } from "./groups/emptyObject";
+import { ObjectSwitcher } from "./groups/objectSwitcher";
+import { BoneObject } from "./meshes/boneObject";
+import { BufferObject } from "./meshes/bufferObject";
+import type { Plugin } from "./plugin/plugin";
 
 it.each<[type: string, name: string, object: Plugin, byDefault: Plugin]>([
   ["BONE", "Bone", new BoneObject("Name", "id", undefined, "instance"), new BoneObject()],

@@ -5,13 +5,13 @@ import type { QeltBufferGeometry } from "../geometry/bufferGeometry";
 import { UV_TYPE } from "../geometry/geometry";
 import { makeSquare } from "../geometry/testGeometries";
 import { MaterialFlatColor } from "../materials/materialFlatColor";
-import { BoneObject } from "./boneObject";
-import { BufferObject } from "./bufferObject";
-import { EmptyObject } from "./emptyObject";
-import type { ExportMeshData } from "./exportObjectData";
-import { ObjectSwitcher } from "./objectSwitcher";
-import type { Plugin } from "./plugin";
-import { SkinJoint } from "./skinJoint";
+import { EmptyObject } from "./groups/emptyObject";
+import { ObjectSwitcher } from "./groups/objectSwitcher";
+import { BoneObject } from "./meshes/boneObject";
+import { BufferObject } from "./meshes/bufferObject";
+import { SkinJoint } from "./meshes/skinJoint";
+import type { ExportMeshData } from "./plugin/exportObjectData";
+import type { Plugin } from "./plugin/plugin";
 import { collectTasks } from "./testRenderScene";
 
 // A shop, put together as a loader does it: objects and their children first, then what refers to other objects.

@@ -2,8 +2,8 @@ import type { LibraryObject } from "../core/libraryObject";
 import type { Matrix4, Vector4 } from "../core/math";
 import type { Geometry } from "../geometry/geometry";
 import type { MaterialInterface } from "../materials/materialInterface";
-import type { Plugin } from "./plugin";
-import type { Selection } from "./selection";
+import type { Plugin } from "./plugin/plugin";
+import type { Selection } from "./selection/selection";
 
 // What scene objects use of the subsystems above them, which know the objects and are handed in by their callers.
 

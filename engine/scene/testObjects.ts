@@ -1,8 +1,8 @@
 import type { ChangeRecord } from "../core/changeRecord";
 import { type Box3, Matrix4, Vector3, type Vector3Like } from "../core/math";
 import type { Signal } from "../core/signal";
-import { Plugin } from "./plugin";
-import { PluginSettings } from "./pluginSettings";
+import { Plugin } from "./plugin/plugin";
+import { PluginSettings } from "./plugin/pluginSettings";
 
 /** What an object has announced since the last call: the type of each change, with its data when it has any. */
 export function recordChanges(object: { readonly sigChange: Signal<ChangeRecord<unknown, unknown>> }) {

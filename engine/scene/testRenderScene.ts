@@ -1,5 +1,5 @@
 import { Matrix4 } from "../core/math";
-import type { Plugin } from "./plugin";
+import type { Plugin } from "./plugin/plugin";
 import type { ReflectionSelection, RenderScene, RenderSceneOptions } from "./sceneServices";
 
 type MeshTaskArguments = Parameters<RenderScene["addMeshTask"]>;

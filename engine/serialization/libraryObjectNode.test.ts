@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { Quaternion, Vector3 } from "../core/math";
-import { RotationType } from "../scene/pluginTransform";
+import { RotationType } from "../scene/plugin/pluginTransform";
 import { TestObject } from "../scene/testObjects";
 import type { CommentNode } from "./commentRecords";
 import {

@@ -1,8 +1,8 @@
 import { Quaternion } from "../core/math";
 import { toDeg } from "../core/mathHelpers";
 import { ExpressionVector3 } from "../expressions/expressionVector3";
-import type { Plugin } from "../scene/plugin";
-import { EULER, SCALE } from "../scene/transformVectors";
+import type { Plugin } from "../scene/plugin/plugin";
+import { EULER, SCALE } from "../scene/plugin/transformVectors";
 import { type CommentNode, deserializeComments, loCommentsToApiComments } from "./commentRecords";
 import { getRequired } from "./getRequired";
 import type { NodeRecord } from "./nodeRecord";

@@ -1,4 +1,4 @@
-import type { Plugin } from "../scene/plugin";
+import type { Plugin } from "../scene/plugin/plugin";
 import type { FileStatisticsTracker } from "./fileStatisticsTracker";
 import type { LibraryObjectNode } from "./libraryObjectNode";
 import type { NodeRecord } from "./nodeRecord";

@@ -1,7 +1,7 @@
 import { Quaternion, Vector3 } from "../core/math";
 import { getLookQuaternion } from "../core/mathHelpers";
-import type { Plugin } from "../scene/plugin";
-import type { PluginTarget } from "../scene/pluginTarget";
+import type { PluginTarget } from "../scene/handles/pluginTarget";
+import type { Plugin } from "../scene/plugin/plugin";
 import { getRequired } from "./getRequired";
 import { deserializeVector3, type StoredVector3 } from "./valueEncodings";
 

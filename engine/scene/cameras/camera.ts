@@ -14,10 +14,10 @@ import {
 import { equalsFloatQuaternion, equalsFloatVec3 } from "../../core/mathHelpers";
 import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
 import type { Expression } from "../../expressions/expression";
-import { Plugin } from "../plugin";
-import type { ObjectStats } from "../pluginBakes";
-import { PluginChangeType } from "../pluginEnums";
-import { PluginTarget } from "../pluginTarget";
+import { PluginTarget } from "../handles/pluginTarget";
+import { Plugin } from "../plugin/plugin";
+import type { ObjectStats } from "../plugin/pluginBakes";
+import { PluginChangeType } from "../plugin/pluginEnums";
 import { removeScale } from "../removeScale";
 import type { RenderScene } from "../sceneServices";
 import { findSample, isSampleInShape } from "./aperture";

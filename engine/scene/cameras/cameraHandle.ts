@@ -1,7 +1,7 @@
 import { Matrix4, Vector3 } from "../../core/math";
 import { QeltBufferGeometry } from "../../geometry/bufferGeometry";
-import type { Plugin } from "../plugin";
-import { Selectable } from "../selectable";
+import { Selectable } from "../handles/selectable";
+import type { Plugin } from "../plugin/plugin";
 
 /** How far the triangle stands above the handle's position. */
 const TRIANGLE_OFFSET = 0.05;

@@ -4,7 +4,7 @@ import {
   LIGHTS_AND_CAMERA_MATERIAL_FACES_SEMITRANSPARENT as FACES,
   LIGHTS_AND_CAMERA_MATERIAL_LINES as LINES,
 } from "../outlines/outlineMaterials";
-import { SUB_INDEX_NONE } from "../pluginEnums";
+import { SUB_INDEX_NONE } from "../plugin/pluginEnums";
 import type { RenderScene } from "../sceneServices";
 import { TestObject } from "../testObjects";
 import { Camera } from "./camera";

@@ -5,7 +5,7 @@ import {
   LIGHTS_AND_CAMERA_MATERIAL_LINES as LINES,
 } from "../outlines/outlineMaterials";
 import { FRAME_GEOMETRY, PYRAMID_GEOMETRY, TARGET_LINE_GEOMETRY } from "../outlines/outlineShapes";
-import { SUB_INDEX_NONE } from "../pluginEnums";
+import { SUB_INDEX_NONE } from "../plugin/pluginEnums";
 import { removeScale } from "../removeScale";
 import type { RenderScene } from "../sceneServices";
 import type { Camera } from "./camera";

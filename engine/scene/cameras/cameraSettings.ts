@@ -1,6 +1,6 @@
 import { SettingsType } from "../../core/enums";
 import type { Expression } from "../../expressions/expression";
-import { PluginSettings } from "../pluginSettings";
+import { PluginSettings } from "../plugin/pluginSettings";
 import {
   CameraSettingsAspectRatio,
   CameraSettingsPreview,

@@ -1,6 +1,6 @@
 import { type Quaternion, Vector3 } from "../../core/math";
 import { getLookQuaternion, toRad } from "../../core/mathHelpers";
-import { ExportObjectData } from "../exportObjectData";
+import { ExportObjectData } from "../plugin/exportObjectData";
 import type { Camera } from "./camera";
 import { CameraType } from "./cameraSettings";
 

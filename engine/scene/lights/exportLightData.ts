@@ -1,5 +1,5 @@
 import { type Quaternion, type Vector2, Vector3 } from "../../core/math";
-import { ExportObjectData } from "../exportObjectData";
+import { ExportObjectData } from "../plugin/exportObjectData";
 
 /** The angles from the axis to the edge of the full light and of all light, in degrees. */
 export interface ExportSpot {

@@ -6,13 +6,13 @@ import {
   LIGHTS_AND_CAMERA_MATERIAL_FACES_SEMITRANSPARENT as FACES,
   LIGHTS_AND_CAMERA_MATERIAL_LINES as LINES,
 } from "../outlines/outlineMaterials";
-import { Plugin } from "../plugin";
-import type { ObjectStats } from "../pluginBakes";
-import { PluginChangeType } from "../pluginEnums";
-import { readLocalMatrix, readWorldMatrix } from "../pluginMatrices";
+import { Plugin } from "../plugin/plugin";
+import type { ObjectStats } from "../plugin/pluginBakes";
+import { PluginChangeType } from "../plugin/pluginEnums";
+import { readLocalMatrix, readWorldMatrix } from "../plugin/pluginMatrices";
 import { removeScale } from "../removeScale";
 import type { RenderScene, RenderSceneOptions } from "../sceneServices";
-import type { Selection } from "../selection";
+import type { Selection } from "../selection/selection";
 import { ExportLightData, type ExportLightValues } from "./exportLightData";
 import type { LightSettings } from "./lightSettings";
 

@@ -5,7 +5,7 @@ import { ExpressionVector } from "../../expressions/expressionVector";
 import { TypedExpression } from "../../expressions/typedExpression";
 import { defineParameters } from "../../materials/parameters";
 import { Shadow } from "../../materials/shadow";
-import { PluginSettings } from "../pluginSettings";
+import { PluginSettings } from "../plugin/pluginSettings";
 
 /** The intensity that users set as 100. */
 export const MAX_LIGHT_SLIDER_INTENSITY = 4;

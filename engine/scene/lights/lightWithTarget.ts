@@ -1,7 +1,7 @@
 import { Matrix4, Vector3 } from "../../core/math";
+import { PluginTarget } from "../handles/pluginTarget";
 import { TARGET_LINE_GEOMETRY } from "../outlines/outlineShapes";
-import { PluginTarget } from "../pluginTarget";
-import type { Selection } from "../selection";
+import type { Selection } from "../selection/selection";
 import { Light, type LightShape, type LightType } from "./light";
 import type { LightSettings } from "./lightSettings";
 

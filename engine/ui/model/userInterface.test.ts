@@ -1,7 +1,7 @@
 import { expect, it, vi } from "vitest";
 import { UndoRedo } from "../../core/undoRedo";
 import { Variable } from "../../expressions/variable";
-import { ObjectSwitcher } from "../../scene/objectSwitcher";
+import { ObjectSwitcher } from "../../scene/groups/objectSwitcher";
 import { TestObject } from "../../scene/testObjects";
 import { recordElementChanges as recordChanges } from "./testElements";
 import type { UserInterface } from "./userInterface";

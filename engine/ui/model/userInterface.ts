@@ -6,7 +6,7 @@ import { Command, type Undoable, type UndoRedo } from "../../core/undoRedo";
 import type { Expression } from "../../expressions/expression";
 import { EXPRESSION_ENTITY_TYPE } from "../../expressions/expressionEntity";
 import type { ExpressionContext } from "../../expressions/expressionNode";
-import type { Plugin } from "../../scene/plugin";
+import type { Plugin } from "../../scene/plugin/plugin";
 import { MIXIN_TYPE, UIChangeType, type UserInterfaceType, userInterfaceObjects } from "./vocabulary";
 import type { SettingsChange, WidgetSettings } from "./widgetSettings";
 

@@ -1,7 +1,7 @@
 import type { LibraryObject } from "../../../core/libraryObject";
 import type { UndoRedo } from "../../../core/undoRedo";
-import { Plugin } from "../../../scene/plugin";
-import { PluginSelection } from "../../../scene/pluginSelection";
+import { Plugin } from "../../../scene/plugin/plugin";
+import { PluginSelection } from "../../../scene/selection/pluginSelection";
 import { UserInterface } from "../userInterface";
 import { SINGLE_CHOICE_COMPS, userInterfaceObjects } from "../vocabulary";
 import { withFields } from "../withFields";

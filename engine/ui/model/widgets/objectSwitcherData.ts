@@ -1,6 +1,6 @@
 import type { LibraryObject } from "../../../core/libraryObject";
 import { Command, type UndoRedo } from "../../../core/undoRedo";
-import { ObjectSwitcher } from "../../../scene/objectSwitcher";
+import { ObjectSwitcher } from "../../../scene/groups/objectSwitcher";
 import type { TextureConfig } from "../../../textures/textureConfig";
 import { runStep, UserInterface } from "../userInterface";
 import { DIMENSION_TYPE, UIChangeType, userInterfaceObjects } from "../vocabulary";

@@ -1,0 +1,84 @@
+import type { FlattenedGeometryBake } from "../../core/geometryBake";
+import type { LibraryObject } from "../../core/libraryObject";
+import type { Matrix4 } from "../../core/math";
+import type { QeltBufferGeometry } from "../../geometry/bufferGeometry";
+import type { MeshObject } from "../meshes/meshObject";
+import type { Plugin } from "../plugin/plugin";
+import { SUB_INDEX_NONE } from "../plugin/pluginEnums";
+import type { RenderScene } from "../sceneServices";
+
+// Operators that draw their children with other UVs or positions keep, for each child, the leaves of its baked trees and
+// a changed copy of the geometry of each leaf, in the same order.
+
+export type BakedLeaves = ReadonlyMap<Plugin, readonly FlattenedGeometryBake[]>;
+export type ChangedCopies = ReadonlyMap<Plugin, readonly QeltBufferGeometry[]>;
+
+export type ProjectedChildVisitor = (
+  child: Plugin,
+  copies: readonly QeltBufferGeometry[],
+  leaves: readonly FlattenedGeometryBake[],
+) => void;
+
+export function forEachUvProjectedChild(
+  copies: ChangedCopies,
+  leaves: BakedLeaves,
+  callback: ProjectedChildVisitor,
+): void {
+  for (const [child, childCopies] of copies) {
+    const childLeaves = leaves.get(child);
+    if (childLeaves) callback(child, childCopies, childLeaves);
+  }
+}
+
+export function collectUvProjectedGeometryInstanceIds(
+  copies: ChangedCopies,
+  leaves: BakedLeaves,
+  child: Plugin,
+  ids: Set<string>,
+): void {
+  if (!copies.has(child)) return;
+  for (const { original } of leaves.get(child) ?? []) ids.add(original.getGeometryInstanceId());
+}
+
+/** Draws the copies of a child with the look and the ids of the host, in the pose of the meshes they were made of. */
+export function addBakedChildMeshTasks(
+  host: MeshObject,
+  copies: ChangedCopies,
+  leaves: BakedLeaves,
+  child: Plugin,
+  scene: RenderScene,
+  worldMatrix: Matrix4,
+  hasReflections: (original: LibraryObject) => boolean,
+): void {
+  const { options } = scene;
+  const childLeaves = leaves.get(child) ?? [];
+  copies.get(child)?.forEach((copy, i) => {
+    const { original, matrix } = childLeaves[i];
+    const mesh = original.originalLo as MeshObject; // nothing else bakes joints and morph targets
+    scene.addMeshTask(
+      worldMatrix.clone().multiply(matrix),
+      copy,
+      original.getGeometryInstanceId(),
+      host.getRenderingMaterial(options?.xray, original.getMaterial()),
+      host.getEdgeMaterial(options?.xray),
+      false,
+      0,
+      true,
+      host.getBBoxEdgeMaterial(),
+      host.isBakePreviewEnabled(),
+      hasReflections(original.originalLo),
+      host.getSelectID(options, original.originalLo),
+      options?.activeObject === host,
+      host.getHighlightColor(),
+      true,
+      SUB_INDEX_NONE,
+      0,
+      false,
+      false,
+      false,
+      false,
+      copy.hasJointData() ? mesh.getJointMatrices(options?.sceneTransform) : null,
+      copy.hasMorphTargets() ? mesh.morphWeights : null,
+    );
+  });
+}

@@ -1,0 +1,68 @@
+import { type Matrix4, Quaternion, Vector3 } from "../../core/math";
+import type { QeltBufferGeometry } from "../../geometry/bufferGeometry";
+import type { MaterialInterface } from "../../materials/materialInterface";
+
+const Z_UP_TO_Y_UP = new Quaternion().setFromAxisAngle(new Vector3(-1, 0, 0), Math.PI / 2);
+
+/**
+ * What exporters read of one object: a node in a flat list of records, whose `parent` and `children` are places in that
+ * list. The transform is relative to the parent record.
+ */
+export class ExportObjectData {
+  readonly position: Vector3;
+  readonly quaternion: Quaternion;
+  readonly scale: Vector3;
+
+  constructor(
+    readonly boundLoId: string,
+    public name: string,
+    position = new Vector3(),
+    orientation = new Quaternion(),
+    scale = new Vector3(1, 1, 1),
+    /** -1 for a root. */
+    public parent = -1,
+    public children: number[] = [],
+  ) {
+    this.position = position.clone();
+    this.quaternion = orientation.clone();
+    this.scale = scale.clone();
+  }
+
+  /** Whether the record stands for nothing that a file has to hold. */
+  isEmpty(): boolean {
+    return this.children.length === 0;
+  }
+
+  /** Turns a root record for formats in which y points up. */
+  switchUpVectorToY(): void {
+    this.position.applyQuaternion(Z_UP_TO_Y_UP);
+    this.quaternion.premultiply(Z_UP_TO_Y_UP);
+  }
+}
+
+export class ExportBoneData extends ExportObjectData {}
+
+export class ExportMeshData extends ExportObjectData {
+  morphWeights: number[] = [];
+
+  constructor(
+    boundMeshId: string,
+    name: string,
+    /** Records may share one. */
+    public geometry: QeltBufferGeometry | null,
+    public material: MaterialInterface | null = null,
+    position?: Vector3,
+    orientation?: Quaternion,
+    scale?: Vector3,
+    parent?: number,
+    /** The database ids of the bones that move the mesh. */
+    readonly jointIDs: readonly string[] | null = null,
+    readonly jointInverseBindMatrices: readonly Matrix4[] | null = null,
+  ) {
+    super(boundMeshId, name, position, orientation, scale, parent);
+  }
+
+  override isEmpty(): boolean {
+    return this.geometry === null && super.isEmpty();
+  }
+}

@@ -1,0 +1,183 @@
+import { type BakedShape, type GeometryBake, groupGeometryBake } from "../../core/geometryBake";
+import { Matrix4 } from "../../core/math";
+import { getTRSDecomposition } from "../../core/mathHelpers";
+import { ObjectNode } from "../../core/objectNode";
+import { sceneObjects } from "../../core/sceneObjects";
+import { QeltBufferGeometry } from "../../geometry/bufferGeometry";
+import { bufferGeometryToStructured, structuredGeometryToBuffer } from "../../geometry/conversions";
+import { type Geometry, UV_TYPE } from "../../geometry/geometry";
+import { StructuredGeometry } from "../../geometry/structuredGeometry";
+import type { MaterialInterface } from "../../materials/materialInterface";
+import type { RenderScene, RenderSceneOptions, UV1Data, UV1Library } from "../sceneServices";
+import { ExportBoneData, ExportMeshData, ExportObjectData } from "./exportObjectData";
+import type { Plugin } from "./plugin";
+
+/** What a caller wants of baked geometry. What is missing is off. */
+export interface BakeSettings {
+  /** The geometries are the caller's to change; otherwise the object may keep them. */
+  readonly enforceClone?: boolean;
+  readonly ignoreVisibility?: boolean;
+  readonly ignoreHiddenTransformation?: boolean;
+  /** Parts of an object come with their matrix applied to their geometry. */
+  readonly bakeSubobjectTransformation?: boolean;
+  /** Switchers bake all their children, not only the active one. */
+  readonly exportAll?: boolean;
+}
+
+export function getChildrenBakedGeometries(
+  plugin: Plugin,
+  settings: BakeSettings,
+): GeometryBake<BakedShape>[] {
+  return groupGeometryBake(
+    plugin.children.flatMap((child) => child.getBakedGeometries(settings)),
+    plugin,
+  );
+}
+
+export function getBakedBufferGeometries(plugin: Plugin, settings: BakeSettings): GeometryBake[] {
+  return convertGeometries(
+    plugin.getBakedGeometries(settings),
+    settings,
+    StructuredGeometry,
+    structuredGeometryToBuffer,
+  );
+}
+
+export function getBakedStructuredGeometries(
+  plugin: Plugin,
+  settings: BakeSettings,
+): GeometryBake<StructuredGeometry>[] {
+  return convertGeometries(
+    plugin.getBakedGeometries(settings),
+    settings,
+    QeltBufferGeometry,
+    bufferGeometryToStructured,
+  );
+}
+
+/** Replaces the geometries of one form in place. */
+function convertGeometries<From extends BakedShape, To extends BakedShape>(
+  trees: GeometryBake<BakedShape>[],
+  { enforceClone }: BakeSettings,
+  form: new () => From,
+  convert: (geometry: From) => To,
+): GeometryBake<To>[] {
+  for (const tree of trees) {
+    tree.forEachChildAndThis((node) => {
+      if (node.vGeometry instanceof form) node.vGeometry = convert(node.vGeometry);
+      else if (enforceClone && node.vGeometry) node.vGeometry = node.vGeometry.clone();
+    });
+  }
+  return trees as GeometryBake<To>[];
+}
+
+// Statistics
+
+export type ObjectStats = [vertices: number, edges: number, faces: number, objects: number];
+
+/** A render scene that only counts the meshes it is given. */
+class MeshCounter implements RenderScene {
+  readonly options: RenderSceneOptions = { renderModeActive: true };
+  readonly stats: ObjectStats = [0, 0, 0, 0];
+
+  addMeshTask(_worldMatrix: Matrix4, geometry: Geometry): void {
+    const { vertexCount, edgeCount, faceCount } = geometry.getStats();
+    [vertexCount, edgeCount, faceCount, 1].forEach((count, i) => {
+      this.stats[i] += count;
+    });
+  }
+
+  addLight(): void {}
+}
+
+export function getStats(plugin: Plugin): ObjectStats {
+  const counter = new MeshCounter();
+  plugin.collectRenderTasks(counter, new Matrix4(), null);
+  return counter.stats;
+}
+
+// Export
+
+export interface ExportOptions {
+  readonly uv1Library: UV1Library;
+  /** The number of records before these in the exporter's list. */
+  readonly initialIdx: number;
+  readonly useOnlyExportableMaterials: boolean;
+}
+
+export function getExportObjects(
+  plugin: Plugin,
+  bakeSettings: BakeSettings,
+  { uv1Library, initialIdx, useOnlyExportableMaterials }: ExportOptions,
+): ExportObjectData[] {
+  const records: ExportObjectData[] = [];
+
+  /** Appends the records of a subtree and answers the place of the first one, if the subtree is exported. */
+  const visit = (node: GeometryBake, parent: number): number | null => {
+    const material = node.getMaterial();
+    if (useOnlyExportableMaterials && material?.exportable === false) return null;
+    const record = createRecord(plugin, node, material, uv1Library);
+    const index = initialIdx + records.length;
+    record.parent = parent;
+    records.push(record);
+    if (record instanceof ExportMeshData) return index;
+    for (const child of node.children) {
+      const childIndex = visit(child, index);
+      if (childIndex !== null) record.children.push(childIndex);
+    }
+    return index;
+  };
+
+  for (const root of plugin.getBakedBufferGeometries(bakeSettings)) visit(root, -1);
+  return records;
+}
+
+function createRecord(
+  plugin: Plugin,
+  node: GeometryBake,
+  material: MaterialInterface | null,
+  uv1Library: UV1Library,
+): ExportObjectData {
+  const { originalLo, name, vGeometry } = node;
+  const { success, ...parts } = getTRSDecomposition(node.matrix);
+  const { pos, rot, scale } = success
+    ? parts
+    : { pos: plugin.getPosition(), rot: plugin.getQuaternion(), scale: plugin.getScale() };
+  const type = originalLo instanceof ObjectNode ? originalLo.getType() : null;
+
+  if (vGeometry === null) {
+    if (!success) console.error("A non-decomposable matrix was found on a parent object");
+    const Data = type === sceneObjects.BONE ? ExportBoneData : ExportObjectData;
+    return new Data(originalLo.getDatabaseId(), name, pos, rot, scale);
+  }
+
+  let geometry = vGeometry;
+  if (!success) {
+    geometry = vGeometry.clone();
+    geometry.applyMatrix(plugin.getLocalMatrixInverse().multiply(node.matrix));
+  }
+  const id = type === sceneObjects.TEXT3D ? vGeometry.getDatabaseId() : originalLo.getDatabaseId();
+  const record = new ExportMeshData(
+    id,
+    name,
+    withLightMapUVs(geometry, uv1Library.getUV1Data(node.getGeometryInstanceId(), true)),
+    material,
+    pos,
+    rot,
+    scale,
+    -1,
+    node.jointIDs,
+    node.jointInverseBindMatrices,
+  );
+  record.morphWeights = [...geometry.morphWeights];
+  return record;
+}
+
+/** The geometry itself when there are no light-map UVs that fit it. */
+function withLightMapUVs(geometry: QeltBufferGeometry, data: UV1Data | null | undefined): QeltBufferGeometry {
+  const uvs = data?.getUVs();
+  if (uvs?.length !== 2 * geometry.getVerticesLength()) return geometry;
+  const copy = geometry.clone();
+  copy.uvs.set(UV_TYPE.TEXCOORD1, Float32Array.from(uvs));
+  return copy;
+}

@@ -1,0 +1,35 @@
+import { SettingsType } from "../../core/enums";
+import { Signal } from "../../core/signal";
+import { getUuidV4String } from "../../core/uuid";
+
+/**
+ * The settings of one kind of scene object. Objects that name the same settings id share one settings object, and each
+ * of them announces its changes.
+ *
+ * `Change` is what the kind emits. A record whose `data` is "binary" says that binary content changed.
+ */
+export abstract class PluginSettings<Change = unknown> {
+  readonly id: string;
+  readonly sigChange = new Signal<Change>();
+  private type: SettingsType = SettingsType.DEFAULT;
+
+  constructor(id?: string | null) {
+    this.id = id || getUuidV4String();
+  }
+
+  getType(): SettingsType {
+    return this.type;
+  }
+
+  setType(type: SettingsType): this {
+    this.type = type;
+    return this;
+  }
+
+  /** Equal settings with an id of their own. */
+  abstract clone(): PluginSettings<Change>;
+  /** Takes over the content, not the id, and announces the change. */
+  abstract copy(other: PluginSettings<Change>): unknown;
+  /** Compares the content, not the id. */
+  abstract equals(other: PluginSettings<Change>): boolean;
+}
