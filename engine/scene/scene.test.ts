@@ -94,7 +94,11 @@ function draw(scene: Plugin = shop): Record<string, number[]> {
 const getStates = () =>
   shop
     .getChildrenAndThisRecursive()
-    .map((object) => [object, object.getCurrentStatePairs(false), object.getMaterialList()] as const);
+    .map((object) => [
+      object.getName(),
+      object.getCurrentStatePairs(false),
+      object.getMaterialList().map((material) => material.getName()),
+    ]);
 
 it("shows the active variant, and a skinned mesh with the projection of its group", () => {
   expect(draw()).toEqual({
@@ -130,14 +134,8 @@ it.each<[string, isSeen: boolean, (undoredo: UndoRedo) => void]>([
     true,
     (undoredo) => {
       const choose = ({ databaseId }: Plugin) => chairs.setActiveChildId(databaseId);
-      undoredo.do(
-        new Command(
-          chairs,
-          () => choose(stool),
-          [],
-          () => choose(bench),
-        ),
-      );
+      const [execute, unexecute] = [() => choose(stool), () => choose(bench)];
+      undoredo.do(new Command(chairs, execute, [], unexecute));
     },
   ],
 ])("undoes and redoes an edit of %s", (_, isSeen, edit) => {
@@ -157,9 +155,13 @@ it.each<[string, isSeen: boolean, (undoredo: UndoRedo) => void]>([
 
 it("comes back from a map of its state fields", () => {
   const [picture, states] = [draw(), getStates()];
-  const fields = states.flatMap(([object, pairs]) =>
-    pairs.map(([key]) => [object, key, object.getStateField(key, false)] as const),
-  );
+  const fields = shop
+    .getChildrenAndThisRecursive()
+    .flatMap((object) =>
+      object
+        .getCurrentStatePairs(false)
+        .map(([key]) => [object, key, object.getStateField(key, false)] as const),
+    );
   chairs.setActiveChildId(stool.databaseId);
   chairs.setEuler(new Euler(1, 2, 3));
   flags.setScale(new Vector3(2, 2, 2));
