@@ -122,6 +122,15 @@ it("asks for a picture that can't be had only once", async () => {
   expect(document.querySelectorAll("main img")).toHaveLength(0);
 });
 
+it("shows pictures of any shape in tiles of one", async () => {
+  const tall = "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='10' height='90'/>";
+  for (const project of app.projects.chairs) Object.assign(project, { picture: tall });
+  await app.start("/workspace/studio/folder/chairs");
+  await vi.waitFor(() => expect(document.querySelectorAll("main img[data-loaded]")).toHaveLength(2));
+  const { width, height } = page.getByRole("button", { name: "Stool" }).element().getBoundingClientRect();
+  expect(width / height).toBeCloseTo(4 / 3);
+});
+
 const stored = (uuid: string, changes: Partial<DownloadedProject> = {}): DownloadedProject => ({
   uuid,
   name: `Stored ${uuid}`,

@@ -39,14 +39,12 @@ export function ProjectTile(props: ProjectTileProps) {
         )}
       </button>
       <div className={styles.line}>
-        <div className={styles.text}>
-          <p className={styles.name} title={name}>
-            {name}
-          </p>
-          {warning && <p className={styles.warning}>{warning}</p>}
-        </div>
+        <p className={styles.name} title={name}>
+          {name}
+        </p>
         {actions && <div className={styles.actions}>{actions}</div>}
       </div>
+      {warning && <p className={styles.warning}>{warning}</p>}
     </li>
   );
 }
