@@ -6,35 +6,33 @@ import { Spinner } from "./Spinner";
 export interface ButtonProps extends ComponentProps<"button"> {
   readonly look?: "primary" | "secondary" | "quiet" | "danger";
   readonly icon?: ReactNode;
-  /** Shows that the action runs; the button keeps its width and takes no more presses. */
+  /** The action runs: the button says so and takes no more presses. */
   readonly busy?: boolean;
+  /** What it says then. There is room for it from the start, so that nothing moves. */
+  readonly busyLabel?: string;
   readonly wide?: boolean;
 }
 
 export function Button(props: ButtonProps) {
-  const {
-    look = "secondary",
-    icon,
-    busy = false,
-    wide = false,
-    className,
-    children,
-    disabled,
-    ...rest
-  } = props;
+  const { look = "secondary", icon, busy = false, busyLabel, wide, className, children, ...rest } = props;
   return (
     <button
       type="button"
       {...rest}
-      disabled={disabled || busy}
-      aria-busy={busy || undefined}
-      className={classes(styles.button, styles[look], wide && styles.wide, busy && styles.busy, className)}
+      disabled={rest.disabled || busy}
+      data-busy={busy ? "" : undefined}
+      className={classes(styles.button, styles[look], wide && styles.wide, className)}
     >
-      <span className={styles.content}>
+      <span className={styles.label}>
         {icon}
         {children}
       </span>
-      {busy && <Spinner className={styles.spinner} />}
+      {busyLabel && (
+        <span className={styles.busyLabel}>
+          <Spinner />
+          {busyLabel}
+        </span>
+      )}
     </button>
   );
 }

@@ -2,7 +2,6 @@ import { type ReactNode, useEffect, useRef, useState } from "react";
 import { Button } from "../../ui/Button";
 import { Dialog } from "../../ui/Dialog";
 import { Notice } from "../../ui/Notice";
-import { Spinner } from "../../ui/Spinner";
 import { TextField } from "../../ui/TextField";
 import styles from "./ConfirmDialog.module.css";
 
@@ -78,11 +77,12 @@ function Question({
           </Button>
           <Button
             look={confirmTone}
-            icon={isPending && <Spinner />}
-            disabled={isPending || !isMatching}
+            busy={isPending}
+            busyLabel={pendingLabel}
+            disabled={!isMatching}
             onClick={() => void confirm()}
           >
-            {isPending ? pendingLabel : confirmLabel}
+            {confirmLabel}
           </Button>
         </>
       }

@@ -18,6 +18,7 @@ export function TitleBar() {
   );
 }
 
+/** The system has keys of its own for these, so Tab passes them by. */
 function WindowButtons({ controls }: { readonly controls: DesktopApi["windowControls"] }) {
   const [isMaximized, setMaximized] = useState(false);
 
@@ -28,17 +29,23 @@ function WindowButtons({ controls }: { readonly controls: DesktopApi["windowCont
 
   return (
     <div className={styles.buttons}>
-      <button type="button" aria-label="Minimize window" onClick={() => void controls.minimize()}>
+      <button
+        type="button"
+        tabIndex={-1}
+        aria-label="Minimize window"
+        onClick={() => void controls.minimize()}
+      >
         <Minus />
       </button>
       <button
         type="button"
+        tabIndex={-1}
         aria-label={isMaximized ? "Restore window" : "Maximize window"}
         onClick={() => void controls.toggleMaximize()}
       >
         {isMaximized ? <Copy /> : <Square />}
       </button>
-      <button type="button" aria-label="Close window" onClick={() => void controls.close()}>
+      <button type="button" tabIndex={-1} aria-label="Close window" onClick={() => void controls.close()}>
         <X />
       </button>
     </div>

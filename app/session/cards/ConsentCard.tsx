@@ -60,7 +60,8 @@ export function ConsentCard({ consent, onAccepted, onSwitchAccount }: ConsentCar
         <PrimaryButton
           type="submit"
           disabled={!consentGiven(value, show)}
-          running={step.isPending && "Saving"}
+          busy={step.isPending}
+          busyLabel="Saving"
         >
           Accept and continue
         </PrimaryButton>

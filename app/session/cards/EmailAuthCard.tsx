@@ -89,7 +89,8 @@ export function EmailAuthCard(props: EmailAuthCardProps) {
         <PrimaryButton
           type="submit"
           disabled={isSignup && !(consentGiven(form.consent) && form.occupation)}
-          running={isSubmitting && (isSignup ? "Creating your account" : "Signing in")}
+          busy={isSubmitting}
+          busyLabel={isSignup ? "Creating your account" : "Signing in"}
         >
           {isSignup ? "Create account" : "Sign in"}
         </PrimaryButton>

@@ -36,7 +36,7 @@ export function NativeSignupCard(props: NativeSignupCardProps) {
       isBusy={isBusy}
       onSubmit={() => onCreate(consent, profile)}
       action={
-        <PrimaryButton type="submit" disabled={!isComplete} running={isBusy && "Creating your account"}>
+        <PrimaryButton type="submit" disabled={!isComplete} busy={isBusy} busyLabel="Creating your account">
           Create account with {name}
         </PrimaryButton>
       }

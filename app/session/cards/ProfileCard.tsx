@@ -34,7 +34,7 @@ export function ProfileCard({ profile, onSaved, onSwitchAccount }: ProfileCardPr
       isBusy={step.isPending}
       onSubmit={step.mutate}
       action={
-        <PrimaryButton type="submit" disabled={!isComplete} running={step.isPending && "Saving"}>
+        <PrimaryButton type="submit" disabled={!isComplete} busy={step.isPending} busyLabel="Saving">
           Save and continue
         </PrimaryButton>
       }

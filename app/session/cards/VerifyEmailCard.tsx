@@ -26,7 +26,7 @@ export function VerifyEmailCard({ email, onVerified, onSwitchAccount }: VerifyEm
         </>
       }
       action={
-        <PrimaryButton running={check.isPending && "Checking"} onClick={() => check.mutate()}>
+        <PrimaryButton busy={check.isPending} busyLabel="Checking" onClick={() => check.mutate()}>
           I've verified my email
         </PrimaryButton>
       }

@@ -1,23 +1,6 @@
 import { Button, type ButtonProps } from "../../ui/Button";
-import { ButtonSpinner } from "./ButtonSpinner";
 
-interface PrimaryButtonProps extends Omit<ButtonProps, "look" | "icon" | "busy" | "wide"> {
-  /** What the button says while its action runs. */
-  readonly running?: string | false;
-}
-
-/** The main action of a card. */
-export function PrimaryButton({ running, disabled, children, ...rest }: PrimaryButtonProps) {
-  return (
-    <Button
-      {...rest}
-      look="primary"
-      wide
-      data-main=""
-      disabled={disabled || Boolean(running)}
-      style={running ? { opacity: 1 } : undefined} // it works, so it doesn't fade like a disabled button
-    >
-      {running ? <ButtonSpinner>{running}</ButtonSpinner> : children}
-    </Button>
-  );
+/** The main action of a card, where the keyboard goes when nothing else is left to do. */
+export function PrimaryButton(props: Omit<ButtonProps, "look" | "wide">) {
+  return <Button {...props} look="primary" wide data-main="" />;
 }
