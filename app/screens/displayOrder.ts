@@ -13,10 +13,10 @@ function comparePlaces(a: Folder, b: Folder): number {
   return Number(first === null) - Number(second === null);
 }
 
-const names = new Intl.Collator(undefined, { sensitivity: "base" });
-
-export const sortWorkspacesForDisplay = (workspaces: readonly Workspace[]): Workspace[] =>
-  [...workspaces].sort((a, b) => comparePlaces(a, b) || names.compare(a.name, b.name));
+export function sortWorkspacesForDisplay(workspaces: readonly Workspace[]): Workspace[] {
+  const names = new Intl.Collator(undefined, { sensitivity: "base" }); // too slow to make at start-up
+  return [...workspaces].sort((a, b) => comparePlaces(a, b) || names.compare(a.name, b.name));
+}
 
 /** Folders without a place keep the order in which the platform lists them. */
 export const sortFoldersForDisplay = (folders: readonly Folder[]): Folder[] =>

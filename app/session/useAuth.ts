@@ -48,12 +48,14 @@ async function askForSession({ auth }: PlatformBridge): Promise<SessionCheck> {
  * the session as no answer at all.
  */
 async function isSessionOver({ api }: PlatformBridge): Promise<boolean> {
-  if (!(await api.probeReachable().catch(() => false))) return false;
-  try {
-    return parseSessionUser(await api.graphql(MINIMAL_SESSION_USER_QUERY)) === null;
-  } catch (error) {
-    return !/API error: 5\d\d/.test(String(error));
-  }
+  const [isReachable, isOver] = await Promise.all([
+    api.probeReachable().catch(() => false),
+    api.graphql(MINIMAL_SESSION_USER_QUERY).then(
+      (answer) => parseSessionUser(answer) === null,
+      (error) => !/API error: 5\d\d/.test(String(error)),
+    ),
+  ]);
+  return isReachable && isOver;
 }
 
 /** Everything that begins, checks and ends the user's session; each outcome goes to the store. */
