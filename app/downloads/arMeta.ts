@@ -1,3 +1,4 @@
+import { member } from "../platform/member";
 import type { GraphqlRequest } from "../platform/platformBridge";
 import {
   extractButtonImage,
@@ -6,7 +7,6 @@ import {
   parseNumberish,
   readNonEmptyString,
 } from "./looseValues";
-import { member } from "./member";
 
 /** The AR settings of a project, each absent where the project doesn't say. */
 export interface ArMeta {

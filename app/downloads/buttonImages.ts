@@ -1,7 +1,7 @@
+import { member } from "../platform/member";
 import type { GraphqlRequest } from "../platform/platformBridge";
 import { getPlatformOrigin } from "../platform/platformUrl";
 import { fetchImageAsDataUrl } from "./imageDataUrl";
-import { member } from "./member";
 
 const AR_DATA_PATH = "/ar/data/";
 const BINARY_PATH = "/api/qelt-repo/v2/binary";

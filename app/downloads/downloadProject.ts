@@ -1,8 +1,8 @@
 import type { QueryClient } from "@tanstack/react-query";
 import type { DownloadedProject } from "../../shared/downloadedProject";
 import { summarizeUrl } from "../../shared/url/summarizeUrl";
+import { normalizeError } from "../platform/normalizeError";
 import type { PlatformBridge } from "../platform/platformBridge";
-import { normalizeError } from "../screens/normalizeError";
 import type { ProjectListItem } from "../screens/queries";
 import { fetchArMeta } from "./arMeta";
 import { fetchArButtonImageAsDataUrl, fetchXrButtonImageDataUrl } from "./buttonImages";

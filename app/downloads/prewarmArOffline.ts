@@ -1,4 +1,4 @@
-import { normalizeError } from "../screens/normalizeError";
+import { normalizeError } from "../platform/normalizeError";
 
 /** Lets an Android phone get ready for AR without a network; undefined where that isn't tried or fails. */
 export async function prewarmArOffline(): Promise<boolean | undefined> {

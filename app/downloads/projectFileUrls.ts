@@ -1,6 +1,6 @@
 import type { QueryClient } from "@tanstack/react-query";
+import { member } from "../platform/member";
 import type { PlatformBridge } from "../platform/platformBridge";
-import { member } from "./member";
 
 const FILE_URLS_QUERY = "query ($id: UUID!) { project(id: $id) { files { urls } } }";
 const FRESH_MS = 300_000;

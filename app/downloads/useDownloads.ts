@@ -1,8 +1,8 @@
 import { useMutation, useMutationState, useQuery, useQueryClient } from "@tanstack/react-query";
 import type { DownloadedProject } from "../../shared/downloadedProject";
 import { mergeDownloadedProject } from "../platform/mergeDownloadedProject";
+import { normalizeError } from "../platform/normalizeError";
 import { usePlatform } from "../platform/usePlatform";
-import { normalizeError } from "../screens/normalizeError";
 import { type DownloadRequest, downloadProject } from "./downloadProject";
 import { useVersionStore } from "./versionStore";
 

@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useRef } from "react";
 import { useConnectionState } from "../platform/connection";
+import { normalizeError } from "../platform/normalizeError";
 import { isPhoneShell } from "../platform/shellKind";
 import { usePlatform } from "../platform/usePlatform";
-import { normalizeError } from "../screens/normalizeError";
 import { checkVersions } from "./versionCheck";
 import { useVersionStore } from "./versionStore";
 

@@ -1,8 +1,8 @@
 import type { DownloadedProject } from "../../shared/downloadedProject";
+import { member } from "../platform/member";
 import type { GraphqlRequest, PlatformBridge } from "../platform/platformBridge";
 import { getPlatformOrigin } from "../platform/platformUrl";
 import { isWeb } from "../platform/shellKind";
-import { member } from "./member";
 import { compareSemver } from "./semver";
 import { type ProjectUpdate, useVersionStore } from "./versionStore";
 

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
-import { AppShellLoading } from "../screens/AppShellLoading";
+import { AppShellLoading } from "../ui/AppShellLoading";
 import { ConnectionStateProvider } from "./connection";
 import styles from "./PlatformProvider.module.css";
 import type { PlatformBridge } from "./platformBridge";

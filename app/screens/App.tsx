@@ -4,9 +4,9 @@ import { useConnectionState } from "../platform/connection";
 import { AuthScreen } from "../session/AuthScreen";
 import { useAuthStore } from "../session/authStore";
 import { useAuth } from "../session/useAuth";
+import { AppShellLoading } from "../ui/AppShellLoading";
 import { AnimatedRoutes } from "./AnimatedRoutes";
 import styles from "./App.module.css";
-import { AppShellLoading } from "./AppShellLoading";
 import { TitleBar } from "./layout/TitleBar";
 import { NavigationDirectionProvider } from "./navigationDirection";
 

@@ -1,9 +1,9 @@
 import { TriangleAlert } from "lucide-react";
 import { Component, type ErrorInfo, type ReactNode } from "react";
+import { normalizeError } from "../platform/normalizeError";
 import { Button } from "../ui/Button";
 import { EmptyState } from "../ui/EmptyState";
 import styles from "./ErrorBoundary.module.css";
-import { normalizeError } from "./normalizeError";
 
 interface ErrorBoundaryProps {
   readonly children: ReactNode;

@@ -1,5 +1,5 @@
 import type { FetchQueryOptions, QueryClient } from "@tanstack/react-query";
-import { member } from "../downloads/member";
+import { member } from "../platform/member";
 import type { GraphqlRequest } from "../platform/platformBridge";
 import type { ApiProject } from "./folderProjects";
 

@@ -1,6 +1,6 @@
 import { queryOptions, useQueries, useQuery } from "@tanstack/react-query";
-import { member } from "../downloads/member";
 import { useOnlineStatus } from "../platform/connection";
+import { member } from "../platform/member";
 import type { GraphqlRequest } from "../platform/platformBridge";
 import { usePlatform } from "../platform/usePlatform";
 import { useAuthStore } from "../session/authStore";

@@ -1,5 +1,5 @@
+import { normalizeError } from "../../platform/normalizeError";
 import { isPhoneShell } from "../../platform/shellKind";
-import { normalizeError } from "../normalizeError";
 
 /** The phone's log takes a bounded number of bounded lines; what is refused costs nothing. */
 export const NATIVE_LOG_MESSAGE_MAX_CHARS = 4000;
