@@ -26,7 +26,9 @@ export function readFileNameByPurpose(files: unknown, purpose: string): string |
   if (!Array.isArray(files)) return undefined;
   return files
     .filter((file) => member(file, "purpose") === purpose)
-    .flatMap((file) => member(file, "urls"))
+    .map((file) => member(file, "urls"))
+    .filter(Array.isArray)
+    .flat()
     .filter((url) => typeof url === "string")
     .map((url) => url.trim())
     .find((url) => !/^(?:null)?$/i.test(url));

@@ -6,4 +6,5 @@ export function resolveUserPictureUrl(picture?: string): string | null {
   return picture.startsWith("/") ? getPlatformOrigin() + picture : picture;
 }
 
-export const getInitials = (name: string): string => name.trim().charAt(0).toUpperCase() || "?";
+/** The first character, also where that is a sign of two units. */
+export const getInitials = (name: string): string => [...name.trim()][0]?.toUpperCase() ?? "?";
