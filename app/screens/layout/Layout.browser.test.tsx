@@ -49,14 +49,19 @@ it("covers the menu with what is chosen from it, until the window is wide enough
 it("slides a page away only on the way back", async () => {
   sessionStorage.setItem(MENU_KEY, "false");
   await app.start("/", NARROW);
+  /** The page that slid away last. */
+  let leaving: string | null = null;
+  const watch = new MutationObserver(() => {
+    if (main().children.length > 1) leaving = main().lastElementChild!.textContent;
+  });
+  watch.observe(main(), { childList: true });
   await app.press("Studio");
   await app.sees("Chairs");
-  expect(main().children).toHaveLength(1);
+  expect(leaving).toBeNull();
   await app.press("Go back");
-  await vi.waitFor(() => expect(main().children).toHaveLength(2));
-  expect((main().lastElementChild as HTMLElement).textContent).toContain("Chairs");
-  await vi.waitFor(() => expect(main().children).toHaveLength(1));
   await app.sees("Goods");
+  await vi.waitFor(() => expect(main().children).toHaveLength(1));
+  expect(leaving).toContain("Chairs");
 });
 
 it("brings each list back to where it was scrolled", async () => {
