@@ -12,7 +12,7 @@ export function Checkbox({ children, className, ...rest }: CheckboxProps) {
     <label className={classes(styles.row, className)}>
       <input type="checkbox" {...rest} />
       <span className={styles.box} aria-hidden="true">
-        <Check strokeWidth={3} />
+        <Check />
       </span>
       <span className={styles.text}>{children}</span>
     </label>
