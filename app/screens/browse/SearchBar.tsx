@@ -1,5 +1,5 @@
 import { Search, X } from "lucide-react";
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { IconButton } from "../../ui/IconButton";
 import { TextField } from "../../ui/TextField";
 import { useSearchStore } from "../projectSearch";
@@ -17,6 +17,7 @@ export function SearchBar({ placeholder, fullWidth }: SearchBarProps) {
   const { query, setQuery, clearQuery } = useSearchStore();
   const [text, setText] = useState(query);
   const [seenQuery, setSeenQuery] = useState(query);
+  const field = useRef<HTMLInputElement>(null);
   if (query !== seenQuery) {
     setSeenQuery(query);
     setText(query);
@@ -30,6 +31,7 @@ export function SearchBar({ placeholder, fullWidth }: SearchBarProps) {
 
   return (
     <TextField
+      ref={field}
       className={fullWidth ? styles.full : styles.bar}
       label={placeholder}
       isLabelHidden
@@ -43,6 +45,7 @@ export function SearchBar({ placeholder, fullWidth }: SearchBarProps) {
             onClick={() => {
               setText("");
               clearQuery();
+              field.current?.focus();
             }}
           >
             <X />
