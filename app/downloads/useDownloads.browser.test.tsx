@@ -55,7 +55,11 @@ function OtherScreen() {
   return null;
 }
 
-const settle = () => act(() => new Promise<void>((resolve) => setTimeout(resolve, 20)));
+/** Lets what follows from a change come to its end: turns of the event loop, not time, are what it takes. */
+const settle = () =>
+  act(async () => {
+    for (let turn = 0; turn < 10; turn++) await new Promise((next) => setTimeout(next));
+  });
 
 beforeEach(async () => {
   vi.stubGlobal("IS_REACT_ACT_ENVIRONMENT", true);
