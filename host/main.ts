@@ -97,7 +97,10 @@ async function run(): Promise<void> {
 }
 
 async function registerBridgeHandlers(): Promise<object> {
-  const { ProjectFiles } = await import("./services/files"); // loads while the browser starts
+  // Both while the browser starts: the first request of a process takes much longer than the others, and the
+  // page's first screen waits for one.
+  const { ProjectFiles } = await import("./services/files");
+  api.probeReachable();
   const handlers = bridgeHandlers({
     shell,
     mainWindow,
