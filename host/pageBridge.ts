@@ -77,7 +77,7 @@ export function exposeDesktopApi(channel: PageChannel): void {
   // The page covers itself until its first screen is drawn.
   let wasCovered = false;
   const observer = new MutationObserver(() => {
-    const isCovered = document.getElementById("app-loader") !== null;
+    const isCovered = document.querySelector("#app-loader, #root > [aria-busy]") !== null;
     if (wasCovered && !isCovered) {
       observer.disconnect();
       channel.call("startUp", "firstScreen");

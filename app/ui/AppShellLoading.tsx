@@ -27,7 +27,7 @@ export function AppShellLoading({ message }: { readonly message: string }) {
   }, []);
 
   return (
-    <div className={styles.view}>
+    <div className={styles.view} aria-busy="true">
       <div ref={picture} className={styles.picture} role="img" aria-label={message} />
       <p className="visually-hidden">{message}</p>
     </div>
