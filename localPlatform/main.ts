@@ -6,12 +6,18 @@ const { values } = parseArgs({
   options: { port: { type: "string", default: "0" }, data: { type: "string", default: ".cache/platform" } },
 });
 
-const { url } = await startPlatform({
-  port: Number(values.port),
-  dataFolder: resolve(values.data),
-  pageFolder: join(import.meta.dirname, "../page"),
-});
-console.log(`listening ${url}`);
+const dataFolder = resolve(values.data);
+
+try {
+  const pageFolder = join(import.meta.dirname, "../page");
+  const { url } = await startPlatform({ port: Number(values.port), dataFolder, pageFolder });
+  console.log(`listening ${url}`);
+} catch (error) {
+  console.error(
+    `The sample platform can't start with its data in ${dataFolder}: ${(error as Error).message}`,
+  );
+  process.exit(1);
+}
 
 // Started as somebody's child, it ends with them.
 process.once("disconnect", () => process.exit());
