@@ -1,8 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { existsSync, readFileSync } from "node:fs";
-import { createServer } from "node:http";
-import type { AddressInfo } from "node:net";
+import { existsSync, readFileSync, rmSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { type Browser, chromium, type Page } from "playwright";
 import { expect } from "vitest";
@@ -17,15 +15,10 @@ export interface StartOptions {
   readonly args?: readonly string[];
 }
 
-async function freePort(): Promise<number> {
-  const server = createServer();
-  await new Promise<void>((listening) => server.listen(0, "127.0.0.1", listening));
-  const { port } = server.address() as AddressInfo;
-  await new Promise((closed) => server.close(closed));
-  return port;
-}
+/** Everything that the app keeps for the user. */
+export const userDataIn = (home: string): string => join(home, ".config/orbiden-manager");
 
-function launch({ home, platformUrl, args = [] }: StartOptions, testPort?: number): ChildProcess {
+function launch({ home, platformUrl, args = [] }: StartOptions): ChildProcess {
   return spawn(process.execPath, [resolve("dist/host/main.js"), ...args], {
     stdio: ["ignore", "pipe", "inherit"],
     env: {
@@ -36,7 +29,7 @@ function launch({ home, platformUrl, args = [] }: StartOptions, testPort?: numbe
       LOCAL_PLATFORM: platformUrl,
       ORBIDEN_HEADLESS: "1",
       ORBIDEN_OPEN_LOG: join(home, "opened"),
-      ...(testPort && { ORBIDEN_TEST_PORT: String(testPort) }),
+      ORBIDEN_TEST_PORT: "0", // any free one, which the browser then notes in a file
     },
   });
 }
@@ -59,10 +52,12 @@ export class DesktopApp {
 
   /** Completes when the first screen shows. */
   static async start(options: StartOptions): Promise<DesktopApp> {
-    const port = await freePort();
-    const process = launch(options, port);
-    const [line] = await once(process.stdout!, "data");
-    expect(String(line)).toMatch(/^ready \d+\n$/);
+    const portFile = join(userDataIn(options.home), "chromium/DevToolsActivePort");
+    rmSync(portFile, { force: true }); // that of the last start
+    const process = launch(options);
+    const [outcome] = await Promise.race([once(process.stdout!, "data"), once(process, "exit")]);
+    expect(String(outcome)).toMatch(/^ready \d+\n$/);
+    const [port] = readFileSync(portFile, "utf8").split("\n");
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
     return new DesktopApp(process, browser, browser.contexts()[0].pages()[0], options.home);
   }

@@ -1,8 +1,9 @@
 import { type Browser, chromium, type Page } from "playwright";
 import { afterAll, beforeAll, expect, it } from "vitest";
+import { SAMPLE_PASSWORD } from "../localPlatform/sample/accounts";
 import { findChromium } from "../scripts/chromium.mjs";
 import type { DesktopApp } from "./desktopApp";
-import { SAMPLE_PASSWORD, Stage, shot, signIn } from "./stage";
+import { Stage, shot, signIn } from "./stage";
 
 let stage: Stage;
 let app: DesktopApp;

@@ -2,11 +2,11 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync }
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import type { Page } from "playwright";
+import { expect } from "vitest";
+import { SAMPLE_PASSWORD } from "../localPlatform/sample/accounts";
 import { type LocalPlatform, startPlatform } from "../localPlatform/server";
 import type { DownloadedProject } from "../shared/downloadedProject";
-import { DesktopApp } from "./desktopApp";
-
-export const SAMPLE_PASSWORD = "orbit-sample";
+import { DesktopApp, userDataIn } from "./desktopApp";
 
 /** A platform of its own and a user's home folder, for one test file. */
 export class Stage {
@@ -35,26 +35,24 @@ export class Stage {
 
   /** The list of downloads as it lies on the disk. */
   get registry(): DownloadedProject[] {
-    const file = join(this.userData, "projects.json");
+    const file = join(userDataIn(this.home), "projects.json");
     return existsSync(file) ? JSON.parse(readFileSync(file, "utf8")) : [];
   }
 
   /** The paths of the archives that count as projects. */
   get archives(): string[] {
-    const folder = join(this.userData, "projects");
+    const folder = join(userDataIn(this.home), "projects");
     return readdirSync(folder)
       .filter((name) => name.endsWith(".qelt3"))
       .map((name) => join(folder, name));
   }
 
-  private get userData(): string {
-    return join(this.home, ".config/orbiden-manager");
-  }
-
+  /** Fails when a page of the app has reported an error. */
   async close(): Promise<void> {
     await Promise.allSettled([...this.apps].map((app) => app.stop()));
     await this.platform.close();
     rmSync(this.home, { recursive: true, force: true });
+    expect([...this.apps].flatMap(({ errors }) => errors)).toEqual([]);
   }
 }
 
