@@ -131,6 +131,7 @@ it("refuses wrong documents, strangers and what belongs to others", async () => 
 
   expect((await visitor.query("{ user { shoeSize } }")).errors[0].message).toContain("shoeSize");
   expect((await visitor.query(folderQuery, { id: "../1" })).errors).toHaveLength(1);
+  expect((await visitor.query('{ folder(id: "../1") { name } }')).errors).toHaveLength(1);
   expect(await code(new Visitor(), SESSION_USER_QUERY)).toBe("UNAUTHENTICATED");
   expect(await code(await new Visitor().signedIn("emil"), folderQuery, { id: folders[0].id })).toBe(
     "FORBIDDEN",

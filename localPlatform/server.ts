@@ -25,8 +25,6 @@ export interface LocalPlatform {
   disturb(pathStart: string, behaviour: number | "hang"): () => void;
   /** While offline every connection breaks, as if there were no network. */
   setOnline(online: boolean): void;
-  /** Publishes a project anew: whoever has downloaded it has an update. */
-  publish(projectId: string): void;
 }
 
 const LOOPBACK = "127.0.0.1";
@@ -121,11 +119,6 @@ export async function startPlatform(options: PlatformOptions): Promise<LocalPlat
     setOnline(online) {
       isOnline = online;
       if (!online) hangUp();
-    },
-    publish(projectId) {
-      const found = platform.library.project(projectId);
-      if (found === undefined) throw new Error(`There is no project ${projectId}`);
-      platform.library.publish(found.item);
     },
   };
 }

@@ -1,6 +1,6 @@
 import { type Answer, type PlatformRequest, text } from "../http";
 import type { Platform } from "../platform";
-import { findBinary } from "../state/binaries";
+import { findBinary } from "../sample/binaries";
 
 /** A picture, texture or other file, by the hash of its bytes or by its name. */
 export function answerBinary(_: Platform, request: PlatformRequest): Answer {

@@ -1,10 +1,17 @@
-import { buildSchema, type ExecutionResult, GraphQLError, type GraphQLScalarType, graphql } from "graphql";
+import {
+  buildSchema,
+  type ExecutionResult,
+  GraphQLError,
+  type GraphQLScalarType,
+  graphql,
+  valueFromASTUntyped,
+} from "graphql";
 import { isRecord } from "../../shared/qelt3/ids";
 import { type Answer, json, type PlatformRequest } from "../http";
 import type { Platform } from "../platform";
+import { binaryPath } from "../sample/binaries";
 import type { Folder, Project, Workspace } from "../sample/workspaces";
 import type { Account } from "../state/account";
-import { binaryPath } from "../state/binaries";
 import { POLICIES } from "../state/policies";
 import source from "./schema.graphql?raw";
 import { buildPayload } from "./sharedProjects";
@@ -15,6 +22,7 @@ uuid.parseValue = (value) => {
   if (typeof value === "string" && /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i.test(value)) return value;
   throw new GraphQLError("This is no UUID");
 };
+uuid.parseLiteral = (node, variables) => uuid.parseValue(valueFromASTUntyped(node, variables));
 
 interface BooleanFilter {
   readonly filter?: "equal_to" | "not_equal_to";

@@ -2,11 +2,10 @@ import type { PlatformErrorCode } from "../../shared/auth/native";
 import { type Answer, json, type PlatformRequest } from "../http";
 import type { Platform } from "../platform";
 import { type Account, newAccount } from "../state/account";
-import { hashPassword } from "../state/passwords";
+import { hashPassword, MIN_PASSWORD_LENGTH } from "../state/passwords";
 import { POLICIES } from "../state/policies";
 import { sendVerification } from "./verification";
 
-const MIN_PASSWORD_LENGTH = 8;
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 
 const refuse = (status: number, error: PlatformErrorCode, message?: string): Answer =>

@@ -2,19 +2,18 @@ import type { Answer, PlatformRequest } from "../http";
 import { html } from "../pages/html";
 import { page } from "../pages/page";
 import type { Platform } from "../platform";
-import { hashPassword } from "../state/passwords";
+import { hashPassword, MIN_PASSWORD_LENGTH } from "../state/passwords";
 
 const PATH = "/restore-password/";
 
 /** Without a code from a letter it asks for the address, with one for the new password. */
 export function showRestorePassword(_: Platform, request: PlatformRequest): Answer {
-  const field = request.url.searchParams.has("code")
-    ? html`<label>New password<input class="field" name="password" type="password" autocomplete="new-password" minlength="8" required autofocus></label><button class="button">Save password</button>`
-    : html`<label>Email<input class="field" name="email" type="email" autocomplete="username" required autofocus></label><button class="button">Send the link</button>`;
-  return page(
-    "New password",
-    html`<h1>Choose a new password</h1><p>We send a link to your address that lets you choose one.</p><form method="post">${field}</form>`,
-  );
+  const step = request.url.searchParams.has("code")
+    ? html`<p>Use at least ${MIN_PASSWORD_LENGTH} characters.</p>
+<form method="post"><label>New password<input class="field" name="password" type="password" autocomplete="new-password" minlength="${MIN_PASSWORD_LENGTH}" required autofocus></label><button class="button">Save password</button></form>`
+    : html`<p>We send a link to your address that lets you choose one.</p>
+<form method="post"><label>Email<input class="field" name="email" type="email" autocomplete="username" required autofocus></label><button class="button">Send the link</button></form>`;
+  return page("New password", html`<h1>Choose a new password</h1>${step}`);
 }
 
 export async function restorePassword(platform: Platform, request: PlatformRequest): Promise<Answer> {
@@ -35,7 +34,8 @@ export async function restorePassword(platform: Platform, request: PlatformReque
     return page("Link sent", text);
   }
   const password = form.get("password") ?? "";
-  const account = password.length < 8 ? null : platform.accounts.byId(platform.sessions.redeemCode(code));
+  const account =
+    password.length < MIN_PASSWORD_LENGTH ? null : platform.accounts.byId(platform.sessions.redeemCode(code));
   if (account === null) {
     const text = html`<h1>This link no longer works</h1><p>Links work once, for five minutes.</p><div class="stack"><a class="button" href="${PATH}">Send a new one</a></div>`;
     return page("Link expired", text, { status: 403 });

@@ -7,9 +7,9 @@ import { type Answer, json, type PlatformRequest, text } from "../http";
 import { html } from "../pages/html";
 import { page } from "../pages/page";
 import type { Platform } from "../platform";
+import { binaryPath, findBinary } from "../sample/binaries";
 import { buildScene } from "../sample/scene";
 import type { Project, Workspace } from "../sample/workspaces";
-import { binaryPath, findBinary } from "../state/binaries";
 import { shortId } from "../state/shortId";
 
 /** A project with all its nodes, under its own id or that of a published snapshot. */

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { WORKSPACES } from "../sample/workspaces";
 
-/** How an account signs in. Those of other providers have their password there, which is this platform here. */
+/** How an account signs in. This platform also plays the other providers, so it knows a password for each account. */
 export type SignInMethod = "email" | "google" | "apple" | "github" | "slack" | "sso";
 
 export interface Account {

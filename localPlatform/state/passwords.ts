@@ -1,5 +1,7 @@
 import { randomBytes, scryptSync, timingSafeEqual } from "node:crypto";
 
+export const MIN_PASSWORD_LENGTH = 8;
+
 const KEY_BYTES = 32;
 
 /** The stored form of a password: its salt and what scrypt makes of both. */

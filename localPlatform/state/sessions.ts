@@ -48,7 +48,7 @@ export class Sessions {
     this.file.save();
   }
 
-  /** A code that the app exchanges for a session of its own, once. */
+  /** A code that stands for the account once: in the link back to the app, or in a letter about a lost password. */
   issueCode(account: Account): string {
     const code = randomBytes(24).toString("base64url");
     this.codes.set(code, { accountId: account.id, expiresAt: Date.now() + CODE_MS });

@@ -8,7 +8,7 @@ export interface Binary {
   readonly bytes: Uint8Array;
 }
 
-const files = import.meta.glob<string>("../sample/pictures/*", {
+const files = import.meta.glob<string>("./pictures/*", {
   query: "?inline",
   import: "default",
   eager: true,
