@@ -5,6 +5,8 @@ import { findChromium } from "./scripts/chromium.mjs";
 process.env.TZ = "UTC";
 
 const ignored = ["**/node_modules/**", "dist/**"];
+/** How long a page may take for what a test expects of it, on a busy machine. */
+const patience = { poll: { timeout: 15_000 } };
 
 export default defineConfig({
   test: {
@@ -48,6 +50,7 @@ export default defineConfig({
           setupFiles: ["./scripts/failOnConsoleError.ts"],
           testTimeout: 60_000,
           hookTimeout: 60_000,
+          expect: patience,
           browser: {
             enabled: true,
             headless: true,
@@ -74,6 +77,7 @@ export default defineConfig({
           css: true, // the platform's pages are shown
           testTimeout: 60_000,
           hookTimeout: 120_000,
+          expect: patience,
         },
       },
     ],

@@ -15,7 +15,7 @@ const PLAIN_PAGE = `<!doctype html><title>Plain</title><body style="background:#
 const median = (values: number[]): number => values.sort((a, b) => a - b)[values.length >> 1];
 
 /** Milliseconds until a Chromium that starts anew shows a page of a few lines. */
-async function timePlainPage(profile: string): Promise<number> {
+async function timePlainPage(home: string): Promise<number> {
   let shown = (): void => {};
   const painted = new Promise<void>((done) => {
     shown = done;
@@ -30,8 +30,9 @@ async function timePlainPage(profile: string): Promise<number> {
   const started = performance.now();
   const sandbox = process.getuid?.() === 0 ? ["--no-sandbox"] : [];
   const flags = ["--headless=new", "--no-first-run", "--disable-background-networking", "--disable-sync"];
-  const args = [...sandbox, ...flags, `--user-data-dir=${profile}`, `http://127.0.0.1:${port}/`];
-  const browser = spawn(process.env.CHROMIUM_PATH ?? "chromium", args, { stdio: "ignore" });
+  const args = [...sandbox, ...flags, `--user-data-dir=${join(home, "plain")}`, `http://127.0.0.1:${port}/`];
+  const env = { ...process.env, TMPDIR: home };
+  const browser = spawn(process.env.CHROMIUM_PATH ?? "chromium", args, { stdio: "ignore", env });
   await painted;
   const time = performance.now() - started;
   const exited = new Promise((done) => browser.once("exit", done));
@@ -46,7 +47,7 @@ async function timeApp(home: string, platformUrl: string): Promise<number> {
   const started = performance.now();
   const app = spawn(process.execPath, [resolve("dist/host/main.js")], {
     stdio: ["ignore", "pipe", "inherit"],
-    env: { ...process.env, HOME: home, LOCAL_PLATFORM: platformUrl, ORBIDEN_HEADLESS: "1" },
+    env: { ...process.env, HOME: home, TMPDIR: home, LOCAL_PLATFORM: platformUrl, ORBIDEN_HEADLESS: "1" },
   });
   await new Promise((done) => app.stdout.once("data", done));
   const time = performance.now() - started;
@@ -62,7 +63,7 @@ export async function run(report: (name: string, value: string) => void): Promis
   const app: number[] = [];
   const plain: number[] = [];
   for (let round = 0; round <= ROUNDS; round++) {
-    const times = [await timePlainPage(join(home, "plain")), await timeApp(home, platform.url)];
+    const times = [await timePlainPage(home), await timeApp(home, platform.url)];
     if (round === 0) continue; // the first start makes the profiles
     plain.push(times[0]);
     app.push(times[1]);

@@ -56,7 +56,10 @@ if (existsSync(icon)) app.setIcon(icon);
 registerDeepLinkProtocol(shell);
 try {
   if (await app.requestSingleInstanceLock()) start();
-  else app.quit();
+  else {
+    console.log("Orbiden Manager is running already: its window comes to the front.");
+    await app.quit();
+  }
 } catch (error) {
   reportFailure(`The app can't use its folder ${app.userData}.`, error);
   app.quit();

@@ -12,6 +12,8 @@ const SOURCES = [
   "assets",
   "scripts",
   "package-lock.json",
+  "vite.config.ts",
+  "vite.host.config.ts",
 ];
 const STAMP = join(root, "dist/built");
 

@@ -1,12 +1,11 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { dirname, join, relative, resolve } from "node:path";
-import { fileURLToPath } from "node:url";
+import { root } from "./setup.mjs";
 
 /**
  * Checks that value imports only point where a folder may look. Type imports may point anywhere: they are
  * gone when the code runs.
  */
-const root = resolve(dirname(fileURLToPath(import.meta.url)), "..");
 
 /** Which rooms a room may use besides itself. */
 const ROOMS = {

@@ -1,11 +1,27 @@
 import { spawnSync } from "node:child_process";
-import { existsSync, statSync } from "node:fs";
+import { accessSync, constants, existsSync, statSync } from "node:fs";
 import { dirname, join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { findChromium } from "./chromium.mjs";
 
 /** What a fresh clone lacks. Uses nothing but Node, since the packages may not be there yet. */
 export const root = resolve(dirname(fileURLToPath(import.meta.url)), "..");
+
+function giveUp(reason) {
+  console.error(reason);
+  process.exit(1);
+}
+
+const [major, minor] = process.versions.node.split(".").map(Number);
+if (major < 20 || (major === 20 && minor < 19))
+  giveUp(`Orbiden Manager needs Node 20.19 or newer; this is ${process.version}.`);
+try {
+  accessSync(root, constants.W_OK);
+} catch {
+  giveUp(
+    `Packages and builds go into ${root}, which can't be written to: clone the project into a folder of yours.`,
+  );
+}
 
 const modifiedAt = (path) => (existsSync(path) ? statSync(path).mtimeMs : 0);
 
@@ -18,7 +34,8 @@ export function installPackages() {
   if (installed >= modifiedAt(join(root, "package-lock.json"))) return;
   console.log("Installing packages");
   // On Windows npm is a script, which only a shell can start.
-  if (!run("npm", ["ci"], { shell: process.platform === "win32" })) process.exit(1);
+  if (!run("npm", ["ci"], { shell: process.platform === "win32" }))
+    giveUp("The packages can't be installed, for the reason above. A first start needs the network.");
 }
 
 /** Answers the path of an installed Chromium, installing Debian's package when that is possible. */
@@ -37,8 +54,5 @@ export function provideChromium() {
     console.log("Installing Chromium");
     if (apt("update") && apt("install", "-y", "--no-install-recommends", "chromium")) return findChromium();
   }
-  console.error(
-    "Chromium is missing: install it (Debian: apt install chromium) or set CHROMIUM_PATH to one.",
-  );
-  process.exit(1);
+  giveUp("Chromium is missing: install it (Debian: apt install chromium) or set CHROMIUM_PATH to one.");
 }

@@ -20,7 +20,7 @@ function startPlatform() {
   });
   platform.stderr.pipe(process.stderr);
   return new Promise((resolve, reject) => {
-    platform.once("exit", (code) => reject(new Error(`The sample platform ended with code ${code}.`)));
+    platform.once("close", reject);
     platform.stdout.on("data", (chunk) => {
       const address = /listening (\S+)/.exec(chunk)?.[1];
       if (address) resolve(address);
@@ -28,11 +28,12 @@ function startPlatform() {
   });
 }
 
-if (!process.env.LOCAL_PLATFORM) process.env.LOCAL_PLATFORM = await startPlatform();
+if (!process.env.LOCAL_PLATFORM)
+  process.env.LOCAL_PLATFORM = await startPlatform().catch(() => process.exit(1)); // it has said why
+
+await import("../dist/host/main.js"); // doesn't return when the app runs already
 
 const hasDisplay = process.platform !== "linux" || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
 if (!hasDisplay) console.log("No display here: the window runs unseen.");
 const address = process.env.LOCAL_PLATFORM.replace("127.0.0.1", "localhost");
 console.log(`The same page opens in any browser at ${address}/`);
-
-await import("../dist/host/main.js");

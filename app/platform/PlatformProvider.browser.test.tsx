@@ -30,7 +30,7 @@ async function expectPage(text: string): Promise<void> {
       </QueryClientProvider>
     </StrictMode>,
   );
-  await vi.waitFor(() => expect(page.textContent).toBe(text));
+  await expect.poll(() => page.textContent).toBe(text);
 }
 
 it("shows the app once the adapter of its setting is ready", async () => {

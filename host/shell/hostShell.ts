@@ -22,7 +22,7 @@ export interface ShellApp {
   readonly usesLauncher: boolean;
   whenReady(): Promise<void>;
   /** Closes the window and ends the process. */
-  quit(): void;
+  quit(): Promise<void>;
   /** Adds a switch for the page's browser; only before the first window. */
   appendSwitch(name: string): void;
   /** False when another instance runs; it is then told this process's command line. */
