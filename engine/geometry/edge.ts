@@ -1,7 +1,8 @@
 import { Line3, type Quaternion, Vector3 } from "../core/math";
 import { getLookQuaternion } from "../core/mathHelpers";
+import type { Placed } from "./elementSet";
 import type { Face } from "./face";
-import { addIncidence, type Incidences, NO_INCIDENCES, removeIncidence } from "./incidences";
+import { addIncidence, type Incidences, NO_INCIDENCES, readIncidences, removeIncidence } from "./incidences";
 import { SHARP_DOT, type Vertex } from "./vertex";
 
 let nextId = 0;
@@ -10,14 +11,20 @@ let nextId = 0;
  * A side shared by the faces of a polygon mesh, or a wire without faces. Its ends are the vertices themselves, so
  * it moves with them. To the mesh, an edge has no direction.
  */
-export class Edge extends Line3 {
+export class Edge extends Line3 implements Placed {
   declare start: Vertex;
   declare end: Vertex;
   readonly id = nextId++;
-  faces: Incidences<Face> = NO_INCIDENCES;
+  place = 0;
+  /** For look-ups; who walks through the faces takes `faces`. */
+  faceIncidences: Incidences<Face> = NO_INCIDENCES;
 
   constructor(start: Vertex, end: Vertex) {
     super(start, end);
+  }
+
+  get faces(): readonly Face[] {
+    return readIncidences(this.faceIncidences);
   }
 
   /** A new edge between clones of the ends, in no mesh. */
@@ -26,11 +33,14 @@ export class Edge extends Line3 {
   }
 
   addFace(face: Face, place?: number): void {
-    this.faces = addIncidence(this.faces, face, place);
+    this.faceIncidences = addIncidence(this.faceIncidences, face, place);
   }
 
-  removeFace(face: Face): void {
-    this.faces = removeIncidence(this.faces, face);
+  /** Answers the place in the list, by which `addFace` can put the face back; -1 when it isn't there. */
+  removeFace(face: Face): number {
+    const place = this.faceIncidences.indexOf(face);
+    this.faceIncidences = removeIncidence(this.faceIncidences, face, place);
+    return place;
   }
 
   hasVertex(vertex: Vertex): boolean {

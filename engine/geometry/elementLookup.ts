@@ -6,12 +6,15 @@ import type { Vertex } from "./vertex";
 
 /** The edge that joins two vertices, in either direction. */
 export function getEdgeByVertices(start: Vertex, end: Vertex): Edge | null {
-  const [from, to] = start.edges.length <= end.edges.length ? [start, end] : [end, start];
-  return from.edges.find((edge) => edge.getOtherVertex(from) === to) ?? null;
+  const isStartShorter = start.edgeIncidences.length <= end.edgeIncidences.length;
+  const [from, to] = isStartShorter ? [start, end] : [end, start];
+  return from.edgeIncidences.find((edge) => edge.getOtherVertex(from) === to) ?? null;
 }
 
 /** The face on a loop of vertices, from any vertex on and in either direction. */
 export function getFaceByVertices(vertices: readonly Vertex[]): Face | null {
-  const corner = vertices.reduce((a, b) => (b.faces.length < a.faces.length ? b : a));
-  return corner.faces.find((face) => face.isDuplicate(vertices)) ?? null;
+  const { faceIncidences } = vertices.reduce((a, b) =>
+    b.faceIncidences.length < a.faceIncidences.length ? b : a,
+  );
+  return faceIncidences.find((face) => face.isDuplicate(vertices)) ?? null;
 }

@@ -1,43 +1,65 @@
+/** An element of a mesh, which knows where its set keeps it. It can be in one mesh at a time. */
+export interface Placed {
+  place: number;
+}
+
 /**
  * The elements of a mesh in the order in which they were added. Walks see elements added on the way and skip those
  * removed before their turn, as with a plain set.
  *
- * An element that an undo brings back returns to its former place, because the order decides what edits do: a step
- * that is undone and done again has to give the same mesh.
+ * A removed element leaves its place empty: an undo puts it back there, because the order decides what edits do. A
+ * step that is undone and done again has to give the same mesh.
  */
-export class ElementSet<T> implements ReadonlySet<T> {
-  private readonly places = new Map<T, number>();
-  private nextPlace = 0;
-  private isSorted = true;
+export class ElementSet<T extends Placed> implements ReadonlySet<T> {
+  private places: (T | undefined)[] = [];
+  private count = 0;
 
   get size(): number {
-    return this.places.size;
+    return this.count;
   }
 
   has(element: T): boolean {
-    return this.places.has(element);
+    return this.places[element.place] === element;
   }
 
-  add(element: T, place = this.nextPlace): void {
-    if (this.places.has(element)) return;
-    if (place < this.nextPlace) this.isSorted = false;
-    else this.nextPlace = place + 1;
-    this.places.set(element, place);
+  /** Adds an element at the end, or at the empty place that it had before. */
+  add(element: T, place = this.places.length): void {
+    if (this.has(element)) return;
+    element.place = this.places[place] ? this.places.length : place;
+    this.places[element.place] = element;
+    this.count++;
   }
 
   /** Removes an element and answers its place, by which `add` can put it back. */
   remove(element: T): number | undefined {
-    const place = this.places.get(element);
-    this.places.delete(element);
-    return place;
+    if (!this.has(element)) return undefined;
+    this.places[element.place] = undefined;
+    this.count--;
+    return element.place;
   }
 
   clear(): void {
-    this.places.clear();
+    this.places = [];
+    this.count = 0;
   }
 
-  keys(): MapIterator<T> {
-    return this.getSorted().keys();
+  /** For every place, how many elements come before it. */
+  getIndices(): Uint32Array {
+    const indices = new Uint32Array(this.places.length);
+    let index = 0;
+    for (let place = 0; place < indices.length; place++) {
+      indices[place] = index;
+      if (this.places[place]) index++;
+    }
+    return indices;
+  }
+
+  *keys(): MapIterator<T> {
+    // The list may grow, or be replaced, on the way.
+    for (let place = 0; place < this.places.length; place++) {
+      const element = this.places[place];
+      if (element) yield element;
+    }
   }
 
   values(): MapIterator<T> {
@@ -54,16 +76,5 @@ export class ElementSet<T> implements ReadonlySet<T> {
 
   forEach(callback: (element: T, key: T, set: ReadonlySet<T>) => void): void {
     for (const element of this) callback(element, element, this);
-  }
-
-  /** Puts returned elements into place when the order is next asked for, once for a whole undo. */
-  private getSorted(): ReadonlyMap<T, number> {
-    if (!this.isSorted) {
-      const entries = [...this.places].sort(([, a], [, b]) => a - b);
-      this.places.clear();
-      for (const [element, place] of entries) this.places.set(element, place);
-      this.isSorted = true;
-    }
-    return this.places;
   }
 }

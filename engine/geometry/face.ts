@@ -1,6 +1,7 @@
 import { type Matrix4, Vector3, Vector4 } from "../core/math";
 import { createCircleUVs, getDefaultFaceUVs, type UVPair } from "./defaultFaceUvs";
 import type { Edge } from "./edge";
+import type { Placed } from "./elementSet";
 import { UV_TYPE } from "./geometry";
 import { linesIntersect } from "./tools/predicates";
 import {
@@ -39,27 +40,31 @@ let nextId = 0;
  * A face of a polygon mesh is associated with its face in the UV mesh of each set, corner for corner, and that one
  * with it.
  */
-export class Face {
+export class Face implements Placed {
   /** Shared: whoever puts these vertices into a UV mesh copies them first. */
   static readonly defaultTriangleUvs: readonly Vertex[] = toUVVertices(getDefaultFaceUVs(3));
   static readonly defaultQuadUvs: readonly Vertex[] = toUVVertices(getDefaultFaceUVs(4));
 
   readonly id = nextId++;
+  place = 0;
   readonly vertices: Vertex[];
   edges: Edge[] = [];
-  readonly normals: Vector3[];
+  /** One normal for all corners until somebody asks for theirs: they take much of a mesh's memory. */
+  private ownNormals: Vector3[] | Vector3;
   /** By key, null where a face was: a record takes a third of the memory of a map. */
   readonly associatedFaces: Partial<Record<UV_TYPE, Face | null>> = {};
 
   /** Without normals, every corner gets the normal of the polygon. */
   constructor(vertices: readonly Vertex[], normals: readonly Vector3[] | null = null) {
     this.vertices = [...vertices];
-    if (normals === null) {
-      const normal = getNormal(vertices);
-      this.normals = vertices.map(() => normal.clone());
-    } else {
-      this.normals = normals.map((normal) => new Vector3().copy(normal));
-    }
+    this.ownNormals = normals?.map((normal) => new Vector3().copy(normal)) ?? getNormal(vertices);
+  }
+
+  get normals(): Vector3[] {
+    const normals = this.ownNormals;
+    if (Array.isArray(normals)) return normals;
+    this.ownNormals = this.vertices.map(() => normals.clone());
+    return this.ownNormals;
   }
 
   // Neighbours

@@ -161,10 +161,8 @@ export abstract class StructuredGeometryTemplate extends Geometry {
   atomicRemoveEdge(edge: Edge | null, places: Places = []): void {
     if (!edge || !this.edgesSet.has(edge)) return;
     places[0] = this.edgesSet.remove(edge);
-    places[1] = edge.start.edges.indexOf(edge);
-    edge.start.removeEdge(edge);
-    places[2] = edge.end.edges.indexOf(edge);
-    edge.end.removeEdge(edge);
+    places[1] = edge.start.removeEdge(edge);
+    places[2] = edge.end.removeEdge(edge);
     this.markTransformed();
   }
 
@@ -182,9 +180,7 @@ export abstract class StructuredGeometryTemplate extends Geometry {
     let i = 0;
     places[i++] = this.facesSet.remove(face);
     for (const element of [...face.vertices, ...face.edges]) {
-      if (!element) continue;
-      places[i++] = element.faces.indexOf(face);
-      element.removeFace(face);
+      if (element) places[i++] = element.removeFace(face);
     }
     this.markTransformed();
   }
@@ -219,9 +215,11 @@ export abstract class StructuredGeometryTemplate extends Geometry {
     unexecute: (this: this, ...args: Undo) => unknown,
     unexecuteArguments: Undo,
   ): void {
-    const command = new Command(this, execute, executeArguments, unexecute, unexecuteArguments);
-    if (undoredo) undoredo.do(command);
-    else command.execute();
+    if (undoredo) {
+      undoredo.do(new Command(this, execute, executeArguments, unexecute, unexecuteArguments));
+    } else {
+      execute.call(this, ...executeArguments);
+    }
   }
 
   addVertex(undoredo: Recorder, vertex: Vertex): void {
@@ -286,15 +284,16 @@ export abstract class StructuredGeometryTemplate extends Geometry {
     if (!this.edgesSet.has(edge)) return;
     const places: Places = [];
     this.step(undoredo, this.atomicRemoveEdge, [edge, places], this.atomicAddEdge, [edge, places]);
-    for (const end of [edge.start, edge.end]) if (end.edges.length === 0) this.removeVertex(undoredo, end);
+    for (const end of [edge.start, edge.end]) {
+      if (end.edgeIncidences.length === 0) this.removeVertex(undoredo, end);
+    }
   }
 
   /** Removes a vertex with its faces and edges. */
   removeVertex(undoredo: Recorder, vertex: Vertex): void {
     if (!this.verticesSet.has(vertex)) return;
     this.removeFacesOf(undoredo, vertex);
-    while (vertex.edges.length > 0) {
-      const edge = vertex.edges[0];
+    for (const edge of vertex.edges) {
       if (this.edgesSet.has(edge)) {
         this.removeEdge(undoredo, edge);
       } else {
@@ -309,8 +308,7 @@ export abstract class StructuredGeometryTemplate extends Geometry {
   }
 
   private removeFacesOf(undoredo: Recorder, element: Vertex | Edge): void {
-    while (element.faces.length > 0) {
-      const face = element.faces[0];
+    for (const face of element.faces) {
       if (this.facesSet.has(face)) {
         this.removeFace(undoredo, face);
       } else {

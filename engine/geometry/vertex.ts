@@ -1,7 +1,8 @@
 import { Vector3, type Vector3Like } from "../core/math";
 import type { Edge } from "./edge";
+import type { Placed } from "./elementSet";
 import type { Face } from "./face";
-import { addIncidence, type Incidences, NO_INCIDENCES, removeIncidence } from "./incidences";
+import { addIncidence, type Incidences, NO_INCIDENCES, readIncidences, removeIncidence } from "./incidences";
 
 /** Unit normals with a smaller dot product belong to faces that meet in a sharp crease. */
 export const SHARP_DOT = -0.1;
@@ -12,25 +13,40 @@ let nextId = 0;
  * A corner point of a polygon mesh or, with u and v in x and y, of a UV mesh. The mesh keeps the lists of the edges
  * and faces at the vertex. A clone is a new vertex at the same position, in no mesh.
  */
-export class Vertex extends Vector3 {
-  edges: Incidences<Edge> = NO_INCIDENCES;
-  faces: Incidences<Face> = NO_INCIDENCES;
+export class Vertex extends Vector3 implements Placed {
+  /** For look-ups; who walks through the edges or faces takes `edges` or `faces`. */
+  edgeIncidences: Incidences<Edge> = NO_INCIDENCES;
+  faceIncidences: Incidences<Face> = NO_INCIDENCES;
   readonly id = nextId++;
+  place = 0;
+
+  get edges(): readonly Edge[] {
+    return readIncidences(this.edgeIncidences);
+  }
+
+  get faces(): readonly Face[] {
+    return readIncidences(this.faceIncidences);
+  }
 
   addEdge(edge: Edge, place?: number): void {
-    this.edges = addIncidence(this.edges, edge, place);
+    this.edgeIncidences = addIncidence(this.edgeIncidences, edge, place);
   }
 
   addFace(face: Face, place?: number): void {
-    this.faces = addIncidence(this.faces, face, place);
+    this.faceIncidences = addIncidence(this.faceIncidences, face, place);
   }
 
-  removeEdge(edge: Edge): void {
-    this.edges = removeIncidence(this.edges, edge);
+  /** Answers the place in the list, by which `addEdge` can put the edge back; -1 when it isn't there. */
+  removeEdge(edge: Edge): number {
+    const place = this.edgeIncidences.indexOf(edge);
+    this.edgeIncidences = removeIncidence(this.edgeIncidences, edge, place);
+    return place;
   }
 
-  removeFace(face: Face): void {
-    this.faces = removeIncidence(this.faces, face);
+  removeFace(face: Face): number {
+    const place = this.faceIncidences.indexOf(face);
+    this.faceIncidences = removeIncidence(this.faceIncidences, face, place);
+    return place;
   }
 
   getEdgeTo(vertex: Vertex): Edge | null {
