@@ -20,9 +20,20 @@ export function getNgonVerticesFromTriangulation<T>(triangles: readonly (readonl
  * start of the first outer edge; where the polygon has a hole, it is the loop with that edge.
  */
 export function getOutline<T>(keys: readonly T[]): T[] {
+  return keys.length <= 3 ? keys.slice() : chainEdges(keys, getOuterEdges(keys));
+}
+
+/** The outline of a polygon, or null when no single loop runs around it: it has holes or parts, or touches itself. */
+export function getSimpleOutline<T>(keys: readonly T[]): T[] | null {
   if (keys.length <= 3) return keys.slice();
   const edges = getOuterEdges(keys);
-  let edge = edges.shift();
+  const outline = chainEdges(keys, edges);
+  return edges.length > 0 && new Set(outline).size === edges.length ? outline : null;
+}
+
+/** Follows edges from the first one on, for as long as each leads to another. */
+function chainEdges<T>(keys: readonly T[], [firstEdge, ...edges]: readonly number[]): T[] {
+  let edge: number | undefined = firstEdge;
   const takeEdgeFrom = keys.length > MAX_SCANNED_CORNERS ? hashEdges(keys, edges) : scanEdges(keys, edges);
   const ends: T[] = [];
   while (edge !== undefined) {

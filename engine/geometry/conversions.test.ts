@@ -74,6 +74,41 @@ describe("triangle arrays as a polygon mesh", () => {
     expect(face.normals.map(({ x }) => x)).toEqual([3, 1, 4, 5]);
   });
 
+  const ring = [...[0, 1, 5, 0, 5, 4, 1, 2, 6, 1, 6, 5], ...[2, 3, 7, 2, 7, 6, 3, 0, 4, 3, 4, 7]];
+  it.each([
+    ["has a hole", ring],
+    ["is in two parts", [0, 1, 4, 2, 3, 6]],
+    ["touches itself", [0, 1, 4, 4, 6, 7]],
+    ["is closed", [0, 1, 2, 0, 4, 1, 1, 4, 2, 2, 4, 0]],
+    ["runs both ways", [0, 1, 2, 0, 3, 2]],
+  ])("keep the surface of a polygon that %s", (_name, triangles) => {
+    const square = [
+      [0, 0, 0],
+      [4, 0, 0],
+      [4, 4, 0],
+      [0, 4, 0],
+    ] as const;
+    const inner = square.map(([x, y]) => [x / 2 + 1, y / 2 + 1, 1] as const);
+    const all = Array.from({ length: triangles.length / 3 }, (_, triangle) => triangle);
+    const geometry = makeGeometry([...square, ...inner], triangles, [all]);
+    const sg = bufferGeometryToStructured(geometry);
+    expect(sg.getSurfaceArea()).toBeCloseTo(geometry.getSurfaceArea(), 12);
+  });
+
+  it.each([
+    ["without UV ids", null, [0, 0, 1, 0, 1, 1, 0, 0, 1, 1, 0, 1], 1],
+    ["with all corners at one UV vertex", [0, 0, 0, 0, 0, 0], Array(12).fill(0.25), 1],
+    ["with a UV seam inside", null, [0, 0, 1, 0, 1, 1, 5, 5, 6, 5, 6, 6], 2],
+  ])("keep the UVs of a polygon %s", (_name, ids, uvs, faceCount) => {
+    const square = makeSquare();
+    square.uvs.set(TEXCOORD0, new Float32Array(uvs));
+    if (ids) square.uvIndices.set(TEXCOORD0, new Uint32Array(ids));
+    const sg = bufferGeometryToStructured(square);
+    expect(sg.facesSet.size).toBe(faceCount);
+    const back = structuredGeometryToBuffer(sg);
+    expect([back.vertices, back.uvs.get(TEXCOORD0)]).toEqual([square.vertices, new Float32Array(uvs)]);
+  });
+
   it("make one face of two polygons on the same vertices, and a UV face for each", () => {
     const sheet = makeGeometry(
       [
@@ -88,7 +123,10 @@ describe("triangle arrays as a polygon mesh", () => {
     const sg = bufferGeometryToStructured(sheet);
     const uvFaces = [...(sg.getTextureGeometry(TEXCOORD0)?.facesSet ?? [])];
     expect([sg.facesSet.size, uvFaces.length]).toEqual([1, 2]);
-    expect([...sg.facesSet][0].getAssociatedFace(TEXCOORD0)).toBe(uvFaces[1]);
+    const [face] = sg.facesSet;
+    expect(face.getAssociatedFace(TEXCOORD0)).toBe(uvFaces[1]);
+    for (const [i, { x, y }] of face.vertices.entries())
+      expect(uvFaces[1].vertices[i]).toMatchObject({ x, y });
     expect(uvFaces[1].vertices.some((uv) => uvFaces[0].vertices.includes(uv))).toBe(false);
   });
 });

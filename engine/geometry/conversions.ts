@@ -1,74 +1,123 @@
 import { Vector3 } from "../core/math";
 import { QeltBufferGeometry } from "./bufferGeometry";
-import { getCornerValues, getOutline } from "./bufferPolygons";
-import { type DenseIndices, toDenseIndices } from "./cornerIndices";
+import { getCornerValues, getSimpleOutline } from "./bufferPolygons";
+import { createValidArrayOfIndices } from "./cornerIndices";
 import { getFaceByVertices } from "./elementLookup";
 import type { Face } from "./face";
 import type { UV_TYPE } from "./geometry";
 import { StructuredGeometry } from "./structuredGeometry";
 import type { StructuredGeometryTemplate } from "./structuredGeometryTemplate";
 import { TextureGeometry } from "./textureGeometry";
-import type { IndexTriple } from "./triangulation";
 import { Vertex } from "./vertex";
 
 /**
- * The polygon mesh of triangle arrays, with one face per polygon group and per triangle in no group. Tangents, joints
- * and morph targets don't carry over. The arrays gain vertex ids when they have none.
+ * The polygon mesh of triangle arrays, with one face per polygon group and per triangle in no group. A group that is
+ * no simple polygon gives a face per triangle. Tangents, joints and morph targets don't carry over. The arrays gain
+ * vertex ids when they have none.
  */
 export function bufferGeometryToStructured(bg: QeltBufferGeometry, id?: string | null): StructuredGeometry {
   bg.createVertexIndices();
-  const { vertices, normals, vertexIndices } = bg;
   const sg = new StructuredGeometry(id, bg.getRevision());
-  const corners = addVertices(sg, vertexIndices ?? [], (corner) =>
-    new Vertex().fromArray(vertices, 3 * corner),
-  );
-  const uvSets = Array.from(bg.uvs, ([type, uvs]) => addUVSet(sg, type, uvs, bg.uvIndices.get(type)));
-  const lastCorner = new Uint32Array(corners.count);
-  for (const triangles of bg.getFullTriangulations()) {
-    for (const triangle of triangles) {
-      for (let corner = 3 * triangle; corner < 3 * triangle + 3; corner++) {
-        lastCorner[corners.indices[corner]] = corner;
-      }
-    }
-    const outline = getOutline(getCornerValues(corners.indices, triangles));
-    const face = sg.addFaceFromVertices(
-      null,
-      outline.map((vertex) => corners.vertices[vertex]),
-      normals?.length
-        ? outline.map((vertex) => new Vector3().fromArray(normals, 3 * lastCorner[vertex]))
-        : null,
-    );
-    for (const uvSet of uvSets) sg.associateFaces(null, face, addUVFace(uvSet, triangles), uvSet.type);
-  }
+  const polygons = new PolygonAdder(sg, bg);
+  for (const triangles of bg.getFullTriangulations()) polygons.add(triangles);
   return sg;
 }
 
-/** The vertices at the corners of triangles: that of a corner is `vertices[indices[corner]]`. */
-interface CornerVertices extends DenseIndices {
+/** The vertices at the corners of triangles: that of a corner is `vertices[places[corner]]`. */
+interface CornerVertices {
+  readonly places: Uint32Array;
   readonly vertices: readonly Vertex[];
 }
 
-/** Adds a vertex to the mesh for each distinct index, made from the first corner that has it. */
+interface UVSet extends CornerVertices {
+  readonly type: UV_TYPE;
+  readonly textureGeometry: TextureGeometry;
+}
+
+/** Adds the polygons of triangle arrays to an empty mesh as faces. */
+class PolygonAdder {
+  private readonly normals: Float32Array | null;
+  private readonly corners: CornerVertices;
+  private readonly uvSets: readonly UVSet[];
+  /** By the place of each vertex, the last corner that the polygon at hand has there. */
+  private readonly lastCorners: Uint32Array;
+
+  constructor(
+    private readonly sg: StructuredGeometry,
+    { vertices, normals, vertexIndices, uvs, uvIndices }: QeltBufferGeometry,
+  ) {
+    this.normals = normals?.length ? normals : null;
+    this.corners = addVertices(sg, vertexIndices ?? [], (corner) =>
+      new Vertex().fromArray(vertices, 3 * corner),
+    );
+    this.uvSets = Array.from(uvs, ([type, values]) => addUVSet(sg, type, values, uvIndices.get(type)));
+    this.lastCorners = new Uint32Array(this.corners.vertices.length);
+  }
+
+  add(triangles: readonly number[]): void {
+    const { sg, corners, normals, lastCorners } = this;
+    for (const triangle of triangles) {
+      for (let corner = 3 * triangle; corner < 3 * triangle + 3; corner++) {
+        lastCorners[corners.places[corner]] = corner;
+      }
+    }
+    const outline = getSimpleOutline(getCornerValues(corners.places, triangles));
+    if (!outline || this.uvSets.some((uvSet) => this.hasSeam(uvSet, triangles))) {
+      for (const triangle of triangles) this.add([triangle]);
+      return;
+    }
+    const face = sg.addFaceFromVertices(
+      null,
+      outline.map((place) => corners.vertices[place]),
+      normals && outline.map((place) => new Vector3().fromArray(normals, 3 * lastCorners[place])),
+    );
+    if (face) for (const uvSet of this.uvSets) this.addUVFace(uvSet, face);
+  }
+
+  /** Whether the triangles of a polygon have different UVs at a vertex that they share. */
+  private hasSeam({ places, vertices }: UVSet, triangles: readonly number[]): boolean {
+    if (triangles.length === 1) return false;
+    for (const triangle of triangles) {
+      for (let corner = 3 * triangle; corner < 3 * triangle + 3; corner++) {
+        const uv = places[corner];
+        const lastUV = places[this.lastCorners[this.corners.places[corner]]];
+        if (uv !== lastUV && !vertices[uv].isPositionEqual(vertices[lastUV])) return true;
+      }
+    }
+    return false;
+  }
+
+  private addUVFace({ type, textureGeometry, places, vertices }: UVSet, face: Face): void {
+    const loop = face.vertices.map(({ place }) => vertices[places[this.lastCorners[place]]]);
+    if (!loop.every(Boolean)) return; // the set is empty
+    // Two polygons on the same UVs get a face each, so that both can be associated with theirs. A polygon of one
+    // colour can have several corners at one UV vertex, which a face can't.
+    const isFree = new Set(loop).size === loop.length && !getFaceByVertices(loop);
+    const uvFace = textureGeometry.addFaceFromVertices(
+      null,
+      isFree ? loop : loop.map((uv) => uv.clone()),
+      null,
+      false,
+    );
+    this.sg.associateFaces(null, face, uvFace, type);
+  }
+}
+
+/** Adds a vertex to an empty mesh for each distinct index, made from the first corner that has it. */
 function addVertices(
   mesh: StructuredGeometryTemplate,
   cornerIndices: ArrayLike<number>,
   createVertex: (corner: number) => Vertex,
 ): CornerVertices {
-  const { indices, count } = toDenseIndices(cornerIndices);
-  const vertices = new Array<Vertex>(count);
-  for (let corner = 0; corner < indices.length; corner++) {
-    const index = indices[corner];
-    if (vertices[index]) continue;
-    vertices[index] = createVertex(corner);
-    mesh.atomicAddVertex(vertices[index]);
-  }
-  return { indices, count, vertices };
-}
-
-interface UVSet {
-  readonly type: UV_TYPE;
-  readonly textureGeometry: TextureGeometry;
-  readonly corners: CornerVertices;
+  const places = createValidArrayOfIndices(cornerIndices);
+  const vertices: Vertex[] = [];
+  places.forEach((place, corner) => {
+    if (place < vertices.length) return;
+    const vertex = createVertex(corner);
+    vertices.push(vertex);
+    mesh.atomicAddVertex(vertex);
+  });
+  return { places, vertices };
 }
 
 function addUVSet(
@@ -84,89 +133,81 @@ function addUVSet(
     uvIndices?.length ? uvIndices : Uint32Array.from({ length: uvs.length / 2 }, (_, corner) => corner),
     (corner) => new Vertex(uvs[2 * corner], uvs[2 * corner + 1]),
   );
-  return { type, textureGeometry, corners };
-}
-
-function addUVFace({ textureGeometry, corners }: UVSet, triangles: readonly number[]): Face | null {
-  if (corners.count === 0) return null;
-  const outline = getOutline(getCornerValues(corners.indices, triangles)).map((uv) => corners.vertices[uv]);
-  // Two polygons on the same UVs get a face each, so that both can be associated with theirs.
-  const isTaken = outline.length > 0 && getFaceByVertices(outline) !== null;
-  return textureGeometry.addFaceFromVertices(
-    null,
-    isTaken ? outline.map((uv) => uv.clone()) : outline,
-    null,
-    false,
-  );
+  return { type, textureGeometry, ...corners };
 }
 
 /** The triangle arrays of a polygon mesh, with one polygon group per face. Edges without faces don't carry over. */
 export function structuredGeometryToBuffer(sg: StructuredGeometry, id?: string | null): QeltBufferGeometry {
   const bg = new QeltBufferGeometry(id, sg.getRevision());
-  const faces = [...sg.facesSet];
-  const triangulations = faces.map((face) => face.getTriangulatedIndices());
+  const triangulations = Array.from(sg.facesSet, (face) => face.getTriangulatedIndices());
   let triangleCount = 0;
   bg.triangulations = triangulations.map((triangles) => triangles.map(() => triangleCount++));
 
-  const vertexLoops = faces.map((face) => face.vertices);
-  const normalLoops = faces.map((face) => face.normals);
-  bg.vertices = expandPoints(vertexLoops, triangulations, new Float32Array(9 * triangleCount), 3);
-  bg.normals = expandPoints(normalLoops, triangulations, new Float32Array(9 * triangleCount), 3);
-  bg.vertexIndices = expandPlaces(vertexLoops, triangulations, new Uint32Array(3 * triangleCount), sg);
+  /** Calls back for every corner of the triangle arrays with what its face has there. */
+  const forEachCorner = <T>(
+    getLoop: (face: Face) => readonly T[],
+    callback: (value: T, corner: number) => void,
+  ) => {
+    let polygon = 0;
+    let corner = 0;
+    for (const face of sg.facesSet) {
+      const loop = getLoop(face);
+      for (const triangle of triangulations[polygon++]) {
+        for (const place of triangle) callback(loop[place], corner++);
+      }
+    }
+  };
+
+  const vertices = new Float32Array(9 * triangleCount);
+  const normals = new Float32Array(9 * triangleCount);
+  const vertexIndices = new Uint32Array(3 * triangleCount);
+  const vertexNumbers = new VertexNumbers(sg);
+  forEachCorner(
+    (face) => face.vertices,
+    (vertex, corner) => {
+      vertex.toArray(vertices, 3 * corner);
+      vertexIndices[corner] = vertexNumbers.get(vertex);
+    },
+  );
+  forEachCorner(
+    (face) => face.normals,
+    (normal, corner) => normal.toArray(normals, 3 * corner),
+  );
+  Object.assign(bg, { vertices, normals, vertexIndices });
+
   sg.forEachTextureGeometry((uvMesh, type) => {
-    const uvLoops = faces.map(
+    const uvs = new Float32Array(6 * triangleCount);
+    const uvIndices = new Uint32Array(3 * triangleCount);
+    const uvNumbers = new VertexNumbers(uvMesh);
+    forEachCorner(
       (face) => face.getAssociatedFace(type)?.vertices ?? face.getDefaultUvs().map((uv) => uv.clone()),
+      (uv, corner) => {
+        uvs[2 * corner] = uv.x;
+        uvs[2 * corner + 1] = uv.y;
+        uvIndices[corner] = uvNumbers.get(uv);
+      },
     );
-    bg.uvs.set(type, expandPoints(uvLoops, triangulations, new Float32Array(6 * triangleCount), 2));
-    bg.uvIndices.set(type, expandPlaces(uvLoops, triangulations, new Uint32Array(3 * triangleCount), uvMesh));
+    bg.uvs.set(type, uvs);
+    bg.uvIndices.set(type, uvIndices);
   });
   bg.computeTangents(false);
   return bg;
 }
 
-/** What polygons have at their corners, in loop order. */
-type Loops<T> = readonly (readonly T[])[];
-type Triangulations = Loops<IndexTriple>;
+/** The numbers of a mesh's vertices in their order; vertices that it doesn't hold, such as default UVs, follow. */
+class VertexNumbers {
+  private readonly indices: Uint32Array;
+  private readonly others = new Map<Vertex, number>();
 
-function forEachTriangleCorner<T>(
-  loops: Loops<T>,
-  triangulations: Triangulations,
-  callback: (value: T, corner: number) => void,
-): void {
-  let corner = 0;
-  loops.forEach((loop, i) => {
-    for (const triangle of triangulations[i]) for (const place of triangle) callback(loop[place], corner++);
-  });
-}
+  constructor(private readonly mesh: StructuredGeometryTemplate) {
+    this.indices = mesh.verticesSet.getIndices();
+  }
 
-/** Fills `values` with the coordinates at each triangle corner: all three, or u and v alone. */
-function expandPoints(
-  loops: Loops<Vector3>,
-  triangulations: Triangulations,
-  values: Float32Array,
-  width: 2 | 3,
-): Float32Array {
-  forEachTriangleCorner(loops, triangulations, ({ x, y, z }, corner) => {
-    values[width * corner] = x;
-    values[width * corner + 1] = y;
-    if (width === 3) values[width * corner + 2] = z;
-  });
-  return values;
-}
-
-/** Fills `ids` with the place in the mesh of the vertex at each triangle corner. */
-function expandPlaces(
-  loops: Loops<Vertex>,
-  triangulations: Triangulations,
-  ids: Uint32Array,
-  mesh: StructuredGeometryTemplate,
-): Uint32Array {
-  const places = mesh.getVertexIndexMap();
-  // Vertices that the mesh doesn't hold, such as default UVs, follow after it.
-  for (const loop of loops)
-    for (const vertex of loop) if (!places.has(vertex)) places.set(vertex, places.size);
-  forEachTriangleCorner(loops, triangulations, (vertex, corner) => {
-    ids[corner] = places.get(vertex) as number;
-  });
-  return ids;
+  get(vertex: Vertex): number {
+    const { verticesSet } = this.mesh;
+    if (verticesSet.has(vertex)) return this.indices[vertex.place];
+    const number = this.others.get(vertex) ?? verticesSet.size + this.others.size;
+    this.others.set(vertex, number);
+    return number;
+  }
 }
