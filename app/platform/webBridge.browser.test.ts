@@ -162,7 +162,7 @@ it("holds the screen awake only as long as it is asked to", async () => {
   locks[1].dispatchEvent(new Event("release")); // the page was hidden
   show();
   grant();
-  await vi.waitFor(() => expect(locks).toHaveLength(3));
+  await expect.poll(() => locks).toHaveLength(3);
   show();
   await platform.system.setKeepAwake(false);
   show();

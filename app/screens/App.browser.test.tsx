@@ -115,7 +115,7 @@ it("asks for a picture that can't be had only once", async () => {
   for (const project of app.projects.chairs) Object.assign(project, { picture });
   await app.start("/workspace/studio/folder/chairs");
   await app.sees("Stool");
-  await vi.waitFor(() => expect(document.querySelectorAll("main img")).toHaveLength(0));
+  await expect.poll(() => document.querySelectorAll("main img")).toHaveLength(0);
   await app.press("Lounge chair");
   await app.press("Back");
   await app.sees("Stool");
@@ -126,7 +126,7 @@ it("shows pictures of any shape in tiles of one", async () => {
   const tall = "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='10' height='90'/>";
   for (const project of app.projects.chairs) Object.assign(project, { picture: tall });
   await app.start("/workspace/studio/folder/chairs");
-  await vi.waitFor(() => expect(document.querySelectorAll("main img[data-loaded]")).toHaveLength(2));
+  await expect.poll(() => document.querySelectorAll("main img[data-loaded]")).toHaveLength(2);
   const { width, height } = page.getByRole("button", { name: "Stool" }).element().getBoundingClientRect();
   expect(width / height).toBeCloseTo(4 / 3);
 });
@@ -158,7 +158,7 @@ it("offers on each card what can be done about its download", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   app.downloadProject = () => Promise.reject(new Error("Download failed: 404 host/path"));
   await app.press("Update download");
-  await vi.waitFor(() => expect(logged.mock.lastCall?.[0]).toBe("[ProjectCard] download failed"));
+  await expect.poll(() => logged.mock.lastCall?.[0]).toBe("[ProjectCard] download failed");
   await expect.element(page.getByRole("button", { name: "Update download" })).toBeEnabled();
 });
 

@@ -134,7 +134,7 @@ export class TestApp {
         </QueryClientProvider>
       </StrictMode>,
     );
-    await vi.waitFor(() => expect(document.querySelector("h1, h2")).not.toBeNull());
+    await expect.poll(() => document.querySelector("h1, h2")).not.toBeNull();
   }
 
   end(): void {
@@ -154,5 +154,5 @@ export class TestApp {
   sees = (text: string) => expect.element(page.getByText(text, { exact: true })).toBeVisible();
   misses = (text: string) => expect.element(page.getByText(text, { exact: true })).not.toBeInTheDocument();
   /** The path on which the app ends up. */
-  isAt = (path: string) => vi.waitFor(() => expect(window.location.hash).toBe(`#${path}`));
+  isAt = (path: string) => expect.poll(() => window.location.hash).toBe(`#${path}`);
 }

@@ -227,9 +227,9 @@ it("plays a video with its sound", async () => {
     [TextureChangeType.OTHER],
   ]);
   texture.changeFrame(16);
-  await vi.waitFor(() => expect(edgesOf(texture).map(isRed)).toEqual([true, true]), 5000);
+  await expect.poll(() => edgesOf(texture).map(isRed)).toEqual([true, true]);
   texture.changeFrame(0);
-  await vi.waitFor(() => expect(edgesOf(texture).map(isRed)).toEqual([true, false]), 5000);
+  await expect.poll(() => edgesOf(texture).map(isRed)).toEqual([true, false]);
   expect(texture.clone().getVolume()).toBe(0.5);
 });
 

@@ -1,4 +1,4 @@
-import { expect, it, vi } from "vitest";
+import { expect, it } from "vitest";
 import { Sound } from "./sound";
 
 /** A WAV file of silence: one channel of one byte a sample. */
@@ -11,24 +11,24 @@ function makeAudio(seconds: number): Blob {
 }
 
 it("plays, pauses and ends", async () => {
-  const sound = new Sound(undefined, makeAudio(0.2));
+  const sound = new Sound(undefined, makeAudio(1));
   await sound.generateAudio();
   await sound.generateAudio(false, 0.5);
   expect([sound.getName(), sound.hasAudioSources(), sound.isPlaying()]).toEqual(["Audio 1", true, false]);
   sound.resume();
-  await vi.waitFor(() => expect(sound.isPlaying()).toBe(true));
+  await expect.poll(() => sound.isPlaying()).toBe(true);
   sound.pause();
-  await vi.waitFor(() => expect(sound.isPlaying()).toBe(false));
+  await expect.poll(() => sound.isPlaying()).toBe(false);
   expect(sound.hasAudioSources()).toBe(true);
   sound.resume();
-  await vi.waitFor(() => expect(sound.hasAudioSources()).toBe(false));
+  await expect.poll(() => sound.hasAudioSources()).toBe(false);
 });
 
 it("repeats until it is stopped", async () => {
   const sound = new Sound("Bell", makeAudio(0.01));
   await sound.generateAudio(true);
   sound.resume();
-  await vi.waitFor(() => expect(sound.isPlaying()).toBe(true));
+  await expect.poll(() => sound.isPlaying()).toBe(true);
   await new Promise((resolve) => setTimeout(resolve, 100));
   expect(sound.hasAudioSources()).toBe(true);
   sound.stop();
@@ -38,7 +38,7 @@ it("repeats until it is stopped", async () => {
   await new Promise((resolve) => setTimeout(resolve, 100));
   expect([sound.hasAudioSources(), sound.isPlaying()]).toEqual([true, false]);
   sound.resume();
-  await vi.waitFor(() => expect(sound.hasAudioSources()).toBe(false));
+  await expect.poll(() => sound.hasAudioSources()).toBe(false);
 });
 
 it("fails to play what is no sound", async () => {

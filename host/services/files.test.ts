@@ -167,7 +167,7 @@ it("shows an archive under its name only when it is whole, and clears what a kil
   writeFileSync(stored("p1.qelt3"), "old");
   writeFileSync(stored("p0.qelt3.1.part"), "half");
   const download = files.downloadProject("p1", "https://a.example/x");
-  await vi.waitFor(() => expect(storedNames()).toHaveLength(3), 20_000);
+  await expect.poll(storedNames, { timeout: 20_000 }).toHaveLength(3);
 
   files.removeUnfinishedDownloads();
   const names = storedNames();

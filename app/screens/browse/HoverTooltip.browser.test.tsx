@@ -28,11 +28,11 @@ it.each([
     </div>,
   );
   await userEvent.hover(page.getByRole("button"));
-  await vi.waitFor(() => expect(edgeOf(tooltip().getBoundingClientRect())).toBeCloseTo(bound, 0));
+  await expect.poll(() => edgeOf(tooltip().getBoundingClientRect())).toBeCloseTo(bound, 0);
   window.dispatchEvent(new Event("resize"));
   await new Promise(requestAnimationFrame);
   expect(edgeOf(tooltip().getBoundingClientRect())).toBeCloseTo(bound, 0);
-  await vi.waitFor(() => expect(getComputedStyle(tooltip()).opacity).toBe("1"));
+  await expect.poll(() => getComputedStyle(tooltip()).opacity).toBe("1");
 });
 
 it("shows a touch screen the control alone", async () => {

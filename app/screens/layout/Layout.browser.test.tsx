@@ -60,7 +60,7 @@ it("slides a page away only on the way back", async () => {
   expect(leaving).toBeNull();
   await app.press("Go back");
   await app.sees("Goods");
-  await vi.waitFor(() => expect(main().children).toHaveLength(1));
+  await expect.poll(() => main().children).toHaveLength(1);
   expect(leaving).toContain("Chairs");
 });
 
@@ -71,17 +71,17 @@ it("brings each list back to where it was scrolled", async () => {
   main().scrollTop = 900;
   (page.getByRole("button", { name: "More 20" }).element() as HTMLElement).click(); // without moving the list
   await app.isAt("/workspace/studio/folder/more20");
-  await vi.waitFor(() => expect(main().scrollTop).toBe(0));
+  await expect.poll(() => main().scrollTop).toBe(0);
   expect(JSON.parse(sessionStorage.getItem(SCROLL_KEY) ?? "")).toMatchObject({ "/workspace/studio": 900 });
   await app.follow("Studio");
-  await vi.waitFor(() => expect(main().scrollTop).toBe(900));
+  await expect.poll(() => main().scrollTop).toBe(900);
 });
 
 it("goes on scrolling while a list grows, and reads only what it wrote", async () => {
   for (let i = 0; i < 40; i++) app.folders.push({ id: `more${i}`, name: `More ${i}` });
   sessionStorage.setItem(SCROLL_KEY, JSON.stringify({ "/workspace/studio": 900, "/": "far" }));
   await app.start("/workspace/studio");
-  await vi.waitFor(() => expect(main().scrollTop).toBe(900));
+  await expect.poll(() => main().scrollTop).toBe(900);
   await app.follow("Workspaces");
   await app.sees("Goods");
   expect(main().scrollTop).toBe(0);
