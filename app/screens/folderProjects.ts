@@ -1,6 +1,7 @@
 import { isRecord } from "../../shared/qelt3/ids";
+import { uuidToShortId } from "../../shared/shortId";
 import type { GraphqlRequest } from "../platform/platformBridge";
-import { orbidenShareUrl, uuidToShortId } from "./projectLinks";
+import { orbidenShareUrl } from "./projectLinks";
 import type { ProjectListItem } from "./queries";
 
 /** A project as the platform lists it, with the signs of archiving and deletion that it may carry. */

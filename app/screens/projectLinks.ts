@@ -1,28 +1,8 @@
 import { PLATFORM_DOMAIN } from "../../shared/platformDomain";
+import { shortIdToUuid, uuidToShortId } from "../../shared/shortId";
 
-const BASE62_CHARS = "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
 const PROJECT_PATH = /^\/p\/([0-9A-Za-z]+)/;
 const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
-
-/** A project id as share links write it. */
-export function uuidToShortId(uuid: string): string {
-  let value = BigInt(`0x${uuid.replaceAll("-", "")}`);
-  let shortId = "";
-  do {
-    shortId = BASE62_CHARS[Number(value % 62n)] + shortId;
-    value /= 62n;
-  } while (value > 0n);
-  return shortId;
-}
-
-export function shortIdToUuid(shortId: string): string | null {
-  if (!/^[0-9A-Za-z]+$/.test(shortId)) return null;
-  let value = 0n;
-  for (const char of shortId) value = value * 62n + BigInt(BASE62_CHARS.indexOf(char));
-  const digits = value.toString(16).padStart(32, "0");
-  if (digits.length > 32) return null;
-  return digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, "$1-$2-$3-$4-");
-}
 
 export const orbidenShareUrl = (shortId: string): string => `https://app.${PLATFORM_DOMAIN}/p/${shortId}`;
 

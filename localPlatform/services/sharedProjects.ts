@@ -3,6 +3,7 @@ import {
   listSharedProjectArchiveEntries,
   type SharedProjectPayload,
 } from "../../shared/qelt3/fromSharedProject";
+import { uuidToShortId } from "../../shared/shortId";
 import { type Answer, json, type PlatformRequest, text } from "../http";
 import { html } from "../pages/html";
 import { page } from "../pages/page";
@@ -10,7 +11,6 @@ import type { Platform } from "../platform";
 import { binaryPath, findBinary } from "../sample/binaries";
 import { buildScene } from "../sample/scene";
 import type { Project, Workspace } from "../sample/workspaces";
-import { shortId } from "../state/shortId";
 
 /** A project with all its nodes, under its own id or that of a published snapshot. */
 export function buildPayload(project: Project, id: string, request: PlatformRequest) {
@@ -45,7 +45,7 @@ function buildArchive(payload: SharedProjectPayload): Uint8Array {
 const missing = (status = 404): Answer => text(status === 404 ? "Not Found" : "Forbidden", status);
 
 const archiveAddress = (project: Project, request: PlatformRequest): string =>
-  request.address("app", `/p/${shortId(project.id)}/download`);
+  request.address("app", `/p/${uuidToShortId(project.id)}/download`);
 
 /** Finds the snapshot that a public address names. Private projects are refused with the given status. */
 function publicProject(

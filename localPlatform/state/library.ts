@@ -1,9 +1,9 @@
 import { join } from "node:path";
+import { uuidToShortId } from "../../shared/shortId";
 import { namedId } from "../sample/namedId";
 import { type Folder, type Project, WORKSPACES, type Workspace } from "../sample/workspaces";
 import type { Account } from "./account";
 import { JsonFile } from "./jsonFile";
-import { shortId } from "./shortId";
 
 export interface Placed<T> {
   readonly item: T;
@@ -58,7 +58,7 @@ export class Library {
   }
 
   projectOfShortId(id: string): Placed<Project> | undefined {
-    return live.find(({ item }) => shortId(item.id) === id);
+    return live.find(({ item }) => uuidToShortId(item.id) === id);
   }
 
   projectOfSnapshot(snapshotId: string): Placed<Project> | undefined {

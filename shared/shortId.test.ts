@@ -1,0 +1,22 @@
+import { expect, it } from "vitest";
+import { shortIdToUuid, uuidToShortId } from "./shortId";
+
+const zero = "00000000-0000-0000-0000-000000000000";
+const largest = "ffffffff-ffff-ffff-ffff-ffffffffffff";
+
+it.each([
+  [zero, "0"],
+  ["00000000-0000-0000-0000-00000000003e", "10"],
+  [largest, "7n42DGM5Tflk9n8mt7Fhc7"],
+])("writes %s as %s in links, and reads it back", (id, shortId) => {
+  expect(uuidToShortId(id)).toBe(shortId);
+  expect(shortIdToUuid(shortId)).toBe(id);
+  expect(shortIdToUuid(shortId.padStart(22, "0"))).toBe(id);
+});
+
+it("takes nothing else for a short id, and no other text for an id", () => {
+  expect(["", "a-b", "é", "7n42DGM5Tflk9n8mt7Fhc8", "z".repeat(23)].map(shortIdToUuid)).toEqual(
+    Array(5).fill(null),
+  );
+  expect(() => uuidToShortId("not an id")).toThrow();
+});

@@ -1,0 +1,21 @@
+const BASE62_CHARS = "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
+
+/** A project id as share links write it: its UUID as one number in base 62. */
+export function uuidToShortId(uuid: string): string {
+  let value = BigInt(`0x${uuid.replaceAll("-", "")}`);
+  let shortId = "";
+  do {
+    shortId = BASE62_CHARS[Number(value % 62n)] + shortId;
+    value /= 62n;
+  } while (value > 0n);
+  return shortId;
+}
+
+export function shortIdToUuid(shortId: string): string | null {
+  if (!/^[0-9A-Za-z]+$/.test(shortId)) return null;
+  let value = 0n;
+  for (const char of shortId) value = value * 62n + BigInt(BASE62_CHARS.indexOf(char));
+  const digits = value.toString(16).padStart(32, "0");
+  if (digits.length > 32) return null;
+  return digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, "$1-$2-$3-$4-");
+}
