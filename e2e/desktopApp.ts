@@ -1,10 +1,16 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { existsSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
-import { type Browser, chromium, type Page } from "playwright";
+import type { Browser, Page } from "playwright";
 import { expect } from "vitest";
+import { ANY_PORT, connectToPage, forgetPort } from "../host/shell/chromium/testPort";
 import { findChromium } from "../scripts/chromium.mjs";
+import type { DesktopApi } from "../shared/desktopApi";
+
+declare global {
+  var desktopApi: DesktopApi;
+}
 
 export interface StartOptions {
   /** The user's home folder: starts that share it find each other's files. */
@@ -13,24 +19,32 @@ export interface StartOptions {
   readonly platformUrl: string;
   /** What else stands on the command line, such as a link of the app. */
   readonly args?: readonly string[];
+  /** The built host, when it isn't the product's own. */
+  readonly entry?: string;
+  readonly env?: NodeJS.ProcessEnv;
 }
 
 /** Everything that the app keeps for the user. */
 export const userDataIn = (home: string): string => join(home, ".config/orbiden-manager");
 
-function launch({ home, platformUrl, args = [] }: StartOptions): ChildProcess {
-  return spawn(process.execPath, [resolve("dist/host/main.js"), ...args], {
+/** What a start of the app finds in its environment. */
+export const environmentOf = ({ home, platformUrl, env }: StartOptions): NodeJS.ProcessEnv => ({
+  PATH: process.env.PATH,
+  HOME: home,
+  TMPDIR: home,
+  CHROMIUM_PATH: findChromium() ?? "",
+  LOCAL_PLATFORM: platformUrl,
+  ORBIDEN_HEADLESS: "1",
+  ORBIDEN_OPEN_LOG: join(home, "opened"),
+  ORBIDEN_TEST_PORT: ANY_PORT,
+  ...env,
+});
+
+function launch(options: StartOptions): ChildProcess {
+  const { entry = resolve("dist/host/main.js"), args = [] } = options;
+  return spawn(process.execPath, [entry, ...args], {
     stdio: ["ignore", "pipe", "inherit"],
-    env: {
-      PATH: process.env.PATH,
-      HOME: home,
-      TMPDIR: home,
-      CHROMIUM_PATH: findChromium() ?? "",
-      LOCAL_PLATFORM: platformUrl,
-      ORBIDEN_HEADLESS: "1",
-      ORBIDEN_OPEN_LOG: join(home, "opened"),
-      ORBIDEN_TEST_PORT: "0", // any free one, which the browser then notes in a file
-    },
+    env: environmentOf(options),
   });
 }
 
@@ -52,14 +66,13 @@ export class DesktopApp {
 
   /** Completes when the first screen shows. */
   static async start(options: StartOptions): Promise<DesktopApp> {
-    const portFile = join(userDataIn(options.home), "chromium/DevToolsActivePort");
-    rmSync(portFile, { force: true }); // that of the last start
+    const userData = userDataIn(options.home);
+    forgetPort(userData);
     const process = launch(options);
     const [outcome] = await Promise.race([once(process.stdout!, "data"), once(process, "exit")]);
     expect(String(outcome)).toMatch(/^ready \d+\n$/);
-    const [port] = readFileSync(portFile, "utf8").split("\n");
-    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-    return new DesktopApp(process, browser, browser.contexts()[0].pages()[0], options.home);
+    const { browser, page } = await connectToPage(userData);
+    return new DesktopApp(process, browser, page, options.home);
   }
 
   /** Starts the app once more, as the desktop does for a link; answers when that start has ended. */
@@ -75,19 +88,19 @@ export class DesktopApp {
   }
 
   async stop(): Promise<void> {
-    await this.end("SIGTERM");
+    await this.end("SIGTERM", [0, null]);
   }
 
   /** Ends the app as a power cut would. */
   async kill(): Promise<void> {
-    await this.end("SIGKILL");
+    await this.end("SIGKILL", [null, "SIGKILL"]);
   }
 
-  private async end(signal: NodeJS.Signals): Promise<void> {
+  private async end(signal: NodeJS.Signals, outcome: unknown[]): Promise<void> {
     if (this.process.exitCode !== null || this.process.signalCode !== null) return;
     const exited = once(this.process, "exit");
     this.process.kill(signal);
-    await exited;
+    expect(await exited).toEqual(outcome);
     await this.browser.close();
   }
 }

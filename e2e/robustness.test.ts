@@ -3,13 +3,8 @@ import { strFromU8, unzipSync } from "fflate";
 import { chromium } from "playwright";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { findChromium } from "../scripts/chromium.mjs";
-import type { DesktopApi } from "../shared/desktopApi";
 import type { DesktopApp } from "./desktopApp";
 import { Stage, shot, signIn } from "./stage";
-
-declare global {
-  var desktopApi: DesktopApi;
-}
 
 let stage: Stage;
 let app: DesktopApp;

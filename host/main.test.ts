@@ -1,33 +1,18 @@
-import { type ChildProcess, spawn, spawnSync } from "node:child_process";
-import { once } from "node:events";
-import {
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readFileSync,
-  rmSync,
-  symlinkSync,
-  writeFileSync,
-} from "node:fs";
+import { spawnSync } from "node:child_process";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { text } from "node:stream/consumers";
-import { type Browser, chromium, type Page } from "playwright";
+import type { Page } from "playwright";
 import { build } from "vite";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import { findChromium } from "../scripts/chromium.mjs";
-import type { DesktopApi } from "../shared/desktopApi";
-import { eventually, freePort } from "./shell/chromium/testWindow";
-
-declare global {
-  var desktopApi: DesktopApi;
-}
+import { DesktopApp, environmentOf, type StartOptions, userDataIn } from "../e2e/desktopApp";
+import { eventually } from "./shell/chromium/testWindow";
 
 const LINK = "orbiden-manager://auth/callback";
 const folder = mkdtempSync(join(tmpdir(), "orbiden-host-"));
-const openLog = join(folder, "opened");
 const files = {
   "page/index.html": `<!doctype html><title>App</title><div id="app-loader"></div>
     <a href="mailto:a@b.example">mail</a><script src="page.js"></script>`,
@@ -54,55 +39,23 @@ const platform = createServer(async (request, response) => {
   }
 });
 
-interface App {
-  readonly process: ChildProcess;
-  readonly browser: Browser;
-  readonly page: Page;
-}
-
-let app: App | null = null;
-
 const entry = join(folder, "dist/host/main.js");
-const environment = (): NodeJS.ProcessEnv => ({
-  PATH: process.env.PATH,
-  HOME: folder,
-  TMPDIR: folder,
-  CHROMIUM_PATH: findChromium() ?? "",
-  ORBIDEN_HEADLESS: "1",
-  ORBIDEN_OPEN_LOG: openLog,
-  LOCAL_PLATFORM: `http://127.0.0.1:${(platform.address() as AddressInfo).port}`,
+const optionsOf = (changes: Partial<StartOptions>): StartOptions => ({
+  home: folder,
+  platformUrl: `http://127.0.0.1:${(platform.address() as AddressInfo).port}`,
+  entry,
+  ...changes,
 });
 
-function start(env: NodeJS.ProcessEnv, ...args: string[]): ChildProcess {
-  const stdio = ["ignore", "pipe", "inherit"] as const;
-  return spawn(process.execPath, [entry, ...args], { stdio: [...stdio], env: { ...environment(), ...env } });
-}
+let running: DesktopApp | undefined;
 
-async function startApp(args: readonly string[] = [], env: NodeJS.ProcessEnv = {}): Promise<App> {
-  const port = String(await freePort());
-  const process = start({ ORBIDEN_TEST_PORT: port, ...env }, ...args);
-  const [line] = await once(process.stdout!, "data");
-  expect(String(line)).toMatch(/^ready \d+\n$/);
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-  const page = browser
-    .contexts()[0]
-    .pages()
-    .find((shown) => shown.url().startsWith("http://localhost/"))!;
-  app = { process, browser, page };
-  return app;
-}
-
-async function stopApp(): Promise<void> {
-  if (app === null) return;
-  await app.browser.close();
-  app.process.kill();
-  expect(await once(app.process, "exit")).toEqual([0, null]);
-  app = null;
+async function startApp(changes: Partial<StartOptions> = {}): Promise<DesktopApp> {
+  running = await DesktopApp.start(optionsOf(changes));
+  return running;
 }
 
 const bootLogFile = join(folder, "orbiden-manager-desktop-boot.log");
 const bootLog = (): string => readFileSync(bootLogFile, "utf8");
-const opened = (): string => (existsSync(openLog) ? readFileSync(openLog, "utf8") : "");
 const told = (page: Page) => page.evaluate<unknown[]>("told");
 
 beforeAll(async () => {
@@ -126,15 +79,16 @@ beforeAll(async () => {
     },
   });
 });
-afterEach(stopApp);
+afterEach(() => running?.stop());
 afterAll(() => {
   platform.close();
   rmSync(folder, { recursive: true, force: true });
 });
 
 test("the page gets its policy, its files and the bridge, and nothing else", async () => {
-  const { page } = await startApp();
-  const projects = join(folder, ".config/orbiden-manager/projects");
+  const app = await startApp();
+  const { page } = app;
+  const projects = join(userDataIn(folder), "projects");
   mkdirSync(join(projects, "folder.zip"), { recursive: true });
   writeFileSync(join(projects, "p1.QELT3"), "archive");
 
@@ -205,12 +159,14 @@ test("the page gets its policy, its files and the bridge, and nothing else", asy
   });
   await page.click("a");
   await eventually(() => bootLog().match(/openExternal refused a non-http url/g)).toHaveLength(2);
-  expect(opened()).toBe("https://outside.example/?a=1\n");
+  expect(app.opened).toEqual(["https://outside.example/?a=1"]);
 });
 
 test("a sign-in that began here ends with the link that a second start hands over", async () => {
-  const { page } = await startApp();
-  const secondStart = async (link: string) => expect(await once(start({}, link), "exit")).toEqual([0, null]);
+  const app = await startApp();
+  const { page } = app;
+  const secondStart = async (link: string) =>
+    expect(await DesktopApp.startAgain(optionsOf({ args: [link] }))).toBe(0);
 
   await secondStart(`${LINK}?code=stranger`);
   await secondStart("orbiden-manager://ar/close");
@@ -219,7 +175,9 @@ test("a sign-in that began here ends with the link that a second start hands ove
   await eventually(() => told(page)).toEqual(["consent_required", "unknown"]);
 
   await page.evaluate(() => desktopApi.auth.openSystemBrowser({ kind: "email" }));
-  expect(opened()).toMatch(/\nhttp:\/\/127\.0\.0\.1:\d+\/login-email\/\?next=orbiden-manager%3A%2F%2Fauth/);
+  expect(app.opened.at(-1)).toMatch(
+    /^http:\/\/127\.0\.0\.1:\d+\/login-email\/\?next=orbiden-manager%3A%2F%2Fauth/,
+  );
   await secondStart(`${LINK}?code=good`);
   await secondStart(`${LINK}?code=again`);
   await eventually(() => told(page)).toEqual(["consent_required", "unknown", "session"]);
@@ -230,7 +188,7 @@ test("a sign-in that began here ends with the link that a second start hands ove
 test("a link that starts the app ends a sign-in only if one began here in the last quarter of an hour", async () => {
   codes.length = 0;
   rmSync(bootLogFile);
-  const startFile = join(folder, ".config/orbiden-manager/sign-in-started");
+  const startFile = join(userDataIn(folder), "sign-in-started");
   const minutesAgo = (minutes: number) => String(Date.now() - minutes * 60_000);
   for (const [code, startedAt] of [
     ["never", ""],
@@ -238,9 +196,9 @@ test("a link that starts the app ends a sign-in only if one began here in the la
     ["good", minutesAgo(14)],
   ]) {
     writeFileSync(startFile, startedAt);
-    await startApp([`${LINK}?code=${code}`]);
+    const app = await startApp({ args: [`${LINK}?code=${code}`] });
     if (code === "good") await eventually(() => codes).toEqual(["good"]);
-    await stopApp();
+    await app.stop();
   }
   expect(bootLog().match(/auth callback ignored: no login was started from this app/g)).toHaveLength(2);
 });
@@ -251,7 +209,9 @@ test("a start that must fail says why in one line", () => {
     [{ XDG_CONFIG_HOME: entry }, /^The app can't use its folder .*\n$/],
   ];
   for (const [env, message] of cases) {
-    const { status, stderr } = spawnSync(process.execPath, [entry], { env: { ...environment(), ...env } });
+    const { status, stderr } = spawnSync(process.execPath, [entry], {
+      env: environmentOf(optionsOf({ env })),
+    });
     expect([status, String(stderr)]).toEqual([1, expect.stringMatching(message)]);
   }
 });
@@ -264,10 +224,10 @@ test("while it is developed the page comes from its server", async () => {
   });
   await new Promise<void>((done) => server.listen(0, "127.0.0.1", done));
   const { port } = server.address() as AddressInfo;
-  const { page } = await startApp([], { DEV_SERVER_URL: `http://localhost:${port}/?a=1` });
-  expect(await page.title()).toBe("App");
-  const policy = await (await page.reload())!.headerValue("Content-Security-Policy");
+  const app = await startApp({ env: { DEV_SERVER_URL: `http://localhost:${port}/?a=1` } });
+  expect(await app.page.title()).toBe("App");
+  const policy = await (await app.page.reload())!.headerValue("Content-Security-Policy");
   expect(policy).toContain(" local-qelt3: zintara-asset: ws://localhost:* blob: data:;");
-  await stopApp();
+  await app.stop();
   server.close();
 });

@@ -1,18 +1,16 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { createServer } from "node:http";
-import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
-import { chromium, type Page } from "playwright";
-import { expect, vi } from "vitest";
+import type { Page } from "playwright";
+import { expect } from "vitest";
 import { findChromium } from "../../../scripts/chromium.mjs";
 import type { PageChannel, WindowOptions } from "../hostShell";
 import type { ShellSettings } from "../settings";
 import { ChromiumShell } from "./chromiumShell";
 import type { ChromiumWindow } from "./chromiumWindow";
+import { ANY_PORT, connectToPage } from "./testPort";
 
-// A browser on a busy machine takes its time.
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+/** Waits for a browser, which takes its time on a busy machine. */
 export const eventually = <Value>(read: () => Value | Promise<Value>) =>
   expect.poll(read, { timeout: 20_000 });
 
@@ -39,14 +37,6 @@ export interface TestWindowOptions {
   prepare?(shell: ChromiumShell, folder: string): void;
 }
 
-export async function freePort(): Promise<number> {
-  const server = createServer();
-  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
-  const { port } = server.address() as AddressInfo;
-  await new Promise((resolve) => server.close(resolve));
-  return port;
-}
-
 /** Opens a real window on a small page, which reaches the shell through the global `channel`. */
 export async function openTestWindow(test: TestWindowOptions): Promise<TestWindow> {
   const folder = mkdtempSync(join(tmpdir(), "orbiden-shell-"));
@@ -54,12 +44,11 @@ export async function openTestWindow(test: TestWindowOptions): Promise<TestWindo
     mkdirSync(dirname(join(folder, "page", path)), { recursive: true });
     writeFileSync(join(folder, "page", path), text);
   }
-  const testPort = String(await freePort());
   const settings = {
     userData: join(folder, "data"),
     chromium: findChromium() ?? "",
     headless: true,
-    testPort,
+    testPort: ANY_PORT,
     ...test.settings,
   };
   const shell = new ChromiumShell(settings);
@@ -81,11 +70,11 @@ export async function openTestWindow(test: TestWindowOptions): Promise<TestWindo
     ...test.options,
   });
   await window.loadFile(join(folder, "page/index.html"));
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${testPort}`);
+  const { browser, page } = await connectToPage(settings.userData);
   return {
     shell,
     window,
-    page: browser.contexts()[0].pages()[0],
+    page,
     folder,
     async close() {
       await browser.close();
