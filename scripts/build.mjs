@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, statSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { installPackages, root } from "./setup.mjs";
 import { copyEngineAssets } from "./vendor.mjs";
@@ -15,7 +15,8 @@ const SOURCES = [
   "vite.config.ts",
   "vite.host.config.ts",
 ];
-const STAMP = join(root, "dist/built");
+const OUTPUT = join(root, "dist");
+const STAMP = join(OUTPUT, "built");
 
 function newest(path) {
   const { mtimeMs } = statSync(path);
@@ -29,6 +30,7 @@ export async function build() {
   if (existsSync(STAMP) && statSync(STAMP).mtimeMs > Math.max(...sources.map(newest))) return;
   process.chdir(root); // the desktop starts the app's links from anywhere
   const vite = await import("vite");
+  rmSync(OUTPUT, { recursive: true, force: true }); // both builds write there, so neither can empty it
   const configs = ["vite.config.ts", "vite.host.config.ts"];
   await Promise.all(configs.map((name) => vite.build({ configFile: join(root, name), logLevel: "warn" })));
   copyEngineAssets();
