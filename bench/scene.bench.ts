@@ -1,4 +1,3 @@
-import { runInNewContext } from "node:vm";
 import { Vector3 } from "../engine/core/math";
 import type { Plugin } from "../engine/scene/plugin/plugin";
 import { TestObject } from "../engine/scene/testObjects";
@@ -36,10 +35,9 @@ function measureMoves(scene: Plugin): number {
 
 /** What one object takes that is only made, named and put into a scene. */
 function measureMemory(count: number): number {
-  const collectGarbage = runInNewContext("gc") as () => void;
   const root = new TestObject();
   const getMemory = () => {
-    collectGarbage();
+    globalThis.gc?.();
     const { heapUsed, arrayBuffers } = process.memoryUsage();
     return heapUsed + arrayBuffers;
   };
