@@ -1,4 +1,4 @@
-// Enumerations that several subsystems share. Their values are stored in projects and settings.
+// Enumerations that several folders share. Their values are stored in projects and settings.
 
 /** Whether the viewer keeps its view when a scene is loaded, or takes over that of the attached camera. */
 export const ViewCameraType = {

@@ -5,7 +5,7 @@ import type { MaterialInterface } from "../materials/materialInterface";
 import type { Plugin } from "./plugin/plugin";
 import type { Selection } from "./selection/selection";
 
-// What scene objects use of the subsystems above them, which know the objects and are handed in by their callers.
+// What scene objects use of the folders above this one, which know them; callers hand it in.
 
 /** What kind of picture a render scene is collected for. What is missing is off. */
 export interface RenderSceneOptions {
