@@ -1,4 +1,4 @@
-import { PLATFORM_DOMAIN } from "../../shared/platformDomain";
+import { isOrbidenHost, PLATFORM_DOMAIN } from "../../shared/platformDomain";
 import { shortIdToUuid, uuidToShortId } from "../../shared/shortId";
 
 const PROJECT_PATH = /^\/p\/([0-9A-Za-z]+)/;
@@ -9,11 +9,6 @@ export const orbidenShareUrl = (shortId: string): string => `https://app.${PLATF
 export function extractProjectShortId(url: string | URL): string | null {
   if (!URL.canParse(url)) return null;
   return PROJECT_PATH.exec(new URL(url).pathname)?.[1] ?? null;
-}
-
-export function isOrbidenHost(hostname: string): boolean {
-  const host = hostname.toLowerCase();
-  return host === PLATFORM_DOMAIN || host.endsWith(`.${PLATFORM_DOMAIN}`);
 }
 
 export type OrbidenProjectLink =

@@ -1,4 +1,4 @@
-import { PLATFORM_DOMAIN } from "../../shared/platformDomain";
+import { isOrbidenHost, PLATFORM_DOMAIN } from "../../shared/platformDomain";
 
 /** Leads requests for the platform's domain to a server on this machine, when one stands in for it. */
 export class PlatformRoute {
@@ -30,6 +30,6 @@ export class PlatformRoute {
   }
 
   private covers(host: string): boolean {
-    return Boolean(this.localPlatform) && (host === PLATFORM_DOMAIN || host.endsWith(`.${PLATFORM_DOMAIN}`));
+    return Boolean(this.localPlatform) && isOrbidenHost(host);
   }
 }

@@ -1,4 +1,4 @@
-import { PLATFORM_DOMAIN } from "../platformDomain";
+import { isOrbidenHost, PLATFORM_DOMAIN } from "../platformDomain";
 import { isHttpUrl } from "../url/external";
 import { isNonEmptyText, isRecord, type Json, nodeGraphIds, nodeIdList } from "./ids";
 
@@ -179,6 +179,5 @@ export function isPublicOrbidenCdnHost(hostname: string): boolean {
 export function archiveFetchCredentials(url: string): "include" | "omit" {
   if (!URL.canParse(url)) return "omit";
   const { hostname } = new URL(url);
-  const ofPlatform = hostname === PLATFORM_DOMAIN || hostname.endsWith(`.${PLATFORM_DOMAIN}`);
-  return ofPlatform && !isPublicOrbidenCdnHost(hostname) ? "include" : "omit";
+  return isOrbidenHost(hostname) && !isPublicOrbidenCdnHost(hostname) ? "include" : "omit";
 }

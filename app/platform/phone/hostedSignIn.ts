@@ -7,7 +7,7 @@ import {
   loginUrl,
   logoutUrl,
 } from "../../../shared/auth/urls";
-import { PLATFORM_DOMAIN } from "../../../shared/platformDomain";
+import { isOrbidenHost } from "../../../shared/platformDomain";
 import { Listeners } from "../listeners";
 import { getPlatformOrigin } from "../platformUrl";
 import { type PhonePlugins, type PluginListener, removeListeners } from "./phoneShell";
@@ -72,8 +72,7 @@ export class HostedSignIn {
   async openPlatformLink(link: string): Promise<void> {
     if (!URL.canParse(link)) return;
     const { protocol, hostname, pathname } = new URL(link);
-    const ofPlatform = hostname === PLATFORM_DOMAIN || hostname.endsWith(`.${PLATFORM_DOMAIN}`);
-    if (protocol !== "https:" || !ofPlatform) return;
+    if (protocol !== "https:" || !isOrbidenHost(hostname)) return;
     if (pathname.startsWith("/api/auth/email-verification/")) {
       try {
         await this.requests.get(link);
