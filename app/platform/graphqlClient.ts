@@ -1,7 +1,6 @@
 import { fetchSessionUser, type SessionUser } from "../../shared/auth/session";
+import { CONNECTIVITY_PROBE } from "../../shared/connectivityProbe";
 import type { PlatformBridge } from "./platformBridge";
-
-export const CONNECTIVITY_PROBE = "query __orbidenConnectivityProbe { __typename }";
 
 type GraphqlClient = PlatformBridge["api"] & { checkSession(): Promise<SessionUser | null> };
 

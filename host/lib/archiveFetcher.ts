@@ -4,6 +4,7 @@ import {
   parseSharedProjectPayload,
   type SharedProjectPayload,
 } from "../../shared/qelt3/fromSharedProject";
+import { MAX_REDIRECTS, redirectTarget } from "../../shared/url/redirectTarget";
 import { summarizeDownloadUrl } from "../../shared/url/summarizeUrl";
 import type { HttpClient, HttpResponse } from "../shell/hostShell";
 import { assertFetchableUrl } from "./fetchableUrl";
@@ -19,8 +20,6 @@ export interface IncomingArchive {
 }
 
 const MAX_INDIRECTIONS = 2;
-const MAX_REDIRECTS = 20;
-const REDIRECTS: ReadonlySet<number> = new Set([301, 302, 303, 307, 308]);
 const ZIP_SIGNATURE = [0x50, 0x4b, 0x03, 0x04];
 
 const isZipBuffer = (bytes: Uint8Array): boolean => ZIP_SIGNATURE.every((byte, i) => bytes[i] === byte);
@@ -156,10 +155,10 @@ export class ArchiveFetcher {
       assertFetchableUrl(url);
       const credentials = archiveFetchCredentials(url);
       const response = await this.http.fetch(url, { credentials, redirect: "manual" });
-      const location = REDIRECTS.has(response.status) ? response.headers.get("location") : null;
-      if (!location) return response;
+      const target = redirectTarget(url, response);
+      if (target === null) return response;
       await response.body?.cancel();
-      url = new URL(location, url).href;
+      url = target;
     }
     throw new Error("Download redirection depth exceeded");
   }

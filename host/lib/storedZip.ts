@@ -1,4 +1,5 @@
 import { crc32 } from "node:zlib";
+import { END, ENTRY, LISTED_ENTRY } from "../../shared/qelt3/zipReader";
 
 export interface StoredZipEntry {
   /** Ends in a slash for a folder. */
@@ -6,9 +7,6 @@ export interface StoredZipEntry {
   readonly chunks: readonly Uint8Array[];
 }
 
-const ENTRY_SIGNATURE = 0x04034b50;
-const LISTED_ENTRY_SIGNATURE = 0x02014b50;
-const END_SIGNATURE = 0x06054b50;
 const VERSION = 20;
 const UTF8_NAMES = 0x0800;
 const FOLDER_ATTRIBUTE = 0x10;
@@ -47,12 +45,12 @@ export async function* storedZip(entries: AsyncIterable<StoredZipEntry>): AsyncG
     fields.writeUInt16LE(nameBytes.length, 22);
 
     const header = Buffer.alloc(4);
-    header.writeUInt32LE(ENTRY_SIGNATURE);
+    header.writeUInt32LE(ENTRY.signature);
     yield Buffer.concat([header, fields, nameBytes]);
     yield* chunks;
 
     const listed = Buffer.alloc(6);
-    listed.writeUInt32LE(LISTED_ENTRY_SIGNATURE);
+    listed.writeUInt32LE(LISTED_ENTRY.signature);
     listed.writeUInt16LE(VERSION, 4);
     const place = Buffer.alloc(14);
     place.writeUInt32LE(name.endsWith("/") ? FOLDER_ATTRIBUTE : 0, 6);
@@ -63,8 +61,8 @@ export async function* storedZip(entries: AsyncIterable<StoredZipEntry>): AsyncG
     offset += header.length + fields.length + nameBytes.length + size;
   }
   const listBytes = Buffer.concat(list);
-  const end = Buffer.alloc(22);
-  end.writeUInt32LE(END_SIGNATURE);
+  const end = Buffer.alloc(END.size);
+  end.writeUInt32LE(END.signature);
   end.writeUInt16LE(count, 8);
   end.writeUInt16LE(count, 10);
   end.writeUInt32LE(listBytes.length, 12);

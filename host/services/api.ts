@@ -1,3 +1,4 @@
+import { CONNECTIVITY_PROBE } from "../../shared/connectivityProbe";
 import { getGraphQLEndpoint } from "../lib/platformUrl";
 import type { HttpClient, HttpResponse } from "../shell/hostShell";
 
@@ -39,7 +40,7 @@ export class PlatformApi {
   /** Whether the platform gives any answer at all, whatever its status. */
   async probeReachable(): Promise<boolean> {
     try {
-      const response = await this.postGraphQL("query __orbidenConnectivityProbe { __typename }");
+      const response = await this.postGraphQL(CONNECTIVITY_PROBE);
       await response.json().catch(() => null);
       return true;
     } catch {

@@ -1,6 +1,5 @@
 import { createHash } from "node:crypto";
-
-const TYPES: Readonly<Record<string, string>> = { jpg: "image/jpeg", svg: "image/svg+xml" };
+import { contentType } from "../../shared/contentType";
 
 export interface Binary {
   readonly hash: string;
@@ -28,7 +27,7 @@ for (const [path, url] of Object.entries(files)) {
   const name = path.slice(path.lastIndexOf("/") + 1);
   const bytes = readDataUrl(url);
   const hash = createHash("sha1").update(bytes).digest("hex");
-  const binary = { hash, bytes, type: TYPES[name.slice(name.lastIndexOf(".") + 1)] };
+  const binary = { hash, bytes, type: contentType(name) };
   byName.set(name, binary);
   byHash.set(hash, binary);
 }

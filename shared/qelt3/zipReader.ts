@@ -14,9 +14,10 @@ export interface ZipEntry {
   readonly offset: number;
 }
 
-const ENTRY = { signature: 0x04034b50, size: 30 };
-const LISTED_ENTRY = { signature: 0x02014b50, size: 46 };
-const END = { signature: 0x06054b50, size: 22 };
+/** The records of the format, by their first bytes and their sizes without names and comments. */
+export const ENTRY = { signature: 0x04034b50, size: 30 };
+export const LISTED_ENTRY = { signature: 0x02014b50, size: 46 };
+export const END = { signature: 0x06054b50, size: 22 };
 const MAX_COMMENT_SIZE = 0xffff;
 
 const STORED = 0;

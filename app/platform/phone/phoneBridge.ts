@@ -8,8 +8,8 @@ import {
   resendVerificationUrl,
 } from "../../../shared/auth/urls";
 import { isBareIdentifier } from "../../../shared/bareIdentifier";
+import { CONNECTIVITY_PROBE } from "../../../shared/connectivityProbe";
 import { isHttpUrl } from "../../../shared/url/external";
-import { CONNECTIVITY_PROBE } from "../graphqlClient";
 import { Listeners } from "../listeners";
 import type { GraphqlRequest, PlatformBridge } from "../platformBridge";
 import { getPlatformOrigin } from "../platformUrl";

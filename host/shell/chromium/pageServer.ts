@@ -7,9 +7,9 @@ import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { ReadableStream } from "node:stream/web";
 import { fileURLToPath } from "node:url";
+import { contentType } from "../../../shared/contentType";
 import type { SchemeResponse } from "../hostShell";
 import type { ChromiumSession } from "./chromiumSession";
-import { contentType } from "./contentTypes";
 import { PAGE_HOST, PAGE_ORIGIN, PageAddress, SHELL_PATH } from "./pageAddress";
 import { permissionsPolicy } from "./permissions";
 

@@ -1,9 +1,7 @@
+import { MAX_REDIRECTS, redirectTarget } from "../../../shared/url/redirectTarget";
 import type { HttpClient, HttpRequest, HttpResponse } from "../hostShell";
 import type { PlatformRoute } from "../platformRoute";
 import type { SessionCookies } from "./cookies";
-
-const REDIRECTS: ReadonlySet<number> = new Set([301, 302, 303, 307, 308]);
-const MAX_REDIRECTS = 20;
 
 /** Sends the host's requests. Cookies are picked and kept anew at every hop of a redirect. */
 export class SessionHttpClient implements HttpClient {
@@ -15,12 +13,11 @@ export class SessionHttpClient implements HttpClient {
   async fetch(url: string, request: HttpRequest): Promise<HttpResponse> {
     for (let hop = 0; ; hop++) {
       const response = await this.send(url, request);
-      const location = response.headers.get("location");
-      if (request.redirect === "manual" || location === null || !REDIRECTS.has(response.status))
-        return response;
+      const target = request.redirect === "manual" ? null : redirectTarget(url, response);
+      if (target === null) return response;
       await response.body?.cancel();
       if (hop === MAX_REDIRECTS) throw new Error("Too many redirects");
-      url = new URL(location, url).href;
+      url = target;
       if (turnsIntoGet(response.status, request.method)) {
         request = { ...request, method: "GET", headers: undefined, body: undefined };
       }

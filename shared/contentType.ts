@@ -1,5 +1,3 @@
-import { extname } from "node:path";
-
 const TEXT = "; charset=utf-8";
 
 const CONTENT_TYPES: Readonly<Record<string, string>> = {
@@ -30,6 +28,8 @@ const CONTENT_TYPES: Readonly<Record<string, string>> = {
   ".woff2": "font/woff2",
 };
 
+/** What a file holds, by the ending of its name. */
 export function contentType(path: string): string {
-  return CONTENT_TYPES[extname(path).toLowerCase()] ?? "application/octet-stream";
+  const [ending = ""] = /\.\w+$/.exec(path) ?? [];
+  return CONTENT_TYPES[ending.toLowerCase()] ?? "application/octet-stream";
 }
