@@ -1,6 +1,8 @@
 import { describe, expect, it } from "vitest";
-import { BufferAttribute, BufferGeometry, Matrix4 } from "../core/math";
+import { BufferAttribute, BufferGeometry, Matrix4, Vector3 } from "../core/math";
+import { MersenneTwister } from "../core/mersenneTwister";
 import { QeltBufferGeometry } from "./bufferGeometry";
+import { bufferGeometryToStructured } from "./conversions";
 import { UV_TYPE } from "./geometry";
 import { makeCube, makeGeometry, makeSquare } from "./testGeometries";
 
@@ -61,6 +63,31 @@ describe("normals", () => {
     expect(rounded(geometry.normals?.slice(3, 15))).toEqual(rounded([...mean, ...mean, ...mean, -s, 0, c]));
     geometry.computeSmoothNormals(59);
     expect(rounded(geometry.normals?.slice(3, 15))).toEqual(rounded([0, 0, 1, 0, 0, 1, -s, 0, c, -s, 0, c]));
+  });
+
+  it("add up all near polygons at a vertex of very many, in both forms of mesh", () => {
+    const random = new MersenneTwister(3);
+    const point = () => [0, 0, 0].map(() => random.random() - 0.5) as [number, number, number];
+    const count = 1500;
+    const corners = Array.from({ length: 2 * count }, point);
+    const triangles = Array.from({ length: count }, (_, i) => [0, 2 * i + 1, 2 * i + 2]);
+    const geometry = makeGeometry([[0, 0, 0], ...corners], triangles.flat());
+    const planes = triangles.map(([, a, b]) => {
+      const cross = new Vector3(...corners[a - 1]).cross(new Vector3(...corners[b - 1]));
+      return { normal: cross.clone().normalize(), cross };
+    });
+    geometry.computeSmoothNormals(40);
+    const mesh = bufferGeometryToStructured(geometry);
+    mesh.computeSmoothNormals(40);
+    const faces = [...mesh.facesSet];
+    for (let i = 0; i < count; i += 50) {
+      const { normal } = planes[i];
+      const sum = new Vector3();
+      for (const near of planes) if (normal.angleTo(near.normal) < (40 * Math.PI) / 180) sum.add(near.cross);
+      sum.normalize();
+      expect(new Vector3().fromArray(geometry.normals!, 9 * i).distanceTo(sum)).toBeLessThan(1e-5);
+      expect(faces[i].normals[0].distanceTo(sum)).toBeLessThan(1e-5);
+    }
   });
 
   it("take a triangle for its first polygon only and ignore triangles that don't exist", () => {

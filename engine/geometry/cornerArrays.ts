@@ -4,7 +4,7 @@ import type { MorphTarget, QeltBufferGeometry } from "./bufferGeometry";
 export type CornerArray = Float32Array | Uint16Array | Uint32Array;
 
 /** Fills `target` so that its element k is the element `elements[k]` of `source`. */
-export function gatherElements<A extends CornerArray>(
+export function gatherElements<A extends CornerArray | Float64Array>(
   source: ArrayLike<number>,
   elements: ArrayLike<number>,
   width: number,

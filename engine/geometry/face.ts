@@ -3,6 +3,7 @@ import { createCircleUVs, getDefaultFaceUVs, type UVPair } from "./defaultFaceUv
 import type { Edge } from "./edge";
 import type { Placed } from "./elementSet";
 import { UV_TYPE } from "./geometry";
+import type { NormalTree } from "./normalTree";
 import { linesIntersect } from "./tools/predicates";
 import {
   getNormal,
@@ -252,13 +253,26 @@ export class Face implements Placed {
 
   /**
    * Sets every corner's normal to the mean, weighted by area, of this face's normal and of those at the corner whose
-   * dot product with it exceeds the threshold. The map holds all faces that share a corner.
+   * dot product with it exceeds the threshold. The map holds all faces that share a corner; vertices of very many
+   * faces have the normals of these in trees.
    */
-  updateNormals(smoothThresholdDot: number, faceNormals?: ReadonlyMap<Face, WeightedNormal>): void {
+  updateNormals(
+    smoothThresholdDot: number,
+    faceNormals?: ReadonlyMap<Face, WeightedNormal>,
+    normalTrees?: ReadonlyMap<Vertex, NormalTree>,
+  ): void {
     const getRecord = (face: Face) => faceNormals?.get(face) ?? face.getNormalWithWeight();
     const own = getRecord(this);
+    const isNearItself = own.normal.dot(own.normal) > smoothThresholdDot;
     this.vertices.forEach((vertex, i) => {
       const sum = this.normals[i].copy(own.normal).multiplyScalar(own.weight);
+      const tree = normalTrees?.get(vertex);
+      if (tree) {
+        if (isNearItself) sum.set(0, 0, 0); // the tree has this face too
+        tree.addNear(own.normal, smoothThresholdDot, sum);
+        sum.normalize();
+        return;
+      }
       for (const face of vertex.faces) {
         if (face === this) continue;
         const { normal, weight } = getRecord(face);

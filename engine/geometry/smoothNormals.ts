@@ -1,7 +1,9 @@
 import { Vector3 } from "../core/math";
 import { toRad } from "../core/mathHelpers";
 import type { QeltBufferGeometry } from "./bufferGeometry";
+import { gatherElements } from "./cornerArrays";
 import { groupByIndex, toDenseIndices } from "./cornerIndices";
+import { MAX_COMPARED_NORMALS, NormalTree } from "./normalTree";
 
 /** Areas and squared lengths up to this count as none. */
 const EPSILON = 1e-12;
@@ -9,6 +11,7 @@ const EPSILON = 1e-12;
 const NO_POLYGON = 0xffffffff;
 
 const normal = new Vector3();
+const direction = new Vector3();
 const origin = new Vector3();
 const side = new Vector3();
 
@@ -40,8 +43,11 @@ export function computeSmoothNormals(geometry: QeltBufferGeometry, thresholdDegr
         normals[i + 2] = z;
       }
     } else {
-      for (let place = start; place < end; place++) {
-        polygons.averageNear(place, start, end, minDot);
+      const tree = end - start > MAX_COMPARED_NORMALS ? polygons.createTree(start, end) : null;
+      for (let place = start, lastPolygon = NO_POLYGON; place < end; place++) {
+        const polygon = polygons.getPolygon(place);
+        if (polygon !== lastPolygon) polygons.averageNear(polygon, start, end, minDot, tree);
+        lastPolygon = polygon;
         normal.toArray(normals, 3 * corners[place]);
       }
     }
@@ -91,13 +97,25 @@ class PolygonsAtCorners {
     return true;
   }
 
-  /** Averages the polygon at a place and those near it; when none is, as with a threshold of 0, it stands alone. */
-  averageNear(place: number, start: number, end: number, minDot: number): void {
+  getPolygon(place: number): number {
+    return this.polygons[(this.corners[place] / 3) | 0];
+  }
+
+  /** Averages a polygon and those near it; when none is, as with a threshold of 0, it stands alone. */
+  averageNear(polygon: number, start: number, end: number, minDot: number, tree: NormalTree | null): void {
     const { planes } = this;
-    const i = 4 * this.polygons[(this.corners[place] / 3) | 0];
-    this.add(start, end, planes[i], planes[i + 1], planes[i + 2], minDot);
+    const i = 4 * polygon;
+    if (tree) tree.addNear(direction.fromArray(planes, i), minDot, normal.set(0, 0, 0));
+    else this.add(start, end, planes[i], planes[i + 1], planes[i + 2], minDot);
     if (normal.lengthSq() > EPSILON) normal.normalize();
     else normal.fromArray(planes, i);
+  }
+
+  /** The normals of the polygons from one place to another, for a vertex that has very many. */
+  createTree(start: number, end: number): NormalTree {
+    const polygons = new Set<number>();
+    for (let place = start; place < end; place++) polygons.add(this.getPolygon(place));
+    return new NormalTree(gatherElements(this.planes, [...polygons], 4, new Float64Array(4 * polygons.size)));
   }
 
   /** Adds up the normals whose dot product with a direction is above a limit. */

@@ -5,6 +5,7 @@ import { StructuredGeometryCopyMaps } from "./copyMaps";
 import type { Face, WeightedNormal } from "./face";
 import { associateFaces, disassociateFaces } from "./faceAssociation";
 import { type GeometryStats, UV_TYPE, type UVMapping } from "./geometry";
+import { MAX_COMPARED_NORMALS, NormalTree } from "./normalTree";
 import {
   getBinCoordinateForPosition,
   getUnflooredBinCoordinateForPosition,
@@ -283,7 +284,16 @@ export class StructuredGeometry extends StructuredGeometryTemplate {
     const thresholdDot = Math.cos(toRad(thresholdDegrees));
     const faceNormals = new Map<Face, WeightedNormal>();
     for (const face of this.facesSet) faceNormals.set(face, face.getNormalWithWeight());
-    for (const face of this.facesSet) face.updateNormals(thresholdDot, faceNormals);
+    const normalTrees = new Map<Vertex, NormalTree>();
+    for (const vertex of this.verticesSet) {
+      if (vertex.faceIncidences.length <= MAX_COMPARED_NORMALS) continue;
+      const normals = vertex.faces.flatMap((face) => {
+        const { normal, weight } = faceNormals.get(face) ?? face.getNormalWithWeight();
+        return [normal.x, normal.y, normal.z, weight];
+      });
+      normalTrees.set(vertex, new NormalTree(Float64Array.from(normals)));
+    }
+    for (const face of this.facesSet) face.updateNormals(thresholdDot, faceNormals, normalTrees);
     this.markTransformed();
   }
 
