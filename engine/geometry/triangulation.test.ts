@@ -96,10 +96,15 @@ function makeStar(rays: number, size: number): Vector3[] {
   });
 }
 
-it.each([1e-6, 1, 1e6])("covers a polygon of size %f exactly, the same way each time", (size) => {
-  const star = makeStar(20, size);
+it.each([
+  [20, 1e-6],
+  [20, 1],
+  [20, 1e6],
+  [2101, 1000],
+])("covers a star of %d rays and size %f exactly, the same way each time", (rays, size) => {
+  const star = makeStar(rays, size);
   const triangles = getTriangulatedIndices(star);
-  expect(triangles).toHaveLength(38);
+  expect(triangles).toHaveLength(2 * rays - 2);
   expect(getTriangulatedIndices(star)).toEqual(triangles);
   const normal = getNormal(star);
   const areas = triangles.map(([a, b, c]) => {
@@ -107,7 +112,7 @@ it.each([1e-6, 1, 1e6])("covers a polygon of size %f exactly, the same way each 
     return star[b].clone().sub(star[a]).cross(side).dot(normal) / 2;
   });
   expect(Math.min(...areas)).toBeGreaterThan(0);
-  const area = 20 * (size * (size / 2) * Math.sin(Math.PI / 20)) * Math.SQRT2;
+  const area = rays * (size * (size / 2) * Math.sin(Math.PI / rays)) * Math.SQRT2;
   expect(areas.reduce((a, b) => a + b) / area).toBeCloseTo(1, 9);
 });
 

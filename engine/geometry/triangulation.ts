@@ -26,6 +26,10 @@ const JITTER = 0.001;
 /** Outlines are triangulated at one size, because the library takes very small areas for none. */
 const OUTLINE_SIZE = 1000;
 
+/** Longer outlines are cut in two first, where that is easy: the library's time can grow with their square. */
+const MAX_OUTLINE_LENGTH = 4000;
+const MAX_TRIED_DIAGONALS = 30;
+
 const TANGENT_EPSILON = 1e-5;
 
 // Scratch vectors: these functions run for every corner of a mesh.
@@ -105,21 +109,72 @@ function getPolygonTriangulation(points: readonly Vector3Like[]): readonly Index
   return points.slice(2).map((_, i) => [0, i + 1, i + 2]);
 }
 
+/** A corner of an outline in its plane, with its place in the polygon's corner list. */
+interface OutlineCorner extends Vector2Like {
+  readonly index: number;
+}
+
 /** The constrained Delaunay triangulation of an outline, or null when it crosses or touches itself. */
 function triangulateOutline(outline: readonly Vector2[]): IndexTriple[] | null {
   const { x: width, y: height } = new Box2().setFromPoints([...outline]).getSize(new Vector2());
   const scale = OUTLINE_SIZE / Math.max(width, height);
-  const contour = outline.map(({ x, y }, index) => ({ x: x * scale, y: y * scale, index }));
+  return triangulateCorners(outline.map(({ x, y }, index) => ({ x: x * scale, y: y * scale, index })));
+}
+
+function triangulateCorners(corners: readonly OutlineCorner[]): IndexTriple[] | null {
+  const diagonal = corners.length > MAX_OUTLINE_LENGTH ? findDiagonal(corners) : null;
+  if (diagonal) {
+    const [start, end] = diagonal;
+    const between = triangulateCorners(corners.slice(start, end + 1));
+    const around = between && triangulateCorners([...corners.slice(end), ...corners.slice(0, start + 1)]);
+    return around && between.concat(around);
+  }
   try {
+    // Copies, because the library leaves its notes on the points.
+    const contour = corners.map((corner) => ({ ...corner }));
     const triangles = new SweepContext(contour).triangulate().getTriangles();
-    if (triangles.length !== outline.length - 2) return null;
+    if (triangles.length !== corners.length - 2) return null;
     return triangles.map((triangle) => {
-      const [a, b, c] = triangle.getPoints() as unknown as typeof contour;
+      const [a, b, c] = triangle.getPoints() as unknown as OutlineCorner[];
       return [a.index, b.index, c.index];
     });
   } catch {
     return null;
   }
+}
+
+/** Two corners about half an outline apart with nothing but its inside between them, if one of some pairs is such. */
+function findDiagonal(corners: readonly OutlineCorner[]): [start: number, end: number] | null {
+  const half = corners.length >> 1;
+  for (let i = 0; i < MAX_TRIED_DIAGONALS; i++) {
+    // From the tips of a serrated outline hardly anything can be seen; both ends have to be in notches.
+    const start = Math.floor(((half - 1) * i) / MAX_TRIED_DIAGONALS) + (i & 1);
+    const end = start + half - ((i >> 1) & 1);
+    if (isDiagonal(corners, start, end)) return [start, end];
+  }
+  return null;
+}
+
+function isDiagonal(corners: readonly OutlineCorner[], start: number, end: number): boolean {
+  const [a, b] = [corners[start], corners[end]];
+  const [x, y] = [(a.x + b.x) / 2, (a.y + b.y) / 2];
+  let isMiddleInside = false;
+  let c = corners[corners.length - 1];
+  for (const d of corners) {
+    if (c.y > y !== d.y > y && x < c.x + ((y - c.y) / (d.y - c.y)) * (d.x - c.x))
+      isMiddleInside = !isMiddleInside;
+    const isAtEnd = c === a || c === b || d === a || d === b;
+    if (!isAtEnd && getTurn(a, b, c) * getTurn(a, b, d) <= 0 && getTurn(c, d, a) * getTurn(c, d, b) <= 0) {
+      return false;
+    }
+    c = d;
+  }
+  return isMiddleInside;
+}
+
+/** Positive when the way from a over b to c turns left. */
+function getTurn(a: Vector2Like, b: Vector2Like, c: Vector2Like): number {
+  return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
 }
 
 /**
