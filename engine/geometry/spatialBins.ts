@@ -3,8 +3,8 @@ import type { Vertex } from "./vertex";
 
 // A grid over a box, with `bins` cells per axis, that finds vertices by their place.
 
-/** What is filed in each cell, by the cell's key; empty cells are absent. */
-export type Cells<T> = Map<number, T[]>;
+/** The vertices filed in each cell, by the cell's key; empty cells are absent. */
+export type VertexBins = Map<number, Vertex[]>;
 
 /** Where a position lies in the grid, in cells. */
 export function getUnflooredBinCoordinateForPosition(
@@ -33,12 +33,6 @@ export function getVertexBinIndex(x: number, y: number, z: number, bins: number)
   return x + y * bins + z * bins ** 2;
 }
 
-/** How far a threshold reaches on each axis, in cells. */
-export function getReach(threshold: number, bins: number, min: Vector3Like, max: Vector3Like): Vector3 {
-  const cellSize = new Vector3().subVectors(max, min).divideScalar(bins);
-  return new Vector3(threshold, threshold, threshold).divide(cellSize);
-}
-
 /** The lowest and the highest cell within the threshold of a position. None lies below the grid. */
 export function getCellRange(
   position: Vector3Like,
@@ -48,28 +42,15 @@ export function getCellRange(
   threshold: number,
 ): [low: Vector3, high: Vector3] {
   const place = getUnflooredBinCoordinateForPosition(position, bins, min, max);
-  const reach = getReach(threshold, bins, min, max);
+  const cellSize = new Vector3().subVectors(max, min).divideScalar(bins);
+  const reach = new Vector3(threshold, threshold, threshold).divide(cellSize);
   const low = new Vector3().subVectors(place, reach).floor();
   return [low.max(new Vector3()), place.add(reach).floor()];
 }
 
-/** Files an item in every cell from the lowest to the highest. */
-export function fileInCells<T>(cells: Cells<T>, item: T, low: Vector3Like, high: Vector3Like, bins: number) {
-  for (let i = low.x; i <= high.x; i++) {
-    for (let j = low.y; j <= high.y; j++) {
-      for (let k = low.z; k <= high.z; k++) {
-        const key = getVertexBinIndex(i, j, k, bins);
-        const cell = cells.get(key);
-        if (cell) cell.push(item);
-        else cells.set(key, [item]);
-      }
-    }
-  }
-}
-
 /** Files a vertex in every cell within the threshold of it, so that a look-up needs one cell only. */
 export function insertToBins(
-  vertexBins: Cells<Vertex>,
+  vertexBins: VertexBins,
   vertex: Vertex,
   bins: number,
   min: Vector3Like,
@@ -79,5 +60,14 @@ export function insertToBins(
 ): void {
   const position = new Vector3().copy(vertex).applyMatrix3(matrix);
   const [low, high] = getCellRange(position, bins, min, max, threshold);
-  fileInCells(vertexBins, vertex, low, high, bins);
+  for (let i = low.x; i <= high.x; i++) {
+    for (let j = low.y; j <= high.y; j++) {
+      for (let k = low.z; k <= high.z; k++) {
+        const key = getVertexBinIndex(i, j, k, bins);
+        const cell = vertexBins.get(key);
+        if (cell) cell.push(vertex);
+        else vertexBins.set(key, [vertex]);
+      }
+    }
+  }
 }

@@ -56,23 +56,30 @@ export function weldTwoSets(
     if (survivors.has(vertex)) continue;
     const own = numbers.get(vertex) ?? -1;
     place.copy(vertex).applyMatrix4(objectMatrix);
-    // Most vertices have none near: in a large mesh that is far sooner known than the candidates are searched.
+    // In a large mesh most vertices have none near, which is sooner known than who they are.
     if (!grid.hasNear(place, own)) continue;
-    const near = candidates.getFor(vertex);
-    let hasMerged: boolean;
-    do {
-      hasMerged = false;
-      for (const number of near) {
-        if (number === own || !grid.isNear(number, place)) continue;
-        const merged = vertices[number];
-        middle.addVectors(vertex, merged).divideScalar(2);
-        geometry.collapseTwoVerts(undoredo, vertex, merged, middle, oldToNewFaces);
-        survivors.set(merged, vertex);
-        grid.remove(number);
-        place.copy(vertex).applyMatrix4(objectMatrix);
-        hasMerged = true;
+    const cell = candidates.getCell(vertex);
+    let near = grid.getNear(place, 2 * threshold);
+    const center = place.clone();
+    // All are tried again after a merge, which moves the vertex.
+    for (let i = 0, hasMerged = false; i < near.length || hasMerged; i++) {
+      if (i === near.length) {
+        i = 0;
+        hasMerged = false;
       }
-    } while (hasMerged);
+      const number = near[i];
+      if (number === own || !grid.isNear(number, place) || !candidates.touched(number, cell)) continue;
+      const merged = vertices[number];
+      middle.addVectors(vertex, merged).divideScalar(2);
+      geometry.collapseTwoVerts(undoredo, vertex, merged, middle, oldToNewFaces);
+      survivors.set(merged, vertex);
+      grid.remove(number);
+      place.copy(vertex).applyMatrix4(objectMatrix);
+      hasMerged = true;
+      if (place.distanceTo(center) <= threshold) continue;
+      near = grid.getNear(center.copy(place), 2 * threshold);
+      i = near.findLastIndex((other) => other < number);
+    }
     if (own >= 0) grid.move(own, place);
   }
 
