@@ -59,15 +59,11 @@ export class QeltBufferGeometry extends Geometry {
   /** Corners with the same id share a UV vertex; where one mesh vertex has several, a seam runs. */
   uvIndices = new Map<UV_TYPE, Uint32Array>();
 
-  bbox = new Box3();
-  bboxRevision: number | null = null;
   edgeCache: EdgeCache | null = null;
 
-  constructor(
-    id?: string | null,
-    public revision = 0,
-  ) {
+  constructor(id?: string | null, revision = 0) {
     super(id);
+    this.revision = revision;
   }
 
   clone(): QeltBufferGeometry {
@@ -101,17 +97,6 @@ export class QeltBufferGeometry extends Geometry {
   createFromAttributeGeometry(source: BufferGeometry, groupIndex = -1): this {
     createFromAttributeGeometry(this, source, groupIndex);
     return this;
-  }
-
-  // Change
-
-  getRevision(): number {
-    return this.revision;
-  }
-
-  markTransformed(): void {
-    this.revision++;
-    this.sigChange.emit(this.revision);
   }
 
   // What the geometry has
@@ -178,15 +163,6 @@ export class QeltBufferGeometry extends Geometry {
   /** Expands the box by every corner, moved by the joints first and then by the matrix. */
   getBoundaryBox(box = new Box3(), matrix?: Matrix4, jointMatrices?: readonly Matrix4[] | null): Box3 {
     return getBoundaryBox(this, box, matrix, jointMatrices);
-  }
-
-  /** The box of the untransformed geometry, shared with every caller of the same revision. */
-  getBBox(): Box3 {
-    if (this.bboxRevision !== this.revision) {
-      this.getBoundaryBox(this.bbox.makeEmpty());
-      this.bboxRevision = this.revision;
-    }
-    return this.bbox;
   }
 
   getSurfaceArea(matrix?: Matrix4 | null): number {

@@ -1,4 +1,4 @@
-import type { Box3, Matrix4 } from "../core/math";
+import { Box3, type Matrix4 } from "../core/math";
 import { Signal } from "../core/signal";
 import { getUuidV4String } from "../core/uuid";
 
@@ -37,6 +37,9 @@ export abstract class Geometry {
   /** The id under which the geometry is stored; objects that name the same id share one geometry. */
   databaseId: string;
   instanceId: string;
+  revision = 0;
+  protected readonly bbox = new Box3();
+  protected bboxRevision: number | null = null;
 
   constructor(databaseId?: string | null, instanceId?: string | null) {
     this.databaseId = databaseId || getUuidV4String();
@@ -59,16 +62,30 @@ export abstract class Geometry {
     this.instanceId = id;
   }
 
+  getRevision(): number {
+    return this.revision;
+  }
+
+  /** Raises the revision and says so, also when nothing changed. */
+  markTransformed(): void {
+    this.revision++;
+    this.sigChange.emit(this.revision);
+  }
+
+  /** The box of the untransformed geometry, shared with every caller of the same revision. */
+  getBBox(): Box3 {
+    if (this.bboxRevision !== this.revision) {
+      this.getBoundaryBox(this.bbox.makeEmpty());
+      this.bboxRevision = this.revision;
+    }
+    return this.bbox;
+  }
+
   /** An independent geometry with the same content and ids of its own. */
   abstract clone(): Geometry;
-  abstract getRevision(): number;
-  /** Raises the revision and says so, also when nothing changed. */
-  abstract markTransformed(): void;
   abstract isEmpty(): boolean;
   /** Expands the box by every transformed position, or by the origin when there is none. */
   abstract getBoundaryBox(box?: Box3, matrix?: Matrix4, jointMatrices?: readonly Matrix4[] | null): Box3;
-  /** The geometry's own bounding box; cached, so not to be changed. */
-  abstract getBBox(): Box3;
   abstract applyMatrix(matrix: Matrix4): unknown;
   abstract clear(): void;
   abstract hasJointData(): boolean;

@@ -36,23 +36,10 @@ export abstract class StructuredGeometryTemplate extends Geometry {
   readonly verticesSet = new ElementSet<Vertex>();
   readonly edgesSet = new ElementSet<Edge>();
   readonly facesSet = new ElementSet<Face>();
-  protected readonly bbox = new Box3();
-  protected bboxRevision: number | null = null;
 
-  constructor(
-    id?: string | null,
-    protected revision = 0,
-  ) {
+  constructor(id?: string | null, revision = 0) {
     super(id);
-  }
-
-  getRevision(): number {
-    return this.revision;
-  }
-
-  markTransformed(): void {
-    this.revision++;
-    this.sigChange.emit(this.revision);
+    this.revision = revision;
   }
 
   isEmpty(): boolean {
@@ -67,14 +54,6 @@ export abstract class StructuredGeometryTemplate extends Geometry {
     if (this.isEmpty()) box.expandByPoint(point.set(0, 0, 0));
     for (const vertex of this.verticesSet) box.expandByPoint(point.copy(vertex).applyMatrix4(matrix));
     return box;
-  }
-
-  getBBox(): Box3 {
-    if (this.bboxRevision !== this.revision) {
-      this.getBoundaryBox(this.bbox.makeEmpty());
-      this.bboxRevision = this.revision;
-    }
-    return this.bbox;
   }
 
   /** Moves the mesh. A mirror also reverses its faces, which keeps them facing the same way. */
