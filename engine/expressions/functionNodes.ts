@@ -1,4 +1,4 @@
-import { convertHSBToRGB, convertHSLToRGB } from "../core/colorMath";
+import { convertHSBToRGB, convertHSLToRGB } from "../core/maths/colorMath";
 import { clamp01 } from "../core/valueHelpers";
 import { EXP_TYPE, type ExpressionContext, ExpressionNode } from "./expressionNode";
 import { type ExpressionValue, isList, toText } from "./expressionValue";

@@ -1,6 +1,6 @@
 import { describe, expect, it } from "vitest";
 import { BufferAttribute, BufferGeometry, Matrix4, Vector3 } from "../core/math";
-import { MersenneTwister } from "../core/mersenneTwister";
+import { MersenneTwister } from "../core/maths/mersenneTwister";
 import { QeltBufferGeometry } from "./bufferGeometry";
 import { bufferGeometryToStructured } from "./conversions";
 import { UV_TYPE } from "./geometry";

@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from "vitest";
-import { MersenneTwister } from "../core/mersenneTwister";
+import { MersenneTwister } from "../core/maths/mersenneTwister";
 import { QeltBufferGeometry } from "./bufferGeometry";
 import { makeCube, makeGeometry, makeSquare } from "./testGeometries";
 

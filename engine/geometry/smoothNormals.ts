@@ -1,5 +1,5 @@
 import { Vector3 } from "../core/math";
-import { toRad } from "../core/mathHelpers";
+import { toRad } from "../core/maths/mathHelpers";
 import type { QeltBufferGeometry } from "./bufferGeometry";
 import { gatherElements } from "./cornerArrays";
 import { groupByIndex, toDenseIndices } from "./cornerIndices";

@@ -1,5 +1,5 @@
 import type { Matrix4, Vector3, Vector3Like } from "../core/math";
-import { toRad } from "../core/mathHelpers";
+import { toRad } from "../core/maths/mathHelpers";
 import { Command } from "../core/undoRedo";
 import { StructuredGeometryCopyMaps } from "./copyMaps";
 import type { Face, WeightedNormal } from "./face";

@@ -1,5 +1,5 @@
 import { Box3, Matrix3, Matrix4, Vector3, type Vector3Like } from "../core/math";
-import { isIdentity } from "../core/mathHelpers";
+import { isIdentity } from "../core/maths/mathHelpers";
 import { Command, type UndoRedo } from "../core/undoRedo";
 import type { GeometryElementsCopyMaps } from "./copyMaps";
 import { Edge } from "./edge";

@@ -1,6 +1,6 @@
 import { describe, expect, it } from "vitest";
 import { Matrix4, Vector3 } from "../core/math";
-import { MersenneTwister } from "../core/mersenneTwister";
+import { MersenneTwister } from "../core/maths/mersenneTwister";
 import { UV_TYPE } from "./geometry";
 import { StructuredGeometry } from "./structuredGeometry";
 import { makeGrid, makeMesh, type Point } from "./testMeshes";

@@ -1,5 +1,5 @@
 import { Matrix4, Vector3 } from "../core/math";
-import { getSubMatrix3 } from "../core/mathHelpers";
+import { getSubMatrix3 } from "../core/maths/mathHelpers";
 import { equalsFloat } from "../core/valueHelpers";
 import { ProximityGrid } from "./proximityGrid";
 import type { StructuredGeometry } from "./structuredGeometry";

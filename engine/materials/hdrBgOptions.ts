@@ -1,5 +1,5 @@
 import { Matrix3, Vector3 } from "../core/math";
-import { toDeg, toRad } from "../core/mathHelpers";
+import { toDeg, toRad } from "../core/maths/mathHelpers";
 import { Signal } from "../core/signal";
 import { getUuidV4String } from "../core/uuid";
 import type { Expression } from "../expressions/expression";

@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from "vitest";
-import { HDRData } from "../core/hdrData";
-import { unifiedUnzipFile, zipNamedBuffersSync } from "../core/zip";
+import { unifiedUnzipFile, zipNamedBuffersSync } from "../core/files/zip";
+import { HDRData } from "../core/maths/hdrData";
 import { readHDR, saveHDR } from "../textures/image/radiance";
 import { HDRImage } from "./hdrImage";
 import { recordChanges } from "./testChanges";

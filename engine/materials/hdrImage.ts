@@ -1,7 +1,7 @@
-import type { HDRData } from "../core/hdrData";
+import { createHDRZip } from "../core/files/zip";
+import type { HDRData } from "../core/maths/hdrData";
 import { Signal } from "../core/signal";
 import { getUuidV4String } from "../core/uuid";
-import { createHDRZip } from "../core/zip";
 import type { EXRData } from "../textures/image/exr";
 import { HDRFilterSettings } from "../textures/image/hdrFilterSettings";
 import { getProcessedRGBEData } from "../textures/image/hdrFilters";

@@ -1,5 +1,5 @@
 import { Quaternion } from "../core/math";
-import { toDeg } from "../core/mathHelpers";
+import { toDeg } from "../core/maths/mathHelpers";
 import { ExpressionVector3 } from "../expressions/expressionVector3";
 import type { Plugin } from "../scene/plugin/plugin";
 import { EULER, SCALE } from "../scene/plugin/transformVectors";

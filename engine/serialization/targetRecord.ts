@@ -1,5 +1,5 @@
 import { Quaternion, Vector3 } from "../core/math";
-import { getLookQuaternion } from "../core/mathHelpers";
+import { getLookQuaternion } from "../core/maths/mathHelpers";
 import type { PluginTarget } from "../scene/handles/pluginTarget";
 import type { Plugin } from "../scene/plugin/plugin";
 import { getRequired } from "./getRequired";

@@ -1,4 +1,4 @@
-import { createHTMLCanvasElement } from "../core/dom";
+import { createHTMLCanvasElement } from "../core/page/dom";
 import { encodeCanvas, getImageElementFromBlob } from "./image/pixelBuffers";
 
 /** The same picture as a PNG, from any format that the browser can decode. */

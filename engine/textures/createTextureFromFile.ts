@@ -1,6 +1,6 @@
-import { type FileData, processImportedData } from "../core/files";
-import { createSVGBlobFromSVGElement } from "../core/svgFile";
-import { createHDRZip } from "../core/zip";
+import { type FileData, processImportedData } from "../core/files/files";
+import { createSVGBlobFromSVGElement } from "../core/files/svgFile";
+import { createHDRZip } from "../core/files/zip";
 import { convertImageToPngBlob } from "./convertImageToPngBlob";
 import { createValidSVGElement } from "./createValidSVGElement";
 import { GIFTexture } from "./gifTexture";

@@ -1,4 +1,4 @@
-import { readSvgFileAsSVGElement } from "../core/svgFile";
+import { readSvgFileAsSVGElement } from "../core/files/svgFile";
 import { sanitizeSvg } from "./sanitizeSvg";
 
 /** The drawing of a file, with a view box around all of it when it has none. */

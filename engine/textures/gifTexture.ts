@@ -1,7 +1,7 @@
 import { type Frame, GifReader } from "omggif";
-import { ensureSuffix } from "../core/fileNames";
+import { ensureSuffix } from "../core/files/fileNames";
+import type { Size } from "../core/files/svgSize";
 import type { Vector3 } from "../core/math";
-import type { Size } from "../core/svgSize";
 import { AnimatedTexture } from "./animatedTexture";
 import type { FilterRequest } from "./image/filters";
 import { convertImageDataToNormalMap } from "./image/normalMap";

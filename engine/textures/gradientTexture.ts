@@ -1,7 +1,7 @@
-import { toColor } from "../core/colorMath";
-import { EasingUtils } from "../core/easing";
+import type { Size } from "../core/files/svgSize";
 import { type Color, type Vector2, Vector3 } from "../core/math";
-import type { Size } from "../core/svgSize";
+import { toColor } from "../core/maths/colorMath";
+import { EasingUtils } from "../core/maths/easing";
 import { clamp01 } from "../core/valueHelpers";
 import { DrawnSurface } from "./drawnSurface";
 import {

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { HDRData } from "../core/hdrData";
+import { HDRData } from "../core/maths/hdrData";
 import { createTextureFromFile } from "./createTextureFromFile";
 import { createHDRPreviewCanvas } from "./hdrPreview";
 import { EXRData } from "./image/exr";

@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { expect, it } from "vitest";
-import { HDRData } from "../core/hdrData";
-import { createHDRZip, unifiedUnzipFile } from "../core/zip";
+import { createHDRZip, unifiedUnzipFile } from "../core/files/zip";
+import { HDRData } from "../core/maths/hdrData";
 import { HDRImageTexture } from "./hdrImageTexture";
 import { EXRData } from "./image/exr";
 import { readHDR } from "./image/radiance";

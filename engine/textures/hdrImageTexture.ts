@@ -1,9 +1,9 @@
 import { debounce } from "../core/debounce";
-import { NamedBlob } from "../core/files";
-import { HDRData } from "../core/hdrData";
+import { NamedBlob } from "../core/files/files";
+import type { Size } from "../core/files/svgSize";
+import { unifiedZipFilesPromise, zipNamedBuffersSync } from "../core/files/zip";
 import type { Vector3 } from "../core/math";
-import type { Size } from "../core/svgSize";
-import { unifiedZipFilesPromise, zipNamedBuffersSync } from "../core/zip";
+import { HDRData } from "../core/maths/hdrData";
 import { DrawnSurface } from "./drawnSurface";
 import { downScaleImage, validateAndClampScale } from "./image/downscale";
 import { EXRData, flipImageEXR } from "./image/exr";

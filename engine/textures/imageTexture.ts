@@ -1,4 +1,4 @@
-import { base64ToBinaryConvert } from "../core/binary";
+import { base64ToBinaryConvert } from "../core/files/binary";
 import type { Vector3 } from "../core/math";
 import type { FilterRequest } from "./image/filters";
 import {

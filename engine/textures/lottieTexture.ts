@@ -1,4 +1,4 @@
-import type { Size } from "../core/svgSize";
+import type { Size } from "../core/files/svgSize";
 import { AnimatedTexture } from "./animatedTexture";
 import { createCanvas, getReadableContext } from "./image/pixelBuffers";
 import { Lottie, type LottieAnimation, type LottieJson } from "./lottie";

@@ -1,4 +1,4 @@
-import type { Size } from "../core/svgSize";
+import type { Size } from "../core/files/svgSize";
 import { clamp01 } from "../core/valueHelpers";
 import { AnimatedTexture } from "./animatedTexture";
 import { DrawnSurface } from "./drawnSurface";

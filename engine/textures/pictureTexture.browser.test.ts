@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { MersenneTwister } from "../core/mersenneTwister";
+import { MersenneTwister } from "../core/maths/mersenneTwister";
 import { FigmaFrameTexture } from "./figmaFrameTexture";
 import { createEmptyImageData, getImageDataFromBlob, type PixelBuffer } from "./image/pixelBuffers";
 import { ImageTexture } from "./imageTexture";

@@ -1,6 +1,6 @@
-import { NamedBlob } from "../core/files";
-import { getImageBlobMimeType } from "../core/fileTypes";
-import type { Size } from "../core/svgSize";
+import { NamedBlob } from "../core/files/files";
+import { getImageBlobMimeType } from "../core/files/fileTypes";
+import type { Size } from "../core/files/svgSize";
 import { queueDecoding } from "./decodeQueue";
 import { downScaleImageData, validateAndClampScale } from "./image/downscale";
 import {

@@ -2,12 +2,12 @@ import {
   getFileNameFromPath,
   removeExtension,
   removeProblematicCharsForUrlsAndUris,
-} from "../core/fileNames";
-import type { HDRData } from "../core/hdrData";
+} from "../core/files/fileNames";
+import type { Size } from "../core/files/svgSize";
 import { LibraryObject } from "../core/libraryObject";
 import type { Vector3 } from "../core/math";
+import type { HDRData } from "../core/maths/hdrData";
 import { Signal } from "../core/signal";
-import type { Size } from "../core/svgSize";
 import { EXPRESSION_ENTITY_TYPE } from "../expressions/expressionEntity";
 import { getScaledLength } from "./image/downscale";
 import { type FilterRequest, filterImageData, filterImageDataMultiply } from "./image/filters";

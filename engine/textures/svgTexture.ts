@@ -1,6 +1,6 @@
-import { blobToDataUrl } from "../core/binary";
-import { createSVGBlobFromSVGElement, readSvgFileAsSVGElement } from "../core/svgFile";
-import type { Size } from "../core/svgSize";
+import { blobToDataUrl } from "../core/files/binary";
+import { createSVGBlobFromSVGElement, readSvgFileAsSVGElement } from "../core/files/svgFile";
+import type { Size } from "../core/files/svgSize";
 import { getReadableContext, loadImageFromUrl } from "./image/pixelBuffers";
 import { createOwnedObjectUrl } from "./ownedObjectUrl";
 import { QeltTexture, TextureType } from "./qeltTexture";

@@ -1,4 +1,4 @@
-import { DEFAULT_FILTER } from "../core/defaultFilter";
+import { DEFAULT_FILTER } from "../core/settings/defaultFilter";
 import { Signal } from "../core/signal";
 import type { ColorFilter } from "./image/filters";
 

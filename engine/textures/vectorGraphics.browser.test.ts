@@ -2,17 +2,17 @@ import vectorGraphics from "paper/dist/paper-core.min.js?url";
 import vectorGraphicsOffset from "paperjs-offset/dist/index.umd.min.js?url";
 import loaderUrl from "systemjs/dist/system.min.js?url";
 import { expect, it, vi } from "vitest";
-import { AppContext } from "../core/appContext";
+import { AppContext } from "../core/settings/appContext";
 import { loadVectorGraphicsModule } from "./vectorGraphics";
 
-vi.mock("../core/deferredLibs", async (importOriginal) => ({
+vi.mock("../core/page/deferredLibs", async (importOriginal) => ({
   ...(await importOriginal<object>()),
   deferredLibImports: () => ({
     vector_graphics: vectorGraphics,
     vector_graphics_offset: vectorGraphicsOffset,
   }),
 }));
-vi.mock("../core/scriptLoading", async (importOriginal) => ({
+vi.mock("../core/page/scriptLoading", async (importOriginal) => ({
   ...(await importOriginal<object>()),
   getModuleLoaderUrl: () => loaderUrl,
 }));

@@ -1,5 +1,5 @@
 import { Box3, type Matrix4, Vector2, type Vector2Like, Vector3 } from "../../core/math";
-import { getLookQuaternion, getOrientedAngle } from "../../core/mathHelpers";
+import { getLookQuaternion, getOrientedAngle } from "../../core/maths/mathHelpers";
 import { convexHull } from "../convexHull";
 import type { Edge } from "../edge";
 import type { Face } from "../face";

@@ -1,5 +1,5 @@
 import { type Quaternion, Vector2, Vector3, type Vector3Like } from "../../core/math";
-import { getLookQuaternion } from "../../core/mathHelpers";
+import { getLookQuaternion } from "../../core/maths/mathHelpers";
 import { equalsFloat } from "../../core/valueHelpers";
 import type { Edge } from "../edge";
 import type { Face } from "../face";

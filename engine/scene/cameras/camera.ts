@@ -1,7 +1,6 @@
 // Longer operations are functions of the neighbouring files, which take the camera and import it as a type only. The
 // fields are public for those; everybody else uses the operations.
 
-import { InterpolationType } from "../../core/interpolation";
 import {
   type Box3,
   type Matrix4,
@@ -11,7 +10,8 @@ import {
   type Vector2Like,
   type Vector3,
 } from "../../core/math";
-import { equalsFloatQuaternion, equalsFloatVec3 } from "../../core/mathHelpers";
+import { InterpolationType } from "../../core/maths/interpolation";
+import { equalsFloatQuaternion, equalsFloatVec3 } from "../../core/maths/mathHelpers";
 import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
 import type { Expression } from "../../expressions/expression";
 import { PluginTarget } from "../handles/pluginTarget";

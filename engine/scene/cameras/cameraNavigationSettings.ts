@@ -1,4 +1,4 @@
-import type { InterpolationType } from "../../core/interpolation";
+import type { InterpolationType } from "../../core/maths/interpolation";
 import { clamp01 } from "../../core/valueHelpers";
 import { CameraSettingsGroup, exact } from "./cameraSettingsGroup";
 import { FieldOfViewSettings } from "./fieldOfViewSettings";

@@ -1,4 +1,4 @@
-import { getInterpolatedValue, type InterpolationType } from "../../core/interpolation";
+import { getInterpolatedValue, type InterpolationType } from "../../core/maths/interpolation";
 import { Signal } from "../../core/signal";
 import { equalsFloat } from "../../core/valueHelpers";
 

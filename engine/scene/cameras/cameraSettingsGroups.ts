@@ -1,4 +1,4 @@
-import type { InterpolationType } from "../../core/interpolation";
+import type { InterpolationType } from "../../core/maths/interpolation";
 import { CameraSettingsGroup, exact, rounded, roundedInCopies } from "./cameraSettingsGroup";
 import { FieldOfViewSettings } from "./fieldOfViewSettings";
 

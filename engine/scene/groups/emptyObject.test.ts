@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { AppContext } from "../../core/appContext";
 import { Box3, Matrix4, Quaternion, Vector3 } from "../../core/math";
+import { AppContext } from "../../core/settings/appContext";
 import type { QeltBufferGeometry } from "../../geometry/bufferGeometry";
 import { UV_TYPE } from "../../geometry/geometry";
 import { makeCube, makeSquare } from "../../geometry/testGeometries";

@@ -1,5 +1,5 @@
 import { Matrix4, type Vector3 } from "../../core/math";
-import { toRad } from "../../core/mathHelpers";
+import { toRad } from "../../core/maths/mathHelpers";
 import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
 import { DirectionalShadow } from "../../materials/shadow";
 import type { RenderScene } from "../sceneServices";

@@ -1,5 +1,5 @@
 import { Matrix4 } from "../../core/math";
-import { toRad } from "../../core/mathHelpers";
+import { toRad } from "../../core/maths/mathHelpers";
 import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
 import type { ExportLightValues } from "./exportLightData";
 import { type LightShape, LightType } from "./light";

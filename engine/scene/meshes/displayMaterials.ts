@@ -1,6 +1,6 @@
-import { AppContext } from "../../core/appContext";
 import { Color, Vector3 } from "../../core/math";
-import { userSettingsKeys } from "../../core/userSettingsKeys";
+import { AppContext } from "../../core/settings/appContext";
+import { userSettingsKeys } from "../../core/settings/userSettingsKeys";
 import type { MaterialInterface } from "../../materials/materialInterface";
 import { MaterialLine } from "../../materials/materialLine";
 

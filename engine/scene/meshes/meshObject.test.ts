@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { AppContext } from "../../core/appContext";
 import { Matrix4, Quaternion, Vector3 } from "../../core/math";
-import { matricesEqual } from "../../core/mathHelpers";
+import { matricesEqual } from "../../core/maths/mathHelpers";
+import { AppContext } from "../../core/settings/appContext";
 import { UndoRedo } from "../../core/undoRedo";
 import { makeSquare } from "../../geometry/testGeometries";
 import { MaterialFlatColor } from "../../materials/materialFlatColor";

@@ -4,12 +4,12 @@
 // engine/scene. The fields are public for those functions; everybody else uses the operations, which announce changes.
 
 import type { ChangeRecord } from "../../core/changeRecord";
-import type { Credits } from "../../core/credits";
 import { SettingsType } from "../../core/enums";
 import type { BakedShape, GeometryBake } from "../../core/geometryBake";
 import type { LibraryObject } from "../../core/libraryObject";
 import { type Box3, Euler, Matrix4, Quaternion, type Vector3, type Vector4 } from "../../core/math";
 import { ObjectNode, type RecursionType } from "../../core/objectNode";
+import type { Credits } from "../../core/settings/credits";
 import { Signal } from "../../core/signal";
 import type { UndoRedo } from "../../core/undoRedo";
 import { equalsFloat } from "../../core/valueHelpers";

@@ -1,6 +1,6 @@
 import { type BakedShape, type GeometryBake, groupGeometryBake } from "../../core/geometryBake";
 import { Matrix4 } from "../../core/math";
-import { getTRSDecomposition } from "../../core/mathHelpers";
+import { getTRSDecomposition } from "../../core/maths/mathHelpers";
 import { ObjectNode } from "../../core/objectNode";
 import { sceneObjects } from "../../core/sceneObjects";
 import { QeltBufferGeometry } from "../../geometry/bufferGeometry";

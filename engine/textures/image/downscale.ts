@@ -1,4 +1,4 @@
-import type { NamedBlob } from "../../core/files";
+import type { NamedBlob } from "../../core/files/files";
 import {
   createCanvasFromImage,
   createEmptyImageData,

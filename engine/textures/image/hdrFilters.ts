@@ -1,5 +1,5 @@
-import { convertHSLToRGB } from "../../core/colorMath";
-import { HDRData } from "../../core/hdrData";
+import { convertHSLToRGB } from "../../core/maths/colorMath";
+import { HDRData } from "../../core/maths/hdrData";
 import { clamp01 } from "../../core/valueHelpers";
 import { downScaleImage, validateAndClampScale } from "./downscale";
 import { type EXRData, flipImageEXR } from "./exr";

@@ -1,6 +1,6 @@
 import { encode } from "fast-png";
 import { expect, it } from "vitest";
-import { NamedBlob } from "../../core/files";
+import { NamedBlob } from "../../core/files/files";
 import { downscaleImageBlob } from "./downscale";
 import {
   blobHasWhiteAlpha,

@@ -1,5 +1,5 @@
-import { createHTMLCanvasElement, createHTMLImageElement } from "../../core/dom";
-import { NamedBlob } from "../../core/files";
+import { NamedBlob } from "../../core/files/files";
+import { createHTMLCanvasElement, createHTMLImageElement } from "../../core/page/dom";
 
 /**
  * RGBA pixels with straight alpha, the top row first. A number written into the data is clamped to a byte and

@@ -1,9 +1,9 @@
 import { readFileSync } from "node:fs";
 import { encode } from "fast-png";
 import { expect, it } from "vitest";
-import { NamedBlob } from "../../core/files";
-import { HDRData } from "../../core/hdrData";
-import { unifiedZipFilesPromise } from "../../core/zip";
+import { NamedBlob } from "../../core/files/files";
+import { unifiedZipFilesPromise } from "../../core/files/zip";
+import { HDRData } from "../../core/maths/hdrData";
 import { EXRData, flipImageEXR } from "./exr";
 import { promiseHDRData } from "./promiseHDRData";
 import { saveHDR } from "./radiance";

@@ -1,8 +1,8 @@
 import { decode } from "fast-png";
-import { getExtensionFromFileName } from "../../core/fileNames";
-import { readArrayBuffer } from "../../core/files";
-import { HDRData } from "../../core/hdrData";
-import { unifiedUnzipFile } from "../../core/zip";
+import { getExtensionFromFileName } from "../../core/files/fileNames";
+import { readArrayBuffer } from "../../core/files/files";
+import { unifiedUnzipFile } from "../../core/files/zip";
+import { HDRData } from "../../core/maths/hdrData";
 import { type EXRData, readEXR } from "./exr";
 import { readHDR } from "./radiance";
 

@@ -2,8 +2,8 @@ import { readFileSync } from "node:fs";
 import { FloatType } from "three";
 import { HDRLoader } from "three/examples/jsm/loaders/HDRLoader.js";
 import { expect, it } from "vitest";
-import { HDRData } from "../../core/hdrData";
-import { MersenneTwister } from "../../core/mersenneTwister";
+import { HDRData } from "../../core/maths/hdrData";
+import { MersenneTwister } from "../../core/maths/mersenneTwister";
 import { readHDR, saveHDR } from "./radiance";
 import { decodeRGBEImage } from "./rgbe";
 

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
-import { HDRData } from "../../core/hdrData";
 import { Vector3 } from "../../core/math";
+import { HDRData } from "../../core/maths/hdrData";
 import { convertToLDR, decodeRGBEImage, encodeRGBEImage, linearToRGBE, RGBEToLinear } from "./rgbe";
 
 it.each([

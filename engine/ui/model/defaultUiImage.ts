@@ -1,4 +1,4 @@
-import { fetchAssetBlob } from "../../core/assets";
+import { fetchAssetBlob } from "../../core/page/assets";
 import { SVGTexture } from "../../textures/svgTexture";
 
 /** What image widgets without a picture show; null until it was loaded. */

@@ -1,7 +1,7 @@
-import { AppContext } from "../../core/appContext";
-import { deferredLibImports, deferredLibs } from "../../core/deferredLibs";
-import { importDeferredModule, initImportMap } from "../../core/moduleLoader";
-import { getModuleLoaderUrl } from "../../core/scriptLoading";
+import { deferredLibImports, deferredLibs } from "../../core/page/deferredLibs";
+import { importDeferredModule, initImportMap } from "../../core/page/moduleLoader";
+import { getModuleLoaderUrl } from "../../core/page/scriptLoading";
+import { AppContext } from "../../core/settings/appContext";
 
 /** A font file that was read. */
 export interface ParsedFont {

@@ -3,15 +3,15 @@ import interSemiBold from "@fontsource/inter/files/inter-latin-600-normal.woff?u
 import fontParser from "opentype.js/dist/opentype.min.js?url";
 import loaderUrl from "systemjs/dist/system.min.js?url";
 import { beforeEach, expect, it, vi } from "vitest";
-import { AppContext } from "../../core/appContext";
+import { AppContext } from "../../core/settings/appContext";
 import { createQeltFontFromBlob, QeltFont } from "./qeltFont";
 
 const imports = vi.hoisted(() => ({ font_parser: "" }));
-vi.mock("../../core/deferredLibs", async (importOriginal) => ({
+vi.mock("../../core/page/deferredLibs", async (importOriginal) => ({
   ...(await importOriginal<object>()),
   deferredLibImports: () => imports,
 }));
-vi.mock("../../core/scriptLoading", async (importOriginal) => ({
+vi.mock("../../core/page/scriptLoading", async (importOriginal) => ({
   ...(await importOriginal<object>()),
   getModuleLoaderUrl: () => loaderUrl,
 }));

@@ -1,4 +1,4 @@
-import { FontSettings, TEXT_ALIGN } from "../../../core/fontSettings";
+import { FontSettings, TEXT_ALIGN } from "../../../core/settings/fontSettings";
 import { DEFAULT_FONTS, type QeltFont } from "../qeltFont";
 import { ALMOST_BLACK, MIXIN_TYPE } from "../vocabulary";
 import { copyFields, equalFields, type SettingsChange } from "../widgetSettings";

@@ -1,4 +1,4 @@
-import { TEXT_ALIGN } from "../../../core/fontSettings";
+import { TEXT_ALIGN } from "../../../core/settings/fontSettings";
 import { CssBorderBgFontLayout } from "../compositions";
 import { LabelMixin } from "../mixins/labelMixin";
 import { DIMENSION_TYPE, LIGHT_GREY, SOFT_GREY, userInterfaceObjects } from "../vocabulary";

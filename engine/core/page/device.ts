@@ -1,5 +1,5 @@
 import UAParser from "ua-parser-js";
-import { ARPlatform } from "./enums";
+import { ARPlatform } from "../enums";
 
 /** The first iOS version whose browser hands models to the AR viewer. */
 const FIRST_AR_IOS = 12;

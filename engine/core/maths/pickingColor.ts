@@ -1,4 +1,4 @@
-import { Vector3 } from "./math";
+import { Vector3 } from "../math";
 
 /** The colour that stands for an index in a picking picture: index + 1 in three bytes, so that black is none. */
 export function getColorFromIndex(index: number): Vector3 {

@@ -1,5 +1,5 @@
-import { SettingsType } from "./enums";
-import { Signal } from "./signal";
+import { SettingsType } from "../enums";
+import { Signal } from "../signal";
 
 /** The base of option records that can be switched on, and whose switch can be hidden. */
 export class OptionsListItem {

@@ -1,4 +1,4 @@
-import { Color, Vector3 } from "./math";
+import { Color, Vector3 } from "../math";
 
 export type RGB = [red: number, green: number, blue: number];
 

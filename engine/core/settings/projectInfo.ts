@@ -1,3 +1,5 @@
+import { Signal } from "../signal";
+import { getUuidV4String, uuidToUuidBase62 } from "../uuid";
 import type { Credits } from "./credits";
 import {
   type AppConfig,
@@ -7,8 +9,6 @@ import {
   QELT_VERSION,
   StageAppContig,
 } from "./projectDefaults";
-import { Signal } from "./signal";
-import { getUuidV4String, uuidToUuidBase62 } from "./uuid";
 
 /** A file that the platform keeps beside a project, one for each purpose. */
 export interface ProjectFile {

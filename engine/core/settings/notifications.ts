@@ -1,5 +1,5 @@
-import { PLATFORM_DOMAIN } from "../../shared/platformDomain";
-import { html } from "./html";
+import { PLATFORM_DOMAIN } from "../../../shared/platformDomain";
+import { html } from "../page/html";
 
 const UNWRAPPING_HELP = `https://help.${PLATFORM_DOMAIN}/unwrapping#7b718e33451a4521b1a696ebd006461a`;
 

@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
 import { expect, it } from "vitest";
+import { isInternalAccountEmail } from "../settings/internalAccount";
 import { base64ToBinaryConvert, base64ToBlob, blobsEqual, toBinaryBytes } from "./binary";
 import {
   ensureSuffix,
@@ -11,7 +12,6 @@ import {
 import { fileDataFromBuffer, NamedBlob, processImportedData } from "./files";
 import { getExtFromMimeType, getImageBlobMimeType, getMimeTypeFromExt } from "./fileTypes";
 import { computeHash, computeSHA256Base64 } from "./hash";
-import { isInternalAccountEmail } from "./internalAccount";
 import { SerializationError } from "./serializationError";
 
 it.each([

@@ -1,5 +1,5 @@
-import { Signal } from "./signal";
-import { clamp01, equals } from "./valueHelpers";
+import { Signal } from "../signal";
+import { clamp01, equals } from "../valueHelpers";
 
 const DEFAULTS = { enabled: false, delaySeconds: 10, sensitivity: 0.25, invertAxes: false };
 

@@ -1,6 +1,6 @@
+import { equals } from "../valueHelpers";
 import { MouseFollowSettings } from "./mouseFollowSettings";
 import { OptionsListItem } from "./optionsListItem";
-import { equals } from "./valueHelpers";
 
 const DEFAULTS = {
   rotationSensitivity: 2,

@@ -1,4 +1,4 @@
-import { Quaternion, Vector3 } from "./math";
+import { Quaternion, Vector3 } from "../math";
 
 /** Of the earlier key, the key itself and the later key. */
 type Triple<T> = readonly [T, T, T];

@@ -1,6 +1,6 @@
-import type { QuaternionLike, Vector3Like } from "./math";
-import { Euler, Matrix3, Matrix4, Quaternion, Vector3 } from "./math";
-import { equalsFloat } from "./valueHelpers";
+import type { QuaternionLike, Vector3Like } from "../math";
+import { Euler, Matrix3, Matrix4, Quaternion, Vector3 } from "../math";
+import { equalsFloat } from "../valueHelpers";
 
 const TURN = 2 * Math.PI;
 

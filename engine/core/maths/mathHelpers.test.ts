@@ -1,6 +1,6 @@
 import { describe, expect, it } from "vitest";
+import { Euler, Matrix4, Quaternion, Vector3 } from "../math";
 import { getHaltonPoints } from "./halton";
-import { Euler, Matrix4, Quaternion, Vector3 } from "./math";
 import {
   addMatrices,
   avoidZeroScale,

@@ -1,8 +1,8 @@
-import type { QeltBufferGeometry } from "../geometry/bufferGeometry";
-import { AppContext } from "./appContext";
+import type { QeltBufferGeometry } from "../../geometry/bufferGeometry";
+import type { FlattenedGeometryBake } from "../geometryBake";
+import { Matrix3, Matrix4, Vector2, Vector3, Vector4 } from "../math";
+import { AppContext } from "../settings/appContext";
 import { type DeferredLib, deferredLibImports, deferredLibs } from "./deferredLibs";
-import type { FlattenedGeometryBake } from "./geometryBake";
-import { Matrix3, Matrix4, Vector2, Vector3, Vector4 } from "./math";
 import { importDeferredModule, initImportMap } from "./moduleLoader";
 import { getModuleLoaderUrl } from "./scriptLoading";
 

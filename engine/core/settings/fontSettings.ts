@@ -1,6 +1,6 @@
-import { inchToMm } from "./mathHelpers";
-import { Signal } from "./signal";
-import { equals } from "./valueHelpers";
+import { inchToMm } from "../maths/mathHelpers";
+import { Signal } from "../signal";
+import { equals } from "../valueHelpers";
 
 export const TEXT_ALIGN = { LEFT: "LEFT", CENTER: "CENTER", RIGHT: "RIGHT", JUSTIFY: "JUSTIFY" } as const;
 export type TEXT_ALIGN = (typeof TEXT_ALIGN)[keyof typeof TEXT_ALIGN];

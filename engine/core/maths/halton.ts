@@ -1,4 +1,4 @@
-import { Vector2 } from "./math";
+import { Vector2 } from "../math";
 
 /** The term of a Halton sequence: evenly spread numbers between 0 and 1, the first one at index 0. */
 export function getHalton(index: number, base: number): number {

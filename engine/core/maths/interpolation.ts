@@ -1,3 +1,4 @@
+import { Quaternion, Vector3 } from "../math";
 import {
   type Copyable,
   InterpolationUtilsNumber,
@@ -6,7 +7,6 @@ import {
   type ObjectCurves,
   type Segment,
 } from "./interpolationUtils";
-import { Quaternion, Vector3 } from "./math";
 
 /** How a value changes between two keyframes. JSON stores the names, binary animations the codes. */
 export const InterpolationType = {

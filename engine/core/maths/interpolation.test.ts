@@ -1,4 +1,5 @@
 import { describe, expect, it } from "vitest";
+import { Quaternion, Vector3 } from "../math";
 import {
   calculateAutoEaseTangentsNumber,
   calculateAutoEaseTangentsQuaternion,
@@ -12,7 +13,6 @@ import {
   interpolationTypeFromNumber,
   interpolationTypeToNumber,
 } from "./interpolation";
-import { Quaternion, Vector3 } from "./math";
 
 const KINDS = Object.values(InterpolationType);
 const { CONSTANT, LINEAR, HERMITE_NORMALIZED, EASE_IN_CUBIC, EASE_OUT_CUBIC, EASE_IN_OUT_CUBIC } =

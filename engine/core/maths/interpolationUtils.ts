@@ -1,5 +1,5 @@
+import { Quaternion, Vector3 } from "../math";
 import { EasingUtils } from "./easing";
-import { Quaternion, Vector3 } from "./math";
 
 /** A slope in value per unit of time; a missing one counts as 0. */
 type Tangent<T> = T | null | undefined;

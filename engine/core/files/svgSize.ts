@@ -1,4 +1,4 @@
-import { equalsFloat } from "./valueHelpers";
+import { equalsFloat } from "../valueHelpers";
 
 export interface Size {
   width: number;

@@ -1,8 +1,8 @@
 import { decompressSync, unzipSync, Zip, ZipDeflate } from "fflate";
 import { deflateRaw } from "pako";
+import { yieldToPage } from "../page/yieldToPage";
 import { type BinaryData, bytesOf, concatUint8Arrays, toBinaryBytes } from "./binary";
 import { type FileData, NamedBlob } from "./files";
-import { yieldToPage } from "./yieldToPage";
 
 /** How many bytes are packed or unpacked at a time; the page gets its turn in between. */
 const SLICE_SIZE = 4 * 1024 * 1024;

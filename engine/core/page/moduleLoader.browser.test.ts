@@ -3,9 +3,9 @@ import vectorGraphics from "paper/dist/paper-core.min.js?url";
 import vectorGraphicsOffset from "paperjs-offset/dist/index.umd.min.js?url";
 import loaderUrl from "systemjs/dist/system.min.js?url";
 import { beforeEach, expect, it, vi } from "vitest";
-import { AppContext } from "./appContext";
+import { Vector3 } from "../math";
+import { AppContext } from "../settings/appContext";
 import { deferredLibs } from "./deferredLibs";
-import { Vector3 } from "./math";
 import { importDeferredModule, initImportMap } from "./moduleLoader";
 import { WebAssemblyModuleBoolean, WebAssemblyModuleDecals } from "./wasmModules";
 
