@@ -1,8 +1,8 @@
 import { BufferAttribute, BufferGeometry } from "../engine/core/math";
-import { QeltBufferGeometry } from "../engine/geometry/bufferGeometry";
 import { bufferGeometryToStructured, structuredGeometryToBuffer } from "../engine/geometry/conversions";
 import { UV_TYPE } from "../engine/geometry/geometry";
-import { StructuredGeometry } from "../engine/geometry/structuredGeometry";
+import { StructuredGeometry } from "../engine/geometry/polygonMesh/structuredGeometry";
+import { QeltBufferGeometry } from "../engine/geometry/triangleArrays/bufferGeometry";
 
 /** A torus of quads in indexed form, with two triangles per quad. */
 function makeTorus(triangleCount: number) {

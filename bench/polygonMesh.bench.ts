@@ -1,8 +1,8 @@
 import { Vector3 } from "../engine/core/math";
-import { StructuredGeometry } from "../engine/geometry/structuredGeometry";
+import { StructuredGeometry } from "../engine/geometry/polygonMesh/structuredGeometry";
+import { Vertex } from "../engine/geometry/polygonMesh/vertex";
+import { weld } from "../engine/geometry/polygonMesh/weld";
 import { getTriangulatedIndices } from "../engine/geometry/triangulation";
-import { Vertex } from "../engine/geometry/vertex";
-import { weld } from "../engine/geometry/weld";
 
 /** Triangles in the XY plane that touch, but share no vertices: what importers of triangle soups hand over. */
 function makeSoup(cornerCount: number): StructuredGeometry {

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import type { QeltBufferGeometry } from "../geometry/bufferGeometry";
+import type { QeltBufferGeometry } from "../geometry/triangleArrays/bufferGeometry";
 import { type BakedGroup, FlattenedGeometryBake, GeometryBake, groupGeometryBake } from "./geometryBake";
 import { LibraryObject } from "./libraryObject";
 import { Matrix4 } from "./math";

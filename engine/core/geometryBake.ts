@@ -1,5 +1,5 @@
-import type { QeltBufferGeometry } from "../geometry/bufferGeometry";
-import type { StructuredGeometry } from "../geometry/structuredGeometry";
+import type { StructuredGeometry } from "../geometry/polygonMesh/structuredGeometry";
+import type { QeltBufferGeometry } from "../geometry/triangleArrays/bufferGeometry";
 import type { MaterialInterface } from "../materials/materialInterface";
 import type { LibraryObject } from "./libraryObject";
 import { Matrix4 } from "./math";

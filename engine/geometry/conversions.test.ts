@@ -1,11 +1,11 @@
 import { describe, expect, it } from "vitest";
-import { QeltBufferGeometry } from "./bufferGeometry";
 import { bufferGeometryToStructured, structuredGeometryToBuffer } from "./conversions";
 import { UV_TYPE } from "./geometry";
-import { StructuredGeometry } from "./structuredGeometry";
-import { makeCube, makeGeometry, makeSquare } from "./testGeometries";
-import { TextureGeometry } from "./textureGeometry";
-import { Vertex } from "./vertex";
+import { StructuredGeometry } from "./polygonMesh/structuredGeometry";
+import { TextureGeometry } from "./polygonMesh/textureGeometry";
+import { Vertex } from "./polygonMesh/vertex";
+import { QeltBufferGeometry } from "./triangleArrays/bufferGeometry";
+import { makeCube, makeGeometry, makeSquare } from "./triangleArrays/testGeometries";
 
 const { TEXCOORD0, TEXCOORD1 } = UV_TYPE;
 

@@ -1,14 +1,14 @@
 import { Vector3 } from "../core/math";
-import { QeltBufferGeometry } from "./bufferGeometry";
-import { getCornerValues, getSimpleOutline } from "./bufferPolygons";
-import { createValidArrayOfIndices } from "./cornerIndices";
-import { getFaceByVertices } from "./elementLookup";
-import type { Face } from "./face";
 import type { UV_TYPE } from "./geometry";
-import { StructuredGeometry } from "./structuredGeometry";
-import type { StructuredGeometryTemplate } from "./structuredGeometryTemplate";
-import { TextureGeometry } from "./textureGeometry";
-import { Vertex } from "./vertex";
+import { getFaceByVertices } from "./polygonMesh/elementLookup";
+import type { Face } from "./polygonMesh/face";
+import { StructuredGeometry } from "./polygonMesh/structuredGeometry";
+import type { StructuredGeometryTemplate } from "./polygonMesh/structuredGeometryTemplate";
+import { TextureGeometry } from "./polygonMesh/textureGeometry";
+import { Vertex } from "./polygonMesh/vertex";
+import { QeltBufferGeometry } from "./triangleArrays/bufferGeometry";
+import { getCornerValues, getSimpleOutline } from "./triangleArrays/bufferPolygons";
+import { createValidArrayOfIndices } from "./triangleArrays/cornerIndices";
 
 /**
  * The polygon mesh of triangle arrays, with one face per polygon group and per triangle in no group. A group that is

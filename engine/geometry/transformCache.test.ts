@@ -1,9 +1,9 @@
 import { expect, it } from "vitest";
 import { Matrix4 } from "../core/math";
 import type { Geometry } from "./geometry";
-import { StructuredGeometry } from "./structuredGeometry";
-import { makeSquare } from "./testGeometries";
+import { StructuredGeometry } from "./polygonMesh/structuredGeometry";
 import { GeometryWithAdditionalTransformCache } from "./transformCache";
+import { makeSquare } from "./triangleArrays/testGeometries";
 
 it("keeps one copy for a geometry, its revision and the matrix", () => {
   const cache = new GeometryWithAdditionalTransformCache<Geometry>();

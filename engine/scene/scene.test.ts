@@ -1,9 +1,9 @@
 import { beforeEach, expect, it } from "vitest";
 import { Euler, Quaternion, Vector3 } from "../core/math";
 import { Command, UndoRedo } from "../core/undoRedo";
-import type { QeltBufferGeometry } from "../geometry/bufferGeometry";
 import { UV_TYPE } from "../geometry/geometry";
-import { makeSquare } from "../geometry/testGeometries";
+import type { QeltBufferGeometry } from "../geometry/triangleArrays/bufferGeometry";
+import { makeSquare } from "../geometry/triangleArrays/testGeometries";
 import { MaterialFlatColor } from "../materials/materialFlatColor";
 import { EmptyObject } from "./groups/emptyObject";
 import { ObjectSwitcher } from "./groups/objectSwitcher";

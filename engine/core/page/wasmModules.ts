@@ -1,4 +1,4 @@
-import type { QeltBufferGeometry } from "../../geometry/bufferGeometry";
+import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import type { FlattenedGeometryBake } from "../geometryBake";
 import { Matrix3, Matrix4, Vector2, Vector3, Vector4 } from "../math";
 import { AppContext } from "../settings/appContext";

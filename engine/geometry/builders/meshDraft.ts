@@ -1,8 +1,8 @@
 import type { Vector3Like } from "../../core/math";
-import { QeltBufferGeometry } from "../bufferGeometry";
-import { gatherElements } from "../cornerArrays";
-import { createValidArrayOfIndices } from "../cornerIndices";
 import { UV_TYPE } from "../geometry";
+import { QeltBufferGeometry } from "../triangleArrays/bufferGeometry";
+import { gatherElements } from "../triangleArrays/cornerArrays";
+import { createValidArrayOfIndices } from "../triangleArrays/cornerIndices";
 
 /** How the corners of a finished mesh follow from the points of its draft. */
 export interface CornerRules {

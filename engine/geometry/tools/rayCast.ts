@@ -1,7 +1,7 @@
 import { type Matrix4, Vector3, type Vector3Like } from "../../core/math";
-import type { QeltBufferGeometry } from "../bufferGeometry";
-import type { Face } from "../face";
 import { UV_TYPE } from "../geometry";
+import type { Face } from "../polygonMesh/face";
+import type { QeltBufferGeometry } from "../triangleArrays/bufferGeometry";
 import type { IndexTriple } from "../triangulation";
 import { getBarycentricCoordinates, getRayTriangleIntersection } from "./triangles";
 

@@ -1,7 +1,7 @@
 import { Quaternion, Vector2, Vector3, type Vector3Like } from "../../core/math";
-import type { QeltBufferGeometry } from "../bufferGeometry";
-import { toDenseIndices } from "../cornerIndices";
 import type { UV_TYPE } from "../geometry";
+import type { QeltBufferGeometry } from "../triangleArrays/bufferGeometry";
+import { toDenseIndices } from "../triangleArrays/cornerIndices";
 import { getTriangleNormal } from "../triangulation";
 import { findBoxSide, getBoxSides } from "./boxSides";
 import { FULL_TURN, getCylinderCoords, getSphereCoords } from "./curvilinearCoords";

@@ -1,5 +1,5 @@
-import { flood } from "../structuredUtils";
-import type { TextureGeometry } from "../textureGeometry";
+import { flood } from "../polygonMesh/structuredUtils";
+import type { TextureGeometry } from "../polygonMesh/textureGeometry";
 import { Island } from "./island";
 import type { IslandsIntersectionDetail } from "./islandOverlap";
 

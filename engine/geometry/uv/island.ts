@@ -1,11 +1,11 @@
 import { Box3, type Matrix4, Vector2, type Vector2Like, Vector3 } from "../../core/math";
 import { getLookQuaternion, getOrientedAngle } from "../../core/maths/mathHelpers";
-import { convexHull } from "../convexHull";
-import type { Edge } from "../edge";
-import type { Face } from "../face";
-import { getFaceGroupBoundaries } from "../faceGroupBoundaries";
 import { UV_TYPE } from "../geometry";
-import type { Vertex } from "../vertex";
+import type { Edge } from "../polygonMesh/edge";
+import type { Face } from "../polygonMesh/face";
+import { getFaceGroupBoundaries } from "../polygonMesh/faceGroupBoundaries";
+import type { Vertex } from "../polygonMesh/vertex";
+import { convexHull } from "../tools/convexHull";
 import {
   hasCrossingBorder,
   hasEdgeIntersection,

@@ -1,8 +1,8 @@
-import type { Edge } from "../edge";
-import type { Face } from "../face";
-import { getFaceGroupBoundaries } from "../faceGroupBoundaries";
+import type { Edge } from "../polygonMesh/edge";
+import type { Face } from "../polygonMesh/face";
+import { getFaceGroupBoundaries } from "../polygonMesh/faceGroupBoundaries";
+import type { Vertex } from "../polygonMesh/vertex";
 import { isPointInPolygon, isPointLoopSelfIntersecting, linesIntersect } from "../tools/predicates";
-import type { Vertex } from "../vertex";
 
 // Charts have many edges, so only those are compared that are side by side in u.
 

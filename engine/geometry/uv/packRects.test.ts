@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, it, type MockInstance, vi } from "vitest";
 import { Matrix4, Quaternion, Vector3 } from "../../core/math";
 import { UV_TYPE } from "../geometry";
-import type { StructuredGeometry } from "../structuredGeometry";
-import { makeCubeMesh, makeGrid } from "../testMeshes";
-import { TextureGeometry } from "../textureGeometry";
-import { Vertex } from "../vertex";
+import type { StructuredGeometry } from "../polygonMesh/structuredGeometry";
+import { makeCubeMesh, makeGrid } from "../polygonMesh/testMeshes";
+import { TextureGeometry } from "../polygonMesh/textureGeometry";
+import { Vertex } from "../polygonMesh/vertex";
 import { createIslands } from "./createIslands";
 import { IslandsIntersectionDetail } from "./islandOverlap";
 import { IslandInitOptions, packRects } from "./packRects";

@@ -1,6 +1,6 @@
 import type { Matrix4 } from "../../core/math";
 import { UV_TYPE } from "../geometry";
-import type { StructuredGeometry } from "../structuredGeometry";
+import type { StructuredGeometry } from "../polygonMesh/structuredGeometry";
 import { createIslands } from "./createIslands";
 import type { Island } from "./island";
 import { IslandsIntersectionDetail } from "./islandOverlap";

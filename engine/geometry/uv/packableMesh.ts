@@ -1,10 +1,10 @@
-import type { QeltBufferGeometry } from "../bufferGeometry";
-import { createValidArrayOfIndices } from "../cornerIndices";
-import { Face } from "../face";
 import type { UV_TYPE } from "../geometry";
-import { StructuredGeometry } from "../structuredGeometry";
-import { TextureGeometry } from "../textureGeometry";
-import { Vertex } from "../vertex";
+import { Face } from "../polygonMesh/face";
+import { StructuredGeometry } from "../polygonMesh/structuredGeometry";
+import { TextureGeometry } from "../polygonMesh/textureGeometry";
+import { Vertex } from "../polygonMesh/vertex";
+import type { QeltBufferGeometry } from "../triangleArrays/bufferGeometry";
+import { createValidArrayOfIndices } from "../triangleArrays/cornerIndices";
 
 /** A polygon mesh that can be packed in place of a geometry, which stays as it is should that fail. */
 export function toPackableMesh(

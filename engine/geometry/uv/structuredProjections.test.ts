@@ -1,9 +1,9 @@
 import { expect, it } from "vitest";
 import { Quaternion, Vector3 } from "../../core/math";
 import { UV_TYPE } from "../geometry";
-import type { StructuredGeometry } from "../structuredGeometry";
-import { makeCubeMesh, makeGrid, makeMesh } from "../testMeshes";
-import { TextureGeometry } from "../textureGeometry";
+import type { StructuredGeometry } from "../polygonMesh/structuredGeometry";
+import { makeCubeMesh, makeGrid, makeMesh } from "../polygonMesh/testMeshes";
+import { TextureGeometry } from "../polygonMesh/textureGeometry";
 import {
   associateChart,
   boxProjectStructured,

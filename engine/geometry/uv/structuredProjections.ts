@@ -1,12 +1,12 @@
 import { type Quaternion, Vector2, Vector3, type Vector3Like } from "../../core/math";
 import { getLookQuaternion } from "../../core/maths/mathHelpers";
 import { equalsFloat } from "../../core/valueHelpers";
-import type { Edge } from "../edge";
-import type { Face } from "../face";
 import { UV_TYPE } from "../geometry";
-import type { StructuredGeometry } from "../structuredGeometry";
-import { getContinuousComponents, getVerticesCenter } from "../structuredUtils";
-import { Vertex } from "../vertex";
+import type { Edge } from "../polygonMesh/edge";
+import type { Face } from "../polygonMesh/face";
+import type { StructuredGeometry } from "../polygonMesh/structuredGeometry";
+import { getContinuousComponents, getVerticesCenter } from "../polygonMesh/structuredUtils";
+import { Vertex } from "../polygonMesh/vertex";
 import { findBoxSide, getBoxSides } from "./boxSides";
 import { FULL_TURN, type GetUVCoords, getCylinderCoords, getSphereCoords } from "./curvilinearCoords";
 import { createPlaneProjection } from "./planeProjection";

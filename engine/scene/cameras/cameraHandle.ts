@@ -1,5 +1,5 @@
 import { Matrix4, Vector3 } from "../../core/math";
-import { QeltBufferGeometry } from "../../geometry/bufferGeometry";
+import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { Selectable } from "../handles/selectable";
 import type { Plugin } from "../plugin/plugin";
 

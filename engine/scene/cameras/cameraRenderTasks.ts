@@ -1,5 +1,5 @@
 import { Matrix4, Vector3 } from "../../core/math";
-import type { QeltBufferGeometry } from "../../geometry/bufferGeometry";
+import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import {
   LIGHTS_AND_CAMERA_MATERIAL_FACES_SEMITRANSPARENT as FACES,
   LIGHTS_AND_CAMERA_MATERIAL_LINES as LINES,

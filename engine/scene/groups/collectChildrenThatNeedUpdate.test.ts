@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import type { GeometryBake } from "../../core/geometryBake";
 import { Box3, type Matrix4, Vector3 } from "../../core/math";
-import { makeSquare } from "../../geometry/testGeometries";
+import { makeSquare } from "../../geometry/triangleArrays/testGeometries";
 import { BufferObject } from "../meshes/bufferObject";
 import type { Plugin } from "../plugin/plugin";
 import type { RenderScene } from "../sceneServices";

@@ -1,9 +1,9 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { Box3, Matrix4, Quaternion, Vector3 } from "../../core/math";
 import { AppContext } from "../../core/settings/appContext";
-import type { QeltBufferGeometry } from "../../geometry/bufferGeometry";
 import { UV_TYPE } from "../../geometry/geometry";
-import { makeCube, makeSquare } from "../../geometry/testGeometries";
+import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
+import { makeCube, makeSquare } from "../../geometry/triangleArrays/testGeometries";
 import { MaterialFlatColor } from "../../materials/materialFlatColor";
 import { BoneObject } from "../meshes/boneObject";
 import { BufferObject } from "../meshes/bufferObject";

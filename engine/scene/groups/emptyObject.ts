@@ -9,7 +9,7 @@ import type { LibraryObject } from "../../core/libraryObject";
 import { type Box3, type Matrix4, Vector3, Vector4 } from "../../core/math";
 import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
 import { equalArrays } from "../../core/sets";
-import { QeltBufferGeometry } from "../../geometry/bufferGeometry";
+import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { MaterialLine } from "../../materials/materialLine";
 import { createContainerBake } from "../plugin/createContainerBake";
 import type { Plugin } from "../plugin/plugin";

@@ -1,8 +1,8 @@
 import { differsInKeys } from "../../core/valueHelpers";
-import type { QeltBufferGeometry } from "../../geometry/bufferGeometry";
 import { structuredGeometryToBuffer } from "../../geometry/conversions";
-import { StructuredGeometry } from "../../geometry/structuredGeometry";
-import { Vertex } from "../../geometry/vertex";
+import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
+import { Vertex } from "../../geometry/polygonMesh/vertex";
+import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { PluginSettings } from "../plugin/pluginSettings";
 
 /** What marks the place of a group while the scene is edited. */

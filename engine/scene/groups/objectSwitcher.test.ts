@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { Box3, Vector3 } from "../../core/math";
-import { makeSquare } from "../../geometry/testGeometries";
+import { makeSquare } from "../../geometry/triangleArrays/testGeometries";
 import { MaterialFlatColor } from "../../materials/materialFlatColor";
 import { Camera } from "../cameras/camera";
 import { BufferObject } from "../meshes/bufferObject";

@@ -1,7 +1,7 @@
 import type { FlattenedGeometryBake } from "../../core/geometryBake";
 import type { LibraryObject } from "../../core/libraryObject";
 import type { Matrix4 } from "../../core/math";
-import type { QeltBufferGeometry } from "../../geometry/bufferGeometry";
+import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import type { MeshObject } from "../meshes/meshObject";
 import type { Plugin } from "../plugin/plugin";
 import { SUB_INDEX_NONE } from "../plugin/pluginEnums";

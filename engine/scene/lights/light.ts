@@ -1,6 +1,6 @@
 import { type Box3, Matrix4, Vector3 } from "../../core/math";
 import type { Expression } from "../../expressions/expression";
-import type { QeltBufferGeometry } from "../../geometry/bufferGeometry";
+import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { MaterialPBR } from "../../materials/materialPbr";
 import {
   LIGHTS_AND_CAMERA_MATERIAL_FACES_SEMITRANSPARENT as FACES,

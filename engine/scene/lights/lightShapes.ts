@@ -1,5 +1,5 @@
 import { Matrix4 } from "../../core/math";
-import { QeltBufferGeometry } from "../../geometry/bufferGeometry";
+import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { FRAME_GEOMETRY } from "../outlines/outlineShapes";
 
 // The flat shapes that lights shine from: around the origin, of size 1, and each as one polygon. All lights share them.

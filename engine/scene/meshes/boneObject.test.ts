@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { Box3, type Matrix4, Vector3 } from "../../core/math";
-import { makeSquare } from "../../geometry/testGeometries";
+import { makeSquare } from "../../geometry/triangleArrays/testGeometries";
 import { collectTasks } from "../testRenderScene";
 import { BoneObject } from "./boneObject";
 import { BufferObject } from "./bufferObject";

@@ -1,11 +1,11 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { Box3, Matrix4, Vector3 } from "../../core/math";
 import { sceneObjects } from "../../core/sceneObjects";
-import type { QeltBufferGeometry } from "../../geometry/bufferGeometry";
 import { UV_TYPE } from "../../geometry/geometry";
-import { makeCube, makeSquare } from "../../geometry/testGeometries";
-import { makeCubeMesh } from "../../geometry/testMeshes";
-import { TextureGeometry } from "../../geometry/textureGeometry";
+import { makeCubeMesh } from "../../geometry/polygonMesh/testMeshes";
+import { TextureGeometry } from "../../geometry/polygonMesh/textureGeometry";
+import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
+import { makeCube, makeSquare } from "../../geometry/triangleArrays/testGeometries";
 import { recordChanges, TestObject, TestSettings } from "../testObjects";
 import { collectTasks } from "../testRenderScene";
 import type { UV0Projection } from "../uvProjection/uv0Projection";

@@ -1,10 +1,10 @@
 import { type BakedShape, GeometryBake } from "../../core/geometryBake";
 import { type Box3, Matrix4 } from "../../core/math";
 import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
-import { QeltBufferGeometry } from "../../geometry/bufferGeometry";
 import { UV_TYPE } from "../../geometry/geometry";
-import { StructuredGeometry } from "../../geometry/structuredGeometry";
-import { TextureGeometry } from "../../geometry/textureGeometry";
+import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
+import { TextureGeometry } from "../../geometry/polygonMesh/textureGeometry";
+import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import type { BakeSettings } from "../plugin/pluginBakes";
 import { PluginChangeType, SUB_INDEX_NONE } from "../plugin/pluginEnums";
 import { getMatrixBelow } from "../plugin/pluginMatrices";

@@ -3,7 +3,7 @@ import { Matrix4, Quaternion, Vector3 } from "../../core/math";
 import { matricesEqual } from "../../core/maths/mathHelpers";
 import { AppContext } from "../../core/settings/appContext";
 import { UndoRedo } from "../../core/undoRedo";
-import { makeSquare } from "../../geometry/testGeometries";
+import { makeSquare } from "../../geometry/triangleArrays/testGeometries";
 import { MaterialFlatColor } from "../../materials/materialFlatColor";
 import type { MaterialLine } from "../../materials/materialLine";
 import { recordChanges } from "../testObjects";

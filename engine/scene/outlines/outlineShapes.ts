@@ -1,4 +1,4 @@
-import { QeltBufferGeometry } from "../../geometry/bufferGeometry";
+import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 
 // The shapes by which cameras and lights show. All of them share these, and never change them.
 

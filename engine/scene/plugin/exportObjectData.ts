@@ -1,5 +1,5 @@
 import { type Matrix4, Quaternion, Vector3 } from "../../core/math";
-import type { QeltBufferGeometry } from "../../geometry/bufferGeometry";
+import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import type { MaterialInterface } from "../../materials/materialInterface";
 
 const Z_UP_TO_Y_UP = new Quaternion().setFromAxisAngle(new Vector3(-1, 0, 0), Math.PI / 2);

@@ -18,7 +18,7 @@ import { EXPRESSION_ENTITY_TYPE } from "../../expressions/expressionEntity";
 import type { ExpressionContext } from "../../expressions/expressionNode";
 import type { ExpressionValue } from "../../expressions/expressionValue";
 import type { ExpressionVector3 } from "../../expressions/expressionVector3";
-import type { StructuredGeometry } from "../../geometry/structuredGeometry";
+import type { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
 import { MaterialAssignable } from "../../materials/materialAssignable";
 import type { MaterialInterface } from "../../materials/materialInterface";
 import type { Selectable } from "../handles/selectable";

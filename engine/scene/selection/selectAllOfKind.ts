@@ -1,5 +1,5 @@
 import { UV_TYPE } from "../../geometry/geometry";
-import { StructuredGeometry } from "../../geometry/structuredGeometry";
+import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
 import type { Selectable } from "../handles/selectable";
 import { BufferObject } from "../meshes/bufferObject";
 import type { Plugin } from "../plugin/plugin";

@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, it } from "vitest";
-import type { Edge } from "../../geometry/edge";
-import type { Face } from "../../geometry/face";
-import { makeGrid } from "../../geometry/testMeshes";
-import type { Vertex } from "../../geometry/vertex";
+import type { Edge } from "../../geometry/polygonMesh/edge";
+import type { Face } from "../../geometry/polygonMesh/face";
+import { makeGrid } from "../../geometry/polygonMesh/testMeshes";
+import type { Vertex } from "../../geometry/polygonMesh/vertex";
 import type { UserInterface } from "../../ui/model/userInterface";
 import { EmptyObject } from "../groups/emptyObject";
 import { Selectable } from "../handles/selectable";

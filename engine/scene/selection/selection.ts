@@ -1,9 +1,9 @@
 import { Vector3 } from "../../core/math";
 import { equalSets, getFirstValueInSet, getLastValueInSet } from "../../core/sets";
 import { Signal } from "../../core/signal";
-import type { Edge } from "../../geometry/edge";
-import type { Face } from "../../geometry/face";
-import type { Vertex } from "../../geometry/vertex";
+import type { Edge } from "../../geometry/polygonMesh/edge";
+import type { Face } from "../../geometry/polygonMesh/face";
+import type { Vertex } from "../../geometry/polygonMesh/vertex";
 import type { UserInterface } from "../../ui/model/userInterface";
 import type { Selectable } from "../handles/selectable";
 import type { Plugin } from "../plugin/plugin";

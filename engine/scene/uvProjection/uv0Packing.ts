@@ -1,8 +1,8 @@
 import type { Matrix4 } from "../../core/math";
-import { QeltBufferGeometry } from "../../geometry/bufferGeometry";
 import { bufferGeometryToStructured, structuredGeometryToBuffer } from "../../geometry/conversions";
 import { UV_TYPE } from "../../geometry/geometry";
-import { StructuredGeometry } from "../../geometry/structuredGeometry";
+import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
+import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { takePackedUVs, toPackableMesh } from "../../geometry/uv/packableMesh";
 import {
   IslandInitOptions,

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, describe, expect, it, type MockInstance, vi } from "vitest";
 import { Matrix4, Quaternion, Vector3 } from "../../core/math";
-import { QeltBufferGeometry } from "../../geometry/bufferGeometry";
 import { UV_TYPE } from "../../geometry/geometry";
-import { makeSquare } from "../../geometry/testGeometries";
-import { makeGrid } from "../../geometry/testMeshes";
+import { makeGrid } from "../../geometry/polygonMesh/testMeshes";
+import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
+import { makeSquare } from "../../geometry/triangleArrays/testGeometries";
 import { recordChanges, TestObject } from "../testObjects";
 import { qeltWasmModule } from "./uv0Packing";
 import {

@@ -1,7 +1,7 @@
 import { type Matrix4, Quaternion, Vector3 } from "../../core/math";
 import { equals } from "../../core/valueHelpers";
-import type { QeltBufferGeometry } from "../../geometry/bufferGeometry";
-import type { StructuredGeometry } from "../../geometry/structuredGeometry";
+import type { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
+import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import type { Plugin } from "../plugin/plugin";
 import { PluginChangeType } from "../plugin/pluginEnums";
 import { applyPackedUVs } from "./uv0Packing";

@@ -1,8 +1,8 @@
 import { Vector3 } from "../../core/math";
-import type { QeltBufferGeometry } from "../../geometry/bufferGeometry";
 import { UV_TYPE } from "../../geometry/geometry";
-import { StructuredGeometry } from "../../geometry/structuredGeometry";
-import { TextureGeometry } from "../../geometry/textureGeometry";
+import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
+import { TextureGeometry } from "../../geometry/polygonMesh/textureGeometry";
+import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import {
   boxProject,
   cylindricalProject,

@@ -1,0 +1,43 @@
+import { Vector3, type Vector3Like } from "../../core/math";
+
+export type GetNeighbours<T> = (object: T) => Iterable<T>;
+
+/** The mean of some positions. */
+export function getVerticesCenter(vertices: Iterable<Vector3Like>): Vector3 {
+  const center = new Vector3();
+  let count = 0;
+  for (const vertex of vertices) {
+    center.add(vertex);
+    count++;
+  }
+  if (count === 0) throw new Error("no vertices provided");
+  return center.divideScalar(count);
+}
+
+/** Takes out of a set what is connected to a seed, nearest first and the seed before all. */
+export function flood<T>(
+  objectsToCheckSet: Set<T>,
+  getObjectNeighboursFunction: GetNeighbours<T>,
+  seed: T | undefined = objectsToCheckSet.values().next().value,
+): T[] {
+  if (seed === undefined) return [];
+  objectsToCheckSet.delete(seed);
+  const reached: T[] = [seed];
+  for (const object of reached) {
+    for (const neighbour of getObjectNeighboursFunction(object)) {
+      if (objectsToCheckSet.delete(neighbour)) reached.push(neighbour);
+    }
+  }
+  return reached;
+}
+
+/** Splits objects into groups that are connected through neighbours, in the order of their first members. */
+export function getContinuousComponents<T>(
+  objectsList: Iterable<T>,
+  getObjectNeighboursFunction: GetNeighbours<T>,
+): T[][] {
+  const rest = new Set(objectsList);
+  const components: T[][] = [];
+  while (rest.size > 0) components.push(flood(rest, getObjectNeighboursFunction));
+  return components;
+}

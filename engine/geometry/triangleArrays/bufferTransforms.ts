@@ -1,0 +1,85 @@
+import { type Matrix3, Matrix4, Vector3 } from "../../core/math";
+import { getSubMatrix3, isIdentity } from "../../core/maths/mathHelpers";
+import type { QeltBufferGeometry } from "./bufferGeometry";
+
+const vector = new Vector3();
+
+export function applyMatrix(geometry: QeltBufferGeometry, matrix: Matrix4): void {
+  if (isIdentity(matrix)) return;
+  const linear = getSubMatrix3(matrix);
+  const normalMatrix = getNormalMatrix(matrix);
+  const { vertices, normals, tangents } = geometry;
+  for (let i = 0; i < vertices.length; i += 3) {
+    vector.fromArray(vertices, i).applyMatrix4(matrix).toArray(vertices, i);
+  }
+  if (normals) transformUnitVectors(normals, 3, normalMatrix);
+  if (tangents) transformUnitVectors(tangents, 4, linear);
+  for (const target of geometry.morphTargets) {
+    transformVectors(target.positions, 3, linear);
+    if (target.normals) transformVectors(target.normals, 3, normalMatrix);
+    if (target.tangents) transformVectors(target.tangents, 4, linear);
+  }
+  if (matrix.determinant() < 0) geometry.flipFaceOrientation();
+  geometry.markTransformed();
+}
+
+function transformVectors(values: Float32Array, width: number, matrix: Matrix3): void {
+  for (let i = 0; i < values.length; i += width) {
+    vector.fromArray(values, i).applyMatrix3(matrix).toArray(values, i);
+  }
+}
+
+function transformUnitVectors(values: Float32Array, width: number, matrix: Matrix3): void {
+  for (let i = 0; i < values.length; i += width) transformUnitVector(values, i, matrix);
+}
+
+function transformUnitVector(values: Float32Array, i: number, matrix: Matrix3): void {
+  vector.fromArray(values, i).applyMatrix3(matrix).normalize().toArray(values, i);
+}
+
+function getNormalMatrix(matrix: Matrix4): Matrix3 {
+  return getSubMatrix3(matrix.clone().invert()).transpose();
+}
+
+/** The corner's joint matrices, each times its weight, added up. */
+export function getJointMatrix(
+  { joints, jointWeights }: QeltBufferGeometry,
+  jointMatrices: readonly Matrix4[],
+  corner: number,
+  target = new Matrix4(),
+): Matrix4 {
+  const sum = target.elements.fill(0);
+  if (!joints || !jointWeights) return target;
+  for (let i = 4 * corner; i < 4 * corner + 4; i++) {
+    const { elements } = jointMatrices[joints[i]];
+    for (let k = 0; k < 16; k++) sum[k] += jointWeights[i] * elements[k];
+  }
+  return target;
+}
+
+/** Whether a blended joint matrix moves its corner. Corners without weights stay where they are. */
+export function hasWeight({ elements }: Matrix4): boolean {
+  return elements[15] !== 0; // joint matrices are affine, so this is the sum of the weights
+}
+
+export function applyJointTransforms(geometry: QeltBufferGeometry, jointMatrices: readonly Matrix4[]): void {
+  if (!geometry.hasJointData()) {
+    console.error("Trying to apply joint transforms on geometry without joint indices or weights");
+    return;
+  }
+  if (geometry.joints?.some((joint) => joint >= jointMatrices.length)) {
+    console.error("Joint index higher than count of provided matrices, aborting apply joint transform");
+    return;
+  }
+  const { vertices, normals, tangents } = geometry;
+  const matrix = new Matrix4();
+  for (let corner = 0; corner < geometry.getVerticesLength(); corner++) {
+    getJointMatrix(geometry, jointMatrices, corner, matrix);
+    if (!hasWeight(matrix)) continue;
+    const i = 3 * corner;
+    vector.fromArray(vertices, i).applyMatrix4(matrix).toArray(vertices, i);
+    if (normals?.length) transformUnitVector(normals, i, getNormalMatrix(matrix));
+    if (tangents?.length) transformUnitVector(tangents, 4 * corner, getSubMatrix3(matrix));
+  }
+  geometry.markTransformed();
+}
