@@ -1,6 +1,6 @@
 import { UV_TYPE } from "../geometry";
 import { Edge } from "./edge";
-import { Face } from "./face";
+import type { Face } from "./face";
 import { associateFaces } from "./faceAssociation";
 import type { StructuredGeometry } from "./structuredGeometry";
 import type { StructuredGeometryTemplate } from "./structuredGeometryTemplate";
@@ -20,10 +20,7 @@ export class GeometryElementsCopyMaps {
       edgeMap.set(edge, new Edge(vertexMap.get(edge.start)!, vertexMap.get(edge.end)!));
     }
     for (const face of source.facesSet) {
-      const copy = new Face(
-        face.vertices.map((vertex) => vertexMap.get(vertex)!),
-        face.normals,
-      );
+      const copy = face.cloneOnto(face.vertices.map((vertex) => vertexMap.get(vertex)!));
       copy.edges = face.edges.map((edge) => edgeMap.get(edge)!);
       faceMap.set(face, copy);
     }

@@ -1,4 +1,4 @@
-import { type Matrix4, Vector3, Vector4 } from "../../core/math";
+import { type Matrix3, type Matrix4, Vector3, Vector4 } from "../../core/math";
 import { createCircleUVs, getDefaultFaceUVs, type UVPair } from "../defaultFaceUvs";
 import { UV_TYPE } from "../geometry";
 import type { NormalTree } from "../normalTree";
@@ -55,10 +55,17 @@ export class Face implements Placed {
   /** By key, null where a face was: a record takes a third of the memory of a map. */
   readonly associatedFaces: Partial<Record<UV_TYPE, Face | null>> = {};
 
-  /** Without normals, every corner gets the normal of the polygon. */
-  constructor(vertices: readonly Vertex[], normals: readonly Vector3[] | null = null) {
+  /** Takes a normal per corner or one for all; without, every corner gets the normal of the polygon. */
+  constructor(vertices: readonly Vertex[], normals: readonly Vector3[] | Vector3 | null = null) {
     this.vertices = [...vertices];
-    this.ownNormals = normals?.map((normal) => new Vector3().copy(normal)) ?? getNormal(vertices);
+    if (normals === null) this.ownNormals = getNormal(vertices);
+    else if (normals instanceof Vector3) this.ownNormals = normals.clone();
+    else this.ownNormals = normals.map((normal) => new Vector3().copy(normal));
+  }
+
+  /** A new face on other corners, with the same normals. */
+  cloneOnto(vertices: readonly Vertex[]): Face {
+    return new Face(vertices, this.ownNormals);
   }
 
   get normals(): Vector3[] {
@@ -228,13 +235,17 @@ export class Face implements Placed {
 
   flipInternal(): void {
     this.reverseLoop();
-    for (const normal of this.normals) normal.negate();
+    for (const normal of [this.ownNormals].flat()) normal.negate();
+  }
+
+  transformNormals(matrix: Matrix3): void {
+    for (const normal of [this.ownNormals].flat()) normal.applyMatrix3(matrix);
   }
 
   /** Reverses the corners with their edges and normals; the normals keep their directions. */
   reverseLoop(): void {
     this.vertices.reverse();
-    this.normals.reverse();
+    if (Array.isArray(this.ownNormals)) this.ownNormals.reverse();
     this.edges.reverse();
     // What was the closing edge now comes first, but has to close the loop again.
     if (this.edges.length > 0) this.edges.push(this.edges.shift()!);

@@ -15,9 +15,16 @@ export function getFaceGroupBoundaries(faces: ReadonlySet<Face>): Vertex[][] {
       if (edge.faces.length === 1 || !faces.has(first) || !faces.has(second)) boundary.add(edge);
     }
   }
+  const isPassed = new Set<Vertex>();
+  const getNeighbours = ({ start, end }: Edge) =>
+    [start, end].flatMap((vertex) => {
+      if (isPassed.has(vertex)) return [];
+      isPassed.add(vertex);
+      return vertex.edges;
+    });
   const loops: Vertex[][] = [];
   while (boundary.size > 0) {
-    const loop = getClosedWalk(flood(boundary, (edge) => edge.getNeighbours()));
+    const loop = getClosedWalk(flood(boundary, getNeighbours));
     if (loop) loops.push(loop);
   }
   return loops;

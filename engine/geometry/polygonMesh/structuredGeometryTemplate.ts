@@ -63,7 +63,7 @@ export abstract class StructuredGeometryTemplate extends Geometry {
     const normalMatrix = new Matrix3().setFromMatrix4(matrix.clone().invert().transpose());
     for (const vertex of this.verticesSet) vertex.applyMatrix4(matrix);
     for (const face of this.facesSet) {
-      for (const normal of face.normals) normal.applyMatrix3(normalMatrix);
+      face.transformNormals(normalMatrix);
       if (!isMirror) continue;
       // The normal matrix has mirrored the normals already; those of associated faces turn with their corners.
       face.reverseLoop();

@@ -23,13 +23,15 @@ export interface IndexedBuffers {
 export function setFromIndexedBuffers(geometry: QeltBufferGeometry, buffers: IndexedBuffers): void {
   const { indices } = buffers;
   const expand = (source: Values, width: number) =>
-    gatherElements(source, indices, width, new Float32Array(indices.length * width));
+    source.length === 0
+      ? new Float32Array()
+      : gatherElements(source, indices, width, new Float32Array(indices.length * width));
   const vertexIds = createValidArrayOfIndices(indices);
 
   geometry.vertices = expand(buffers.vertices, 3);
   geometry.normals = buffers.normals ? expand(buffers.normals, 3) : null;
   geometry.tangents = buffers.tangents ? expand(buffers.tangents, 4) : null;
-  geometry.joints = buffers.joints
+  geometry.joints = buffers.joints?.length
     ? gatherElements(buffers.joints, indices, 4, new Uint16Array(indices.length * 4))
     : null;
   geometry.jointWeights = buffers.jointWeights ? expand(buffers.jointWeights, 4) : null;

@@ -51,8 +51,9 @@ export function getJointMatrix(
   const sum = target.elements.fill(0);
   if (!joints || !jointWeights) return target;
   for (let i = 4 * corner; i < 4 * corner + 4; i++) {
-    const { elements } = jointMatrices[joints[i]];
-    for (let k = 0; k < 16; k++) sum[k] += jointWeights[i] * elements[k];
+    const matrix = jointMatrices[joints[i]];
+    if (!matrix) continue; // a damaged skin, which must not keep the scene from being drawn
+    for (let k = 0; k < 16; k++) sum[k] += jointWeights[i] * matrix.elements[k];
   }
   return target;
 }
