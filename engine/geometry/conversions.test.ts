@@ -1,9 +1,11 @@
-import { describe, expect, it } from "vitest";
+import { describe, expect, it, vi } from "vitest";
+import { MersenneTwister } from "../core/maths/mersenneTwister";
 import { bufferGeometryToStructured, structuredGeometryToBuffer } from "./conversions";
 import { UV_TYPE } from "./geometry";
 import { StructuredGeometry } from "./polygonMesh/structuredGeometry";
 import { TextureGeometry } from "./polygonMesh/textureGeometry";
 import { Vertex } from "./polygonMesh/vertex";
+import { removeFacesWithZeroSurfaceAreaFromStructuredGeometry } from "./polygonMesh/weld";
 import { QeltBufferGeometry } from "./triangleArrays/bufferGeometry";
 import { makeCube, makeGeometry, makeSquare } from "./triangleArrays/testGeometries";
 
@@ -171,6 +173,31 @@ describe("a polygon mesh as triangle arrays", () => {
     expect(bg.uvs).toEqual(new Map([[TEXCOORD0, new Float32Array()]]));
     expect(bufferGeometryToStructured(bg).hasUVs(TEXCOORD0)).toBe(true);
   });
+});
+
+it("take damaged meshes as they come", () => {
+  const log = vi.spyOn(console, "error").mockImplementation(() => {});
+  const random = new MersenneTwister(7);
+  const pick = <T>(values: readonly T[]) => values[random.randomUInt(values.length)];
+  const cornerCount = 30;
+  for (let run = 0; run < 300; run++) {
+    const geometry = new QeltBufferGeometry();
+    const coordinate = pick([() => pick([0, 1]), () => random.random(), () => pick([1, 1e30, Infinity])]);
+    geometry.vertices = Float32Array.from({ length: 3 * cornerCount }, coordinate);
+    const ids = () =>
+      Uint32Array.from({ length: pick([7, cornerCount]) }, () => pick([0, 1, 2, 3, 4294967295]));
+    if (pick([true, false]))
+      geometry.vertexIndices = Uint32Array.from({ length: cornerCount }, () => pick([...ids()]));
+    geometry.triangulations = [[0, 1, 2], [2, 3, 99], [], [4, 4], [5, 6, 7, 8]];
+    geometry.uvs.set(TEXCOORD0, Float32Array.from({ length: pick([0, 7, 2 * cornerCount]) }, coordinate));
+    geometry.uvIndices.set(TEXCOORD0, ids());
+    geometry.computeDefaultUvs(TEXCOORD1);
+    const mesh = bufferGeometryToStructured(geometry);
+    mesh.computeSmoothNormals(60);
+    removeFacesWithZeroSurfaceAreaFromStructuredGeometry(mesh);
+    expect(structuredGeometryToBuffer(mesh).getFacesLength()).toBeLessThanOrEqual(cornerCount / 3);
+  }
+  log.mockRestore();
 });
 
 describe("there and back", () => {

@@ -79,9 +79,9 @@ class PolygonAdder {
     if (triangles.length === 1) return false;
     for (const triangle of triangles) {
       for (let corner = 3 * triangle; corner < 3 * triangle + 3; corner++) {
-        const uv = places[corner];
-        const lastUV = places[this.lastCorners[this.corners.places[corner]]];
-        if (uv !== lastUV && !vertices[uv].isPositionEqual(vertices[lastUV])) return true;
+        const uv = vertices[places[corner]];
+        const lastUV = vertices[places[this.lastCorners[this.corners.places[corner]]]];
+        if (uv && lastUV && uv !== lastUV && !uv.isPositionEqual(lastUV)) return true;
       }
     }
     return false;
@@ -89,7 +89,7 @@ class PolygonAdder {
 
   private addUVFace({ type, textureGeometry, places, vertices }: UVSet, face: Face): void {
     const loop = face.vertices.map(({ place }) => vertices[places[this.lastCorners[place]]]);
-    if (!loop.every(Boolean)) return; // the set is empty
+    if (!loop.every(Boolean)) return; // the set is empty or too short
     // Two polygons on the same UVs get a face each, so that both can be associated with theirs. A polygon of one
     // colour can have several corners at one UV vertex, which a face can't.
     const isFree = new Set(loop).size === loop.length && !getFaceByVertices(loop);

@@ -4,8 +4,9 @@ const NONE = -1;
 
 const MIN_CELL_SIZE = 1e-6;
 
-/** Damaged positions can lie so far out that cells there couldn't be told apart; they share the last one. */
+/** Damaged positions can lie so far out that cells there have no neighbours; they are strewn over the others. */
 const LAST_CELL = 2 ** 48;
+const LARGE_PRIME = 4294967291;
 
 /** Moving points, known by their numbers, and a quick answer to whether any of them is near a place. */
 export class ProximityGrid {
@@ -91,7 +92,8 @@ export class ProximityGrid {
   }
 
   private getCell(coordinate: number): number {
-    return Math.min(Math.max(Math.floor(coordinate / this.cellSize), -LAST_CELL), LAST_CELL);
+    const cell = Math.floor(coordinate / this.cellSize);
+    return Math.abs(cell) < LAST_CELL ? cell : cell % LARGE_PRIME;
   }
 
   private getBucketOf(point: number): number {

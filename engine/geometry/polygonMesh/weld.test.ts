@@ -13,6 +13,7 @@ describe("weld", () => {
   it.each<[string, number[], number[]]>([
     ["merges at the middle", [0, 5e-4], [2.5e-4]],
     ["leaves what is apart", [0, 2e-3], [0, 2e-3]],
+    ["merges equal places however far out", [0, 1e30, 1e30, -1e30, 5, 5], [0, 1e30, -1e30, 5]],
     ["measures from where a merge moved the vertex", [0, 8e-4, 16e-4], [4e-4, 16e-4]],
   ])("%s", (_name, before, after) => {
     const mesh = makeMesh(

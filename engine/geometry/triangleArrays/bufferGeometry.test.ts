@@ -228,6 +228,9 @@ describe("skinning", () => {
     geometry.applyJointTransforms(joints);
     expect(rounded(geometry.vertices.slice(0, 3))).toEqual([1.33333, 0, 0]);
     expect(makeSkinned([0, 0, 0, 0], [1, 0, 0, 0]).getJointMatrix([moved], 2)).toEqual(moved);
+    expect(
+      makeSkinned([9, 0, 0, 0], [0.5, 0.5, 0, 0]).getBoundaryBox(undefined, undefined, [moved]).max.x,
+    ).toBe(3);
     const unweighted = makeSkinned([0, 0, 0, 0], [0, 0, 0, 0]);
     expect(unweighted.getBoundaryBox(undefined, undefined, joints).max.x).toBe(1);
     unweighted.applyJointTransforms(joints);

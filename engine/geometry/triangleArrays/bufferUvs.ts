@@ -13,8 +13,9 @@ export function computeDefaultUvs(geometry: QeltBufferGeometry, type: UV_TYPE): 
     for (const triangles of getFullTriangulations(geometry, true)) {
       const outline = getOutline(getCornerValues(uvIndices, triangles));
       const outlineUvs = getDefaultFaceUVs(outline.length);
-      outlineUvs.forEach((uv, i) => {
-        uvs.set(uv, 2 * outline[i]);
+      outlineUvs.forEach(([u, v], i) => {
+        uvs[2 * outline[i]] = u;
+        uvs[2 * outline[i] + 1] = v;
       });
     }
     geometry.uvIndices.set(type, uvIndices);
