@@ -1,6 +1,6 @@
 import type { Edge } from "./edge";
 import type { Face } from "./face";
-import { flood } from "./structuredUtils";
+import { getContinuousComponents } from "./structuredUtils";
 import type { Vertex } from "./vertex";
 
 /**
@@ -22,12 +22,9 @@ export function getFaceGroupBoundaries(faces: ReadonlySet<Face>): Vertex[][] {
       isPassed.add(vertex);
       return vertex.edges;
     });
-  const loops: Vertex[][] = [];
-  while (boundary.size > 0) {
-    const loop = getClosedWalk(flood(boundary, getNeighbours));
-    if (loop) loops.push(loop);
-  }
-  return loops;
+  return getContinuousComponents(boundary, getNeighbours)
+    .map(getClosedWalk)
+    .filter((loop) => loop !== null);
 }
 
 /** Walks along connected edges from the first one; null when the walk meets itself elsewhere than at its start. */

@@ -38,6 +38,9 @@ export function getContinuousComponents<T>(
 ): T[][] {
   const rest = new Set(objectsList);
   const components: T[][] = [];
-  while (rest.size > 0) components.push(flood(rest, getObjectNeighboursFunction));
+  // Not "while any are left": a set takes ever longer to find its first member when those before it are gone.
+  for (const seed of [...rest]) {
+    if (rest.has(seed)) components.push(flood(rest, getObjectNeighboursFunction, seed));
+  }
   return components;
 }

@@ -86,14 +86,23 @@ function getOuterEdges<T>(keys: readonly T[]): number[] {
 function getOuterEdgesByHash<T>(keys: readonly T[]): number[] {
   const numbers = new Map<T, number>();
   for (const key of keys) if (!numbers.has(key)) numbers.set(key, numbers.size);
-  const edges = new Map<number, number>();
+  const isOuter = new Uint8Array(keys.length);
+  const lastEdges = new Map<number, number>();
   for (let edge = 0; edge < keys.length; edge++) {
     const start = numbers.get(keys[edge]) as number;
     const end = numbers.get(keys[getNextCorner(edge)]) as number;
     const pair = Math.min(start, end) * numbers.size + Math.max(start, end);
-    if (!edges.delete(pair)) edges.set(pair, edge);
+    const twin = lastEdges.get(pair);
+    if (twin !== undefined && isOuter[twin]) {
+      isOuter[twin] = 0;
+    } else {
+      isOuter[edge] = 1;
+      lastEdges.set(pair, edge);
+    }
   }
-  return [...edges.values()];
+  const edges: number[] = [];
+  for (let edge = 0; edge < keys.length; edge++) if (isOuter[edge]) edges.push(edge);
+  return edges;
 }
 
 /** The values that a per-corner list has at the corners of some triangles. */
