@@ -6,7 +6,7 @@ export function defineParameters<Owner extends object>(
   prototype: Owner,
   defaults: Partial<Owner>,
   getValues: (owner: Owner) => unknown[],
-  announce: (owner: Owner) => void,
+  announce: (owner: Owner, name: string) => void,
 ): void {
   for (const [index, name] of Object.keys(defaults).entries()) {
     Object.defineProperty(prototype, name, {
@@ -17,7 +17,7 @@ export function defineParameters<Owner extends object>(
         const values = getValues(this);
         if (value === values[index]) return;
         values[index] = value;
-        announce(this);
+        announce(this, name);
       },
     });
   }

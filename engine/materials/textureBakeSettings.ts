@@ -1,4 +1,6 @@
+import { equalArrays } from "../core/sets";
 import { Signal } from "../core/signal";
+import { defineParameters } from "./parameters";
 
 /** The sizes of baked textures, as projects store them. */
 export const TextureBakerResolutions = {
@@ -49,17 +51,7 @@ export const LightMapBakerSettingsChangeType = {
 export type LightMapBakerSettingsChangeType =
   (typeof LightMapBakerSettingsChangeType)[keyof typeof LightMapBakerSettingsChangeType];
 
-interface BakeValues {
-  readonly unwrap: boolean;
-  readonly useUV0: boolean;
-  readonly resolution: TextureBakerResolutions;
-  readonly quality: TextureBakerQuality;
-  readonly sampleCount: number;
-  readonly denoiser: boolean;
-  readonly hasUV1: boolean;
-}
-
-const DEFAULTS: BakeValues = {
+const PARAMETERS = {
   unwrap: false,
   useUV0: false,
   resolution: TextureBakerResolutions.AUTO,
@@ -68,78 +60,50 @@ const DEFAULTS: BakeValues = {
   denoiser: true,
   hasUV1: false,
 };
-const KEYS = Object.keys(DEFAULTS) as (keyof BakeValues)[];
 const DEFAULT_RADIUS = 1000;
+
+type CommonChange = keyof typeof LightMapBakerSettingsChangeType;
+
+/** What a change of each parameter is announced as. */
+const CHANGES: Readonly<Record<string, CommonChange>> = {
+  unwrap: "UNWRAP",
+  useUV0: "USE_UV0",
+  resolution: "RESOLUTION",
+  quality: "QUALITY",
+  sampleCount: "SAMPLE_COUNT",
+  denoiser: "DENOISER",
+  hasUV1: "HASUV1",
+} satisfies Record<keyof typeof PARAMETERS, CommonChange>;
 
 /** What the settings of both kinds of maps have in common. */
 abstract class TextureBakeSettings<Change> {
-  readonly sigChange = new Signal<Change>();
-  /** Replaced, never changed: most settings share the defaults. */
-  private values = DEFAULTS;
-
-  protected abstract announce(type: keyof typeof LightMapBakerSettingsChangeType): void;
-
   /** Whether the model gets new UVs for the bake. */
-  get unwrap(): boolean {
-    return this.values.unwrap;
-  }
-
-  set unwrap(value: boolean) {
-    this.change("unwrap", value, "UNWRAP");
-  }
-
+  declare unwrap: boolean;
   /** Whether the first UV set takes the map, in place of the second. */
-  get useUV0(): boolean {
-    return this.values.useUV0;
-  }
-
-  set useUV0(value: boolean) {
-    this.change("useUV0", value, "USE_UV0");
-  }
-
-  get resolution(): TextureBakerResolutions {
-    return this.values.resolution;
-  }
-
-  set resolution(value: TextureBakerResolutions) {
-    this.change("resolution", value, "RESOLUTION");
-  }
-
-  get quality(): TextureBakerQuality {
-    return this.values.quality;
-  }
-
-  set quality(value: TextureBakerQuality) {
-    this.change("quality", value, "QUALITY");
-  }
-
-  get sampleCount(): number {
-    return this.values.sampleCount;
-  }
-
-  set sampleCount(value: number) {
-    this.change("sampleCount", value, "SAMPLE_COUNT");
-  }
-
-  get denoiser(): boolean {
-    return this.values.denoiser;
-  }
-
-  set denoiser(value: boolean) {
-    this.change("denoiser", value, "DENOISER");
-  }
-
+  declare useUV0: boolean;
+  declare resolution: TextureBakerResolutions;
+  declare quality: TextureBakerQuality;
+  declare sampleCount: number;
+  declare denoiser: boolean;
   /** Whether the model has a second UV set already. Projects don't store it. */
-  get hasUV1(): boolean {
-    return this.values.hasUV1;
+  declare hasUV1: boolean;
+
+  readonly sigChange = new Signal<Change>();
+  private parameters: unknown[] = Object.values(PARAMETERS);
+
+  static {
+    defineParameters<TextureBakeSettings<unknown>>(
+      TextureBakeSettings.prototype,
+      PARAMETERS,
+      (settings) => settings.parameters,
+      (settings, name) => settings.announce(CHANGES[name]),
+    );
   }
 
-  set hasUV1(value: boolean) {
-    this.change("hasUV1", value, "HASUV1");
-  }
+  protected abstract announce(type: CommonChange): void;
 
   equals(other: this): boolean {
-    return KEYS.every((key) => this.values[key] === other.values[key]);
+    return equalArrays(this.parameters, other.parameters);
   }
 
   /** Announces all that changes at once. */
@@ -150,17 +114,7 @@ abstract class TextureBakeSettings<Change> {
   }
 
   protected copyValues(other: this): void {
-    this.values = other.values;
-  }
-
-  private change<K extends keyof BakeValues>(
-    key: K,
-    value: BakeValues[K],
-    type: keyof typeof LightMapBakerSettingsChangeType,
-  ): void {
-    if (value === this.values[key]) return;
-    this.values = { ...this.values, [key]: value };
-    this.announce(type);
+    this.parameters = [...other.parameters];
   }
 }
 
@@ -177,7 +131,7 @@ export class LightMapBakerSettings extends TextureBakeSettings<LightMapBakerSett
     return clone;
   }
 
-  protected announce(type: keyof typeof LightMapBakerSettingsChangeType): void {
+  protected announce(type: CommonChange): void {
     this.sigChange.emit({ lmbs: this, type: LightMapBakerSettingsChangeType[type] });
   }
 }
