@@ -13,6 +13,7 @@ export type Segment<T> = [
   next: T,
   nextTangent: Tangent<T>,
 ];
+type NumberCurve = (...segment: Segment<number>) => number;
 
 /** Makes a blend for each easing curve. */
 function easeAll<Blend>(
@@ -26,14 +27,7 @@ function linear(t: number, prev: number, next: number): number {
   return (1 - t) * prev + t * next;
 }
 
-function hermite(
-  deltaTime: number,
-  t: number,
-  prev: number,
-  prevTangent: Tangent<number>,
-  next: number,
-  nextTangent: Tangent<number>,
-): number {
+const hermite: NumberCurve = (deltaTime, t, prev, prevTangent, next, nextTangent) => {
   const t2 = t * t;
   const t3 = t2 * t;
   return (
@@ -42,24 +36,17 @@ function hermite(
     (3 * t2 - 2 * t3) * next +
     (t3 - t2) * deltaTime * (nextTangent || 0)
   );
-}
+};
 
 /** The slope of `hermite`, per unit of time. */
-function hermiteSlope(
-  deltaTime: number,
-  t: number,
-  prev: number,
-  prevTangent: Tangent<number>,
-  next: number,
-  nextTangent: Tangent<number>,
-): number {
+const hermiteSlope: NumberCurve = (deltaTime, t, prev, prevTangent, next, nextTangent) => {
   const t2 = t * t;
   return (
     ((6 * t2 - 6 * t) * (prev - next)) / deltaTime +
     (3 * t2 - 4 * t + 1) * (prevTangent || 0) +
     (3 * t2 - 2 * t) * (nextTangent || 0)
   );
-}
+};
 
 /** The curves between two numbers, `t` being the fraction of the way. */
 export const InterpolationUtilsNumber = {
@@ -99,7 +86,7 @@ export type ObjectCurves<T extends Copyable<T>> = ReturnType<typeof objectCurves
 
 /** Applies a curve of numbers to each component. */
 const vectorCurve =
-  (curve: typeof hermite) =>
+  (curve: NumberCurve) =>
   (target: Vector3, ...[deltaTime, t, prev, prevTangent, next, nextTangent]: Segment<Vector3>): Vector3 =>
     target.set(
       curve(deltaTime, t, prev.x, prevTangent?.x, next.x, nextTangent?.x),
@@ -117,7 +104,7 @@ export const InterpolationUtilsVector3: ObjectCurves<Vector3> = objectCurves(
 
 /** As `vectorCurve`. Signs are not aligned: one rotation stored with two signs blends through others. */
 const quaternionCurve =
-  (curve: typeof hermite) =>
+  (curve: NumberCurve) =>
   (
     target: Quaternion,
     ...[deltaTime, t, prev, prevTangent, next, nextTangent]: Segment<Quaternion>
