@@ -79,7 +79,7 @@ it.each<[string, string, Record<string, unknown>, string]>([
     "Download redirection depth exceeded",
   ],
   [
-    "an address that is none of the web's",
+    "a shared project one of whose files is gone",
     "p1",
     {
       "https://a.example/x?sig=secret": payload.replace(

@@ -37,7 +37,7 @@ it("covers the menu with what is chosen from it, until the window is wide enough
   expect(main().inert).toBe(true);
   await app.follow("Browse");
   await app.sees("Studio");
-  expect(sessionStorage.getItem(MENU_KEY)).toBe("false");
+  await expect.poll(() => sessionStorage.getItem(MENU_KEY)).toBe("false");
 
   await page.viewport(1025, 700);
   await expect.element(page.getByRole("link", { name: "Browse" })).toHaveAttribute("aria-current", "page");
@@ -79,12 +79,12 @@ it("brings each list back to where it was scrolled", async () => {
 
 it("goes on scrolling while a list grows, and reads only what it wrote", async () => {
   for (let i = 0; i < 40; i++) app.folders.push({ id: `more${i}`, name: `More ${i}` });
-  sessionStorage.setItem(SCROLL_KEY, JSON.stringify({ "/workspace/studio": 900, "/": "far" }));
+  sessionStorage.setItem(SCROLL_KEY, JSON.stringify({ "/workspace/studio": 900, "/downloads": "far" }));
   await app.start("/workspace/studio");
   await expect.poll(() => main().scrollTop).toBe(900);
   await app.follow("Workspaces");
   await app.sees("Goods");
-  expect(main().scrollTop).toBe(0);
+  expect(JSON.parse(sessionStorage.getItem(SCROLL_KEY) ?? "")).not.toHaveProperty(["/downloads"]);
 });
 
 function touch(type: string, x: number, y: number, timeStamp: number): void {
