@@ -15,7 +15,7 @@ it.each([
 });
 
 it("takes nothing else for a short id, and no other text for an id", () => {
-  expect(["", "a-b", "é", "7n42DGM5Tflk9n8mt7Fhc8", "z".repeat(23)].map(shortIdToUuid)).toEqual(
+  expect(["", "a-b", "é", "7n42DGM5Tflk9n8mt7Fhc8", "z".repeat(300_000)].map(shortIdToUuid)).toEqual(
     Array(5).fill(null),
   );
   expect(() => uuidToShortId("not an id")).toThrow();

@@ -14,8 +14,10 @@ export function uuidToShortId(uuid: string): string {
 export function shortIdToUuid(shortId: string): string | null {
   if (!/^[0-9A-Za-z]+$/.test(shortId)) return null;
   let value = 0n;
-  for (const char of shortId) value = value * 62n + BigInt(BASE62_CHARS.indexOf(char));
+  for (const char of shortId) {
+    value = value * 62n + BigInt(BASE62_CHARS.indexOf(char));
+    if (value >> 128n) return null; // at once: links of any length come from outside
+  }
   const digits = value.toString(16).padStart(32, "0");
-  if (digits.length > 32) return null;
   return digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, "$1-$2-$3-$4-");
 }
