@@ -65,6 +65,14 @@ test("the page hears of the full screen that its viewer asked for, and of every 
   await refused;
   expect(system.attempts).toBe(19);
   expect(sent).toEqual([["fullscreenChanged", false]]);
+
+  const overtaken = mainWindow.requestFullScreen(true);
+  await vi.advanceTimersByTimeAsync(130);
+  const left = mainWindow.requestFullScreen(false);
+  system.isWilling = true;
+  await vi.advanceTimersByTimeAsync(2300);
+  await Promise.all([overtaken, left]);
+  expect(system.isFullScreen).toBe(false);
 });
 
 test("the display stays awake until the page lets it sleep or starts anew", async () => {

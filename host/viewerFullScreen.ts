@@ -45,7 +45,8 @@ export class ViewerFullScreen {
 
   private async enter(window: ShellWindow): Promise<void> {
     const end = Date.now() + ENTER_TIMEOUT_MS;
-    while (Date.now() < end && !window.isDestroyed() && !window.isFullScreen()) {
+    // A request to leave ends the wait.
+    while (this.requestedUntil > 0 && Date.now() < end && !window.isDestroyed() && !window.isFullScreen()) {
       window.setFullScreen(true);
       await delay(ENTER_RETRY_MS);
     }
