@@ -226,6 +226,8 @@ test("while it is developed the page comes from its server", async () => {
   const { port } = server.address() as AddressInfo;
   const app = await startApp({ env: { DEV_SERVER_URL: `http://localhost:${port}/?a=1` } });
   expect(await app.page.title()).toBe("App");
+  const asset = () => fetch("zintara-asset:///assets/font/a.txt").then((response) => response.text());
+  expect(await app.page.evaluate(asset)).toBe("asset");
   const policy = await (await app.page.reload())!.headerValue("Content-Security-Policy");
   expect(policy).toContain(" local-qelt3: zintara-asset: ws://localhost:* blob: data:;");
   await app.stop();

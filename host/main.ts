@@ -85,7 +85,7 @@ function start(): void {
 async function run(): Promise<void> {
   await app.whenReady();
   bootLog(`app.whenReady arch=${process.arch} execPath=${process.execPath}`);
-  const assetsDir = join(entryFolder, isDev ? "../../app/public/zintara" : "../page/zintara");
+  const assetsDir = join(entryFolder, "../page/zintara"); // the build puts them there for development too
   registerRendererAssetProtocols(session, { userData, assetsDir, bootLog });
   const policy = { "Content-Security-Policy": contentSecurityPolicy(isDev) };
   session.onResponseHeaders((url) => (/^(?:file:\/\/|http:\/\/localhost)/.test(url) ? policy : {}));
