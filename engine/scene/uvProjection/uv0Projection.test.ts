@@ -104,6 +104,17 @@ describe("projecting", () => {
       expect([...grid.facesSet][0].getAssociatedFace(SET)?.vertices).toHaveLength(4);
     },
   );
+
+  it("keeps no tangents of the former UVs", () => {
+    const square = makeSquare();
+    square.computeNormals();
+    square.computeDefaultUvs(SET);
+    square.computeTangents();
+    expect(square.hasTangents()).toBe(true);
+    object.setUV0Projection(makeProjection(ProjectionType.Plane));
+    object.applyUVProjection([makeTarget(square)]);
+    expect(square.hasTangents()).toBe(false);
+  });
 });
 
 describe("packing", () => {
