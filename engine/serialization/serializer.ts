@@ -1,7 +1,7 @@
 import type { Plugin } from "../scene/plugin/plugin";
-import type { FileStatisticsTracker } from "./fileStatisticsTracker";
-import type { LibraryObjectNode } from "./libraryObjectNode";
+import type { FileStatisticsTracker } from "./data/fileStatisticsTracker";
 import type { NodeRecord } from "./nodeRecord";
+import type { LibraryObjectNode } from "./records/libraryObjectNode";
 
 export interface SerializedObject<Node extends NodeRecord> {
   readonly node: Node;

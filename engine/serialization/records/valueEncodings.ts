@@ -1,6 +1,6 @@
-import type { Quaternion, Vector3 } from "../core/math";
-import type { ExpressionVector } from "../expressions/expressionVector";
-import { RotationType } from "../scene/plugin/pluginTransform";
+import type { Quaternion, Vector3 } from "../../core/math";
+import type { ExpressionVector } from "../../expressions/expressionVector";
+import { RotationType } from "../../scene/plugin/pluginTransform";
 
 // The stored forms of values that many kinds of nodes hold. Readers fill what they are given, and answer it.
 

@@ -1,7 +1,7 @@
-import { Quaternion, Vector3 } from "../core/math";
-import { getLookQuaternion } from "../core/maths/mathHelpers";
-import type { PluginTarget } from "../scene/handles/pluginTarget";
-import type { Plugin } from "../scene/plugin/plugin";
+import { Quaternion, Vector3 } from "../../core/math";
+import { getLookQuaternion } from "../../core/math/mathHelpers";
+import type { PluginTarget } from "../../scene/handles/pluginTarget";
+import type { Plugin } from "../../scene/plugin/plugin";
 import { getRequired } from "./getRequired";
 import { deserializeVector3, type StoredVector3 } from "./valueEncodings";
 

@@ -1,21 +1,20 @@
-import { Vector3 } from "../core/math";
-import { ExpressionVector2 } from "../expressions/expressionVector2";
-import type { DirectionalLight } from "../scene/lights/directionalLight";
-import type { Light } from "../scene/lights/light";
-import type { LightWithTarget } from "../scene/lights/lightWithTarget";
-import type { PointLight } from "../scene/lights/pointLight";
-import type { RectangleLight } from "../scene/lights/rectangleLight";
-import type { SpotLight } from "../scene/lights/spotLight";
-import { getRequired } from "./getRequired";
-import { deserializeLightCommon, type LightCommonRecord, serializeLightCommon } from "./lightCommonRecord";
+import { Vector3 } from "../../core/math";
+import { ExpressionVector2 } from "../../expressions/expressionVector2";
+import type { DirectionalLight } from "../../scene/lights/directionalLight";
+import type { Light } from "../../scene/lights/light";
+import type { LightWithTarget } from "../../scene/lights/lightWithTarget";
+import type { PointLight } from "../../scene/lights/pointLight";
+import type { RectangleLight } from "../../scene/lights/rectangleLight";
+import type { SpotLight } from "../../scene/lights/spotLight";
+import { getRequired } from "../records/getRequired";
 import {
   type DirectionalShadowRecord,
   deserializeShadow,
   deserializeShadowDirectional,
   serializeShadow,
   serializeShadowDirectional,
-} from "./shadowRecords";
-import { deserializeTarget, type TargetRecord } from "./targetRecord";
+} from "../records/shadowRecords";
+import { deserializeTarget, type TargetRecord } from "../records/targetRecord";
 import {
   deserializeExpressionVector,
   deserializeVector3,
@@ -23,7 +22,8 @@ import {
   type StoredVector3,
   serializeExpressionVector,
   serializeVector3,
-} from "./valueEncodings";
+} from "../records/valueEncodings";
+import { deserializeLightCommon, type LightCommonRecord, serializeLightCommon } from "./lightCommonRecord";
 
 /** The stored settings of a light of any kind and layout. */
 export interface LightRecord extends TargetRecord {

@@ -1,8 +1,8 @@
-import { Quaternion, Vector3 } from "../core/math";
-import type { Plugin } from "../scene/plugin/plugin";
-import type { UnwrappedUVs } from "../scene/uvProjection/uv0Packing";
-import type { ProjectionTransform, UV0Projection } from "../scene/uvProjection/uv0Projection";
-import { addDependency } from "./nodeRecord";
+import { Quaternion, Vector3 } from "../../core/math";
+import type { Plugin } from "../../scene/plugin/plugin";
+import type { UnwrappedUVs } from "../../scene/uvProjection/uv0Packing";
+import type { ProjectionTransform, UV0Projection } from "../../scene/uvProjection/uv0Projection";
+import { addDependency } from "../nodeRecord";
 import {
   deserializeQuaternion,
   deserializeVector3,

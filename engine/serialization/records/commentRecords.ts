@@ -1,6 +1,6 @@
-import { Vector3 } from "../core/math";
-import type { Plugin } from "../scene/plugin/plugin";
-import type { CommentMessage, CommentUser, ObjectComment } from "../scene/plugin/pluginComments";
+import { Vector3 } from "../../core/math";
+import type { Plugin } from "../../scene/plugin/plugin";
+import type { CommentMessage, CommentUser, ObjectComment } from "../../scene/plugin/pluginComments";
 import { getRequired } from "./getRequired";
 import { deserializeVector3, type StoredVector3, serializeVector3 } from "./valueEncodings";
 

@@ -1,4 +1,4 @@
-import { SerializationError } from "../core/files/serializationError";
+import { SerializationError } from "../../core/files/serializationError";
 
 /** A value that every layout of a record has. */
 export function getRequired<Data extends object, Key extends keyof Data & string>(

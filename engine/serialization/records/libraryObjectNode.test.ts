@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { Quaternion, Vector3 } from "../core/math";
-import { RotationType } from "../scene/plugin/pluginTransform";
-import { TestObject } from "../scene/testObjects";
+import { Quaternion, Vector3 } from "../../core/math";
+import { RotationType } from "../../scene/plugin/pluginTransform";
+import { TestObject } from "../../scene/testing/testObjects";
 import type { CommentNode } from "./commentRecords";
 import {
   deserializeLibraryObject,

@@ -1,17 +1,17 @@
 import { describe, expect, it, vi } from "vitest";
-import type { Light } from "../scene/lights/light";
-import type { LightWithTarget } from "../scene/lights/lightWithTarget";
-import { RenderShadowsSphereLight } from "../scene/lights/renderSphereLight";
-import { RenderSpotLight } from "../scene/lights/renderSpotLight";
-import { FileStatisticsTracker } from "./fileStatisticsTracker";
-import type { LibraryObjectNode } from "./libraryObjectNode";
+import type { Light } from "../../scene/lights/light";
+import type { LightWithTarget } from "../../scene/lights/lightWithTarget";
+import { RenderShadowsSphereLight } from "../../scene/lights/renderSphereLight";
+import { RenderSpotLight } from "../../scene/lights/renderSpotLight";
+import { FileStatisticsTracker } from "../data/fileStatisticsTracker";
+import type { LibraryObjectNode } from "../records/libraryObjectNode";
+import type { LibraryObjectSerializer } from "../serializer";
 import {
   DirectionalLightSerializer,
   PointLightSerializer,
   RectangleLightSerializer,
   SpotLightSerializer,
 } from "./lightSerializers";
-import type { LibraryObjectSerializer } from "./serializer";
 
 const directional = new DirectionalLightSerializer();
 const point = new PointLightSerializer();

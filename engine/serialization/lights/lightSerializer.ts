@@ -1,12 +1,12 @@
-import type { Light } from "../scene/lights/light";
-import type { FileStatisticsTracker } from "./fileStatisticsTracker";
+import type { Light } from "../../scene/lights/light";
+import type { FileStatisticsTracker } from "../data/fileStatisticsTracker";
 import {
   deserializeLibraryObject,
   type LibraryObjectNode,
   serializeLibraryObject,
-} from "./libraryObjectNode";
+} from "../records/libraryObjectNode";
+import { LibraryObjectSerializer, type SerializedObject } from "../serializer";
 import type { LightField, LightRecord } from "./lightFields";
-import { LibraryObjectSerializer, type SerializedObject } from "./serializer";
 
 type LightClass<Kind extends Light> = new (
   settings?: Kind["settings"],

@@ -1,11 +1,11 @@
-import { Quaternion } from "../core/math";
-import { toDeg } from "../core/maths/mathHelpers";
-import { ExpressionVector3 } from "../expressions/expressionVector3";
-import type { Plugin } from "../scene/plugin/plugin";
-import { EULER, SCALE } from "../scene/plugin/transformVectors";
+import { Quaternion } from "../../core/math";
+import { toDeg } from "../../core/math/mathHelpers";
+import { ExpressionVector3 } from "../../expressions/expressionVector3";
+import type { Plugin } from "../../scene/plugin/plugin";
+import { EULER, SCALE } from "../../scene/plugin/transformVectors";
+import type { NodeRecord } from "../nodeRecord";
 import { type CommentNode, deserializeComments, loCommentsToApiComments } from "./commentRecords";
 import { getRequired } from "./getRequired";
-import type { NodeRecord } from "./nodeRecord";
 import {
   deserializeUnwrappedUV0Data,
   serializeUnwrappedUV0Data,

@@ -1,5 +1,5 @@
-import type { Light } from "../scene/lights/light";
-import type { LightSettings } from "../scene/lights/lightSettings";
+import type { Light } from "../../scene/lights/light";
+import type { LightSettings } from "../../scene/lights/lightSettings";
 
 /** The part of their settings that all lights store alike. */
 export interface LightCommonRecord {

@@ -1,7 +1,7 @@
-import { DirectionalLight, DirectionalLightSettings } from "../scene/lights/directionalLight";
-import { PointLight, PointLightSettings } from "../scene/lights/pointLight";
-import { RectangleLight, RectangleLightSettings } from "../scene/lights/rectangleLight";
-import { SpotLight, SpotLightSettings } from "../scene/lights/spotLight";
+import { DirectionalLight, DirectionalLightSettings } from "../../scene/lights/directionalLight";
+import { PointLight, PointLightSettings } from "../../scene/lights/pointLight";
+import { RectangleLight, RectangleLightSettings } from "../../scene/lights/rectangleLight";
+import { SpotLight, SpotLightSettings } from "../../scene/lights/spotLight";
 import {
   COLOR,
   COMMON,
