@@ -106,3 +106,11 @@ export const ExportUnit = {
   MILE: "Miles",
 } as const;
 export type ExportUnit = (typeof ExportUnit)[keyof typeof ExportUnit];
+
+/** The corner of the canvas in which the AR or XR button sits. */
+export const Alignment = {
+  TOP_LEFT: "top_left",
+  TOP_RIGHT: "top_right",
+  BOTTOM_RIGHT: "bottom_right",
+} as const;
+export type Alignment = (typeof Alignment)[keyof typeof Alignment];
