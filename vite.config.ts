@@ -1,5 +1,7 @@
 import react from "@vitejs/plugin-react";
 import { defineConfig, type Plugin } from "vite";
+import { serveFiles } from "./scripts/serveFiles.mjs";
+import { readEngineAsset } from "./scripts/vendor.mjs";
 
 /**
  * Loads the page's styles after its static cover, which brings its own: the cover shows while they are on
@@ -21,7 +23,7 @@ export default defineConfig({
   root: "app",
   base: "./",
   publicDir: "public",
-  plugins: [react(), stylesAfterCover],
+  plugins: [react(), stylesAfterCover, serveFiles("/zintara/assets", readEngineAsset)],
   define: { global: "globalThis" }, // the triangulation library knows only Node's name
   build: {
     outDir: "../dist/page",

@@ -1,33 +1,60 @@
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
 import { findChromium } from "./scripts/chromium.mjs";
+import { readBelow, serveFiles } from "./scripts/serveFiles.mjs";
+import { readEngineAsset } from "./scripts/vendor.mjs";
 
 process.env.TZ = "UTC";
 
 const ignored = ["**/node_modules/**", "dist/**"];
 /** How long a page may take for what a test expects of it, on a busy machine. */
 const patience = { poll: { timeout: 15_000 } };
+const sampleFiles = process.env.SAMPLE_FILES ?? "";
+
+const nodeIgnored = [...ignored, "**/*.browser.test.ts", "e2e/**"];
+const nodeTests = {
+  setupFiles: ["./scripts/failOnConsoleError.ts"],
+  testTimeout: 60_000,
+  hookTimeout: 60_000,
+};
 
 export default defineConfig({
   test: {
     projects: [
       {
         test: {
+          ...nodeTests,
           name: "node",
           include: ["**/*.test.ts"],
-          exclude: [...ignored, "**/*.browser.test.ts", "e2e/**"],
-          setupFiles: ["./scripts/failOnConsoleError.ts"],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          exclude: [...nodeIgnored, "engine/**"],
+        },
+      },
+      // The engine's tests share their modules, which take longer to load than the tests take to run.
+      {
+        test: {
+          ...nodeTests,
+          name: "engine",
+          include: ["engine/**/*.test.ts"],
+          exclude: nodeIgnored,
+          isolate: false,
         },
       },
       {
-        define: { global: "globalThis" },
+        plugins: [
+          serveFiles("/zintara/assets", readEngineAsset),
+          serveFiles("/sample-files", (name) => (sampleFiles ? readBelow(sampleFiles, name) : null)),
+        ],
+        define: { global: "globalThis", "import.meta.env.SAMPLE_FILES": JSON.stringify(sampleFiles) },
         // Named here so that a first run doesn't reload its tests when it comes across them.
         optimizeDeps: {
           include: [
             "@tanstack/react-query",
             "dompurify",
+            "@noble/hashes/legacy.js",
+            "@noble/hashes/sha2.js",
+            "fast-png",
+            "fflate",
+            "fuse.js",
             "lottie-web/build/player/lottie_light",
             "lottie-web/build/player/lottie_light_canvas",
             "lucide-react",

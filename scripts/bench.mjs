@@ -37,7 +37,8 @@ await bundle({
 });
 
 for (const name of names) {
-  const { run } = await import(pathToFileURL(join(root, `.cache/bench/${name}.js`)));
+  /** @type {{ run(report: (measure: string, value: string) => void): Promise<void> }} */
+  const { run } = await import(pathToFileURL(join(root, `.cache/bench/${name}.js`)).href);
   await run((measure, value) => console.log(`${measure}: ${value}`));
 }
 process.exit(0);

@@ -18,6 +18,10 @@ const SOURCES = [
 const OUTPUT = join(root, "dist");
 const STAMP = join(OUTPUT, "built");
 
+/**
+ * @param {string} path
+ * @returns {number}
+ */
 function newest(path) {
   const { mtimeMs } = statSync(path);
   if (!statSync(path).isDirectory()) return mtimeMs;
@@ -33,7 +37,7 @@ export async function build() {
   rmSync(OUTPUT, { recursive: true, force: true }); // both builds write there, so neither can empty it
   const configs = ["vite.config.ts", "vite.host.config.ts"];
   await Promise.all(configs.map((name) => vite.build({ configFile: join(root, name), logLevel: "warn" })));
-  copyEngineAssets();
+  await copyEngineAssets();
   writeFileSync(STAMP, "");
 }
 

@@ -1,5 +1,5 @@
 import { readdirSync, readFileSync } from "node:fs";
-import { dirname, join, relative, resolve } from "node:path";
+import { join, posix } from "node:path";
 import { root } from "./setup.mjs";
 
 /**
@@ -7,8 +7,11 @@ import { root } from "./setup.mjs";
  * gone when the code runs.
  */
 
-/** Which rooms a room may use besides itself. */
-const ROOMS = {
+/**
+ * What each top-level folder may use besides itself.
+ * @type {Record<string, string[]>}
+ */
+const FOLDERS = {
   shared: [],
   host: ["shared"],
   app: ["shared", "engine"],
@@ -37,19 +40,25 @@ const ENGINE = [
   ["ui", "gizmos", "embed", "viewer", "preview"],
 ];
 
-const IMPORT =
-  /^\s*(?:import|export)\s+(?!type\b)(?:[^'";]*?\sfrom\s+)?["'](\.[^"']+)["']|\bimport\(\s*["'](\.[^"']+)["']\s*\)/gm;
-/** Tests, and the files named `test...` that serve them, may use everything. */
-const TEST = /(\.test\.tsx?|^test[A-Z]\w*\.tsx?)$/;
+/**
+ * Packages that are imported in one place only, which prepares them for everyone else.
+ * @type {Record<string, string>}
+ */
+const WRAPPED_PACKAGES = { three: "engine/core/math/index.ts" };
 
-function* sources(folder) {
-  for (const entry of readdirSync(folder, { withFileTypes: true })) {
-    const path = join(folder, entry.name);
-    if (entry.isDirectory()) yield* sources(path);
-    else if (/\.tsx?$/.test(entry.name) && !TEST.test(entry.name)) yield path;
-  }
+const VALUE_IMPORT =
+  /^\s*(?:import|export)\s+(?!type\b)(?:[^'";]*?\sfrom\s+)?["']([^"']+)["']|\bimport\(\s*["']([^"']+)["']\s*\)/gm;
+/** Tests and the contents of `testing/` folders may use everything, and no product code may use them. */
+const TEST_CODE = /\.test(\.tsx?)?$|(^|\/)testing(\/|$)/;
+
+/** @param {string} folder */
+function listSources(folder) {
+  return readdirSync(join(root, folder), { recursive: true, encoding: "utf8" })
+    .map((name) => `${folder}/${name.replaceAll("\\", "/")}`)
+    .filter((path) => /\.tsx?$/.test(path) && !TEST_CODE.test(path));
 }
 
+/** @param {string} path */
 function engineLevel(path) {
   const inside = path.slice("engine/".length);
   let best = -1;
@@ -65,33 +74,39 @@ function engineLevel(path) {
   return best;
 }
 
-function fault(from, to) {
-  const [fromRoom] = from.split("/");
-  const [toRoom] = to.split("/");
-  if (fromRoom !== toRoom) {
-    if (!ROOMS[fromRoom].includes(toRoom)) return `${fromRoom}/ may not use ${toRoom}/`;
-    if (toRoom === "engine" && !ENGINE_USERS.some((folder) => from.startsWith(folder)))
+/**
+ * Returns why a file may not import a module, or null.
+ * @param {string} from
+ * @param {string} specifier
+ */
+function findFault(from, specifier) {
+  if (!specifier.startsWith(".")) {
+    const wrapper = WRAPPED_PACKAGES[specifier];
+    return wrapper && wrapper !== from ? `import it through ${wrapper}` : null;
+  }
+  const to = posix.join(posix.dirname(from), specifier);
+  if (TEST_CODE.test(to)) return "product code may not use test code";
+  if (!to.includes("/")) return null;
+  const [fromFolder] = from.split("/");
+  const [toFolder] = to.split("/");
+  if (fromFolder !== toFolder) {
+    if (!FOLDERS[fromFolder].includes(toFolder)) return `${fromFolder}/ may not use ${toFolder}/`;
+    if (toFolder === "engine" && !ENGINE_USERS.some((folder) => from.startsWith(folder)))
       return `only ${ENGINE_USERS.join(" and ")} may load the engine`;
     return null;
   }
-  if (fromRoom !== "engine") return null;
+  if (fromFolder !== "engine") return null;
   const [fromLevel, toLevel] = [engineLevel(from), engineLevel(to)];
   if (fromLevel < 0) return "this engine folder has no place in the order of scripts/checkLayers.mjs";
   return toLevel > fromLevel ? "this points up; use a type import, a callback or a registry" : null;
 }
 
-let faults = 0;
-for (const room of Object.keys(ROOMS)) {
-  for (const path of sources(join(root, room))) {
-    const from = relative(root, path).replaceAll("\\", "/");
-    for (const match of readFileSync(path, "utf8").matchAll(IMPORT)) {
-      const to = relative(root, resolve(dirname(path), match[1] ?? match[2])).replaceAll("\\", "/");
-      const message = to.includes("/") ? fault(from, to) : null;
-      if (message) {
-        faults++;
-        console.error(`${from} imports ${to}: ${message}`);
-      }
-    }
+for (const from of Object.keys(FOLDERS).flatMap(listSources)) {
+  for (const match of readFileSync(join(root, from), "utf8").matchAll(VALUE_IMPORT)) {
+    const specifier = match[1] ?? match[2];
+    const fault = findFault(from, specifier);
+    if (fault === null) continue;
+    console.error(`${from} imports ${specifier}: ${fault}`);
+    process.exitCode = 1;
   }
 }
-if (faults > 0) process.exit(1);

@@ -7,6 +7,10 @@ import { findChromium } from "./chromium.mjs";
 /** What a fresh clone lacks. Uses nothing but Node, since the packages may not be there yet. */
 export const root = resolve(dirname(fileURLToPath(import.meta.url)), "..");
 
+/**
+ * @param {string} reason
+ * @returns {never}
+ */
 function giveUp(reason) {
   console.error(reason);
   process.exit(1);
@@ -23,8 +27,13 @@ try {
   );
 }
 
+/** @param {string} path */
 const modifiedAt = (path) => (existsSync(path) ? statSync(path).mtimeMs : 0);
 
+/**
+ * @param {string} command
+ * @param {string[]} args
+ */
 function run(command, args, options = {}) {
   return spawnSync(command, args, { cwd: root, stdio: "inherit", ...options }).status === 0;
 }
@@ -38,11 +47,12 @@ export function installPackages() {
     giveUp("The packages can't be installed, for the reason above. A first start needs the network.");
 }
 
-/** Answers the path of an installed Chromium, installing Debian's package when that is possible. */
+/** Returns the path of an installed Chromium, installing Debian's package when that is possible. */
 export function provideChromium() {
   const found = findChromium();
   if (found) return found;
   const asRoot = process.getuid?.() === 0 ? [] : ["sudo", "-n"];
+  /** @param {string[]} args */
   const apt = (...args) => {
     const [command, ...rest] = [...asRoot, "apt-get", ...args];
     return run(command, rest, {
@@ -52,7 +62,10 @@ export function provideChromium() {
   };
   if (process.platform === "linux" && existsSync("/usr/bin/apt-get")) {
     console.log("Installing Chromium");
-    if (apt("update") && apt("install", "-y", "--no-install-recommends", "chromium")) return findChromium();
+    if (apt("update")) apt("install", "-y", "--no-install-recommends", "chromium");
   }
-  giveUp("Chromium is missing: install it (Debian: apt install chromium) or set CHROMIUM_PATH to one.");
+  return (
+    findChromium() ??
+    giveUp("Chromium is missing: install it (Debian: apt install chromium) or set CHROMIUM_PATH to one.")
+  );
 }

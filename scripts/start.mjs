@@ -1,5 +1,6 @@
 import { fork } from "node:child_process";
 import { join } from "node:path";
+import { pathToFileURL } from "node:url";
 import { build } from "./build.mjs";
 import { installPackages, provideChromium, root } from "./setup.mjs";
 
@@ -18,22 +19,21 @@ function startPlatform() {
   const platform = fork(join(root, "dist/localPlatform/main.js"), ["--data", join(root, ".cache/platform")], {
     silent: true,
   });
-  platform.stderr.pipe(process.stderr);
+  platform.stderr?.pipe(process.stderr);
   return new Promise((resolve, reject) => {
     platform.once("close", reject);
-    platform.stdout.on("data", (chunk) => {
-      const address = /listening (\S+)/.exec(chunk)?.[1];
-      if (address) resolve(address);
+    platform.stdout?.on("data", (chunk) => {
+      const url = /listening (\S+)/.exec(chunk)?.[1];
+      if (url) resolve(url);
     });
   });
 }
 
-if (!process.env.LOCAL_PLATFORM)
-  process.env.LOCAL_PLATFORM = await startPlatform().catch(() => process.exit(1)); // it has said why
+const platformUrl = process.env.LOCAL_PLATFORM || (await startPlatform().catch(() => process.exit(1))); // it has said why
+process.env.LOCAL_PLATFORM = platformUrl;
 
-await import("../dist/host/main.js"); // doesn't return when the app runs already
+await import(pathToFileURL(join(root, "dist/host/main.js")).href); // doesn't return when the app runs already
 
 const hasDisplay = process.platform !== "linux" || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
 if (!hasDisplay) console.log("No display here: the window runs unseen.");
-const address = process.env.LOCAL_PLATFORM.replace("127.0.0.1", "localhost");
-console.log(`The same page opens in any browser at ${address}/`);
+console.log(`The same page opens in any browser at ${platformUrl.replace("127.0.0.1", "localhost")}/`);

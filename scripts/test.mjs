@@ -8,13 +8,23 @@ import { installPackages, provideChromium, root } from "./setup.mjs";
 installPackages();
 process.env.CHROMIUM_PATH = provideChromium();
 
+if (!process.env.SAMPLE_FILES)
+  console.log("SAMPLE_FILES names no folder: tests of files made by others are skipped.");
+
+/** @param {string} name */
 const bin = (name) => join(root, "node_modules/.bin", name);
 
-/** Runs a command quietly; its output is shown when it fails. */
+/**
+ * Runs a command quietly; its output is shown when it fails.
+ * @param {string} title
+ * @param {string} command
+ * @param {string[]} args
+ */
 function check(title, command, args) {
   const started = Date.now();
   return new Promise((resolve) => {
     const child = spawn(command, args, { cwd: root, stdio: ["ignore", "pipe", "pipe"] });
+    /** @type {Buffer[]} */
     const output = [];
     for (const stream of [child.stdout, child.stderr]) stream.on("data", (chunk) => output.push(chunk));
     child.on("close", (code) => {
@@ -31,6 +41,7 @@ const reports = join(root, ".cache/tests");
 rmSync(reports, { recursive: true, force: true });
 mkdirSync(reports, { recursive: true });
 
+/** @param {string} project */
 function tests(project) {
   const report = join(reports, `${project}.json`);
   const args = [
@@ -45,9 +56,11 @@ function tests(project) {
 }
 
 const results = await Promise.all([
-  check("types", bin("tsc"), ["--noEmit"]),
+  check("types", bin("tsc"), []),
+  check("types of the page, without Node", bin("tsc"), ["-p", "tsconfig.page.json"]),
   check("lint", bin("biome"), ["check", "--error-on-warnings", "."]),
   check("layers", process.execPath, [join(root, "scripts/checkLayers.mjs")]),
+  tests("engine"),
   tests("node"),
   tests("browser"),
   build().then(
@@ -60,7 +73,7 @@ const results = await Promise.all([
 ]);
 
 const counts = { passed: 0, failed: 0 };
-for (const project of ["node", "browser", "e2e"]) {
+for (const project of ["engine", "node", "browser", "e2e"]) {
   const report = join(reports, `${project}.json`);
   if (!existsSync(report)) continue;
   const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, "utf8"));

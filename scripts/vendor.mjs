@@ -1,8 +1,14 @@
-import { cpSync, existsSync, mkdirSync } from "node:fs";
-import { join } from "node:path";
+import { cpSync, mkdirSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { readBelow } from "./serveFiles.mjs";
 import { root } from "./setup.mjs";
 
-/** The engine's lazily loaded files, by their names below the assets folder, and the packages they come from. */
+const ASSETS = join(root, "assets");
+
+/**
+ * The engine's lazily loaded files, by their names below the assets folder, and the packages they come from.
+ * @type {Record<string, string>}
+ */
 const FILES = {
   "vendor/system.min.js": "systemjs/dist/system.min.js",
   "vendor/mesh_decoder.js": "draco3d/draco_decoder_nodejs.js",
@@ -14,11 +20,41 @@ const FILES = {
   "font/Inter-600.woff": "@fontsource/inter/files/inter-latin-600-normal.woff",
 };
 
+/**
+ * Asset files that are computed from packages.
+ * @type {Record<string, () => Promise<Uint8Array>>}
+ */
+const GENERATED = {
+  /** The two lookup tables of area lights, as half floats. */
+  "textures/ltc_mat.bin": async () => {
+    const { RectAreaLightTexturesLib } = await import(
+      "three/examples/jsm/lights/RectAreaLightTexturesLib.js"
+    );
+    const { LTC_HALF_1, LTC_HALF_2 } = RectAreaLightTexturesLib.init();
+    const tables = [LTC_HALF_1, LTC_HALF_2].map(({ image }) => /** @type {Uint16Array} */ (image.data));
+    return Buffer.concat(tables.map((table) => new Uint8Array(table.buffer)));
+  },
+};
+
+/**
+ * Returns an engine asset by its path below the assets folder, or null.
+ * @param {string} name
+ */
+export async function readEngineAsset(name) {
+  if (Object.hasOwn(GENERATED, name)) return GENERATED[name]();
+  return Object.hasOwn(FILES, name)
+    ? readBelow(join(root, "node_modules"), FILES[name])
+    : readBelow(ASSETS, name);
+}
+
 /** Puts the engine's asset files beside the built page, where both the app and a plain browser find them. */
-export function copyEngineAssets() {
+export async function copyEngineAssets() {
   const target = join(root, "dist/page/zintara/assets");
-  mkdirSync(target, { recursive: true });
-  if (existsSync(join(root, "assets"))) cpSync(join(root, "assets"), target, { recursive: true });
+  cpSync(ASSETS, target, { recursive: true });
   for (const [name, source] of Object.entries(FILES))
     cpSync(join(root, "node_modules", source), join(target, name));
+  for (const [name, generate] of Object.entries(GENERATED)) {
+    mkdirSync(dirname(join(target, name)), { recursive: true });
+    writeFileSync(join(target, name), await generate());
+  }
 }
