@@ -1,6 +1,6 @@
 import { Vector3 } from "../engine/core/math";
 import type { Plugin } from "../engine/scene/plugin/plugin";
-import { TestObject } from "../engine/scene/testObjects";
+import { TestObject } from "../engine/scene/testing/testObjects";
 
 const GROUP_SIZE = 10;
 

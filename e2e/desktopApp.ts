@@ -4,7 +4,7 @@ import { existsSync, readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import type { Browser, Page } from "playwright";
 import { expect } from "vitest";
-import { ANY_PORT, connectToPage, forgetPort } from "../host/shell/chromium/testPort";
+import { ANY_PORT, connectToPage, forgetPort } from "../host/shell/chromium/testing/testPort";
 import { findChromium } from "../scripts/chromium.mjs";
 import type { DesktopApi } from "../shared/desktopApi";
 

@@ -9,7 +9,7 @@ import type { Page } from "playwright";
 import { build } from "vite";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import { DesktopApp, environmentOf, type StartOptions, userDataIn } from "../e2e/desktopApp";
-import { eventually } from "./shell/chromium/testWindow";
+import { eventually } from "./shell/chromium/testing/testWindow";
 
 const LINK = "orbiden-manager://auth/callback";
 const folder = mkdtempSync(join(tmpdir(), "orbiden-host-"));

@@ -3,7 +3,7 @@ import { StrictMode } from "react";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { PlatformProvider } from "./PlatformProvider";
-import { FakePhone } from "./phone/fakePhone";
+import { FakePhone } from "./phone/testing/fakePhone";
 import { usePlatform } from "./usePlatform";
 
 const page = document.createElement("div");

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { page } from "vitest/browser";
 import type { DownloadedProject } from "../../shared/downloadedProject";
-import { TestApp } from "./testApp";
+import { TestApp } from "./testing/testApp";
 
 let app: TestApp;
 beforeEach(() => {

@@ -4,6 +4,9 @@ export interface Undoable {
   unexecute(): void;
 }
 
+/** What an edit is recorded in, to be undone later. Without one the edit just happens. */
+export type Recorder = UndoRedo | null;
+
 const noop = () => {};
 const emptyObject = Object.freeze({ noop });
 

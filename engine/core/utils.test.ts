@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { equals, nextAvailableName, numberToString, parseMathString } from "./utils";
+import { deepEquals, nextAvailableName, numberToString, parseMathString } from "./utils";
 
 it.each([
   [[1, 2], { 0: 1, 1: 2 }, true],
@@ -10,7 +10,7 @@ it.each([
   [1, "1", false],
   [Number.NaN, Number.NaN, false],
 ])("compares %o with %o by content", (a, b, expected) => {
-  expect(equals(a, b)).toBe(expected);
+  expect(deepEquals(a, b)).toBe(expected);
 });
 
 it.each([

@@ -1,15 +1,15 @@
 /**
  * Deep equality of all own keys and their values; null, an empty record and an empty list are all equal. To compare
- * settings, which may hold library objects and binary data, take the function of that name in `valueHelpers.ts`.
+ * settings, which may hold library objects and binary data, take `equals` of `valueHelpers.ts`.
  */
-export function equals(a: unknown, b: unknown): boolean {
+export function deepEquals(a: unknown, b: unknown): boolean {
   if (typeof a !== "object" || typeof b !== "object") return a === b;
   const first = (a ?? {}) as Record<string, unknown>;
   const second = (b ?? {}) as Record<string, unknown>;
   const keys = Object.keys(first);
   return (
     keys.length === Object.keys(second).length &&
-    keys.every((key) => Object.hasOwn(second, key) && equals(first[key], second[key]))
+    keys.every((key) => Object.hasOwn(second, key) && deepEquals(first[key], second[key]))
   );
 }
 

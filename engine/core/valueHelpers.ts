@@ -30,8 +30,8 @@ export function areTypeOfObjects(a: unknown, b: unknown): boolean {
 }
 
 /**
- * Whether `b` has all that `a` has. Keys that only `b` has are not looked at, so the order matters; the function of that
- * name in `utils.ts` compares the keys of both. Library objects and binary data equal only themselves.
+ * Whether `b` has all that `a` has. Keys that only `b` has are not looked at, so the order matters; `deepEquals` in
+ * `utils.ts` compares the keys of both. Library objects and binary data equal only themselves.
  */
 export function equals(a: unknown, b: unknown): boolean {
   if (!isPlainRecord(a) || !isPlainRecord(b)) return a === b;

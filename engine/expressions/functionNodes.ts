@@ -1,4 +1,4 @@
-import { convertHSBToRGB, convertHSLToRGB } from "../core/maths/colorMath";
+import { convertHSBToRGB, convertHSLToRGB } from "../core/math/colorMath";
 import { clamp01 } from "../core/valueHelpers";
 import { EXP_TYPE, type ExpressionContext, ExpressionNode } from "./expressionNode";
 import { type ExpressionValue, isList, toText } from "./expressionValue";

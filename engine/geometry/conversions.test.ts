@@ -1,13 +1,13 @@
 import { describe, expect, it, vi } from "vitest";
-import { MersenneTwister } from "../core/maths/mersenneTwister";
+import { MersenneTwister } from "../core/math/mersenneTwister";
 import { bufferGeometryToStructured, structuredGeometryToBuffer } from "./conversions";
 import { UV_TYPE } from "./geometry";
 import { StructuredGeometry } from "./polygonMesh/structuredGeometry";
 import { TextureGeometry } from "./polygonMesh/textureGeometry";
 import { Vertex } from "./polygonMesh/vertex";
 import { removeFacesWithZeroSurfaceAreaFromStructuredGeometry } from "./polygonMesh/weld";
+import { makeCube, makeGeometry, makeSquare } from "./testing/testGeometries";
 import { QeltBufferGeometry } from "./triangleArrays/bufferGeometry";
-import { makeCube, makeGeometry, makeSquare } from "./triangleArrays/testGeometries";
 
 const { TEXCOORD0, TEXCOORD1 } = UV_TYPE;
 

@@ -2,8 +2,8 @@ import { expect, it } from "vitest";
 import { Matrix4 } from "../core/math";
 import type { Geometry } from "./geometry";
 import { StructuredGeometry } from "./polygonMesh/structuredGeometry";
+import { makeSquare } from "./testing/testGeometries";
 import { GeometryWithAdditionalTransformCache } from "./transformCache";
-import { makeSquare } from "./triangleArrays/testGeometries";
 
 it("keeps one copy for a geometry, its revision and the matrix", () => {
   const cache = new GeometryWithAdditionalTransformCache<Geometry>();

@@ -1,6 +1,6 @@
 import { expect, it, vi } from "vitest";
 import { Vector2, Vector3 } from "../core/math";
-import type { Point } from "./polygonMesh/testMeshes";
+import type { Point } from "./testing/testMeshes";
 import {
   getNormal,
   getProjectionsAlongNormal,

@@ -1,7 +1,7 @@
 import { SweepContext } from "poly2tri";
 import { Box2, Vector2, type Vector2Like, Vector3, type Vector3Like, Vector4 } from "../core/math";
-import { getPerpendicularUnitVector } from "../core/maths/mathHelpers";
-import { MersenneTwister } from "../core/maths/mersenneTwister";
+import { getPerpendicularUnitVector } from "../core/math/mathHelpers";
+import { MersenneTwister } from "../core/math/mersenneTwister";
 
 /** The corners of a triangle as indices into a polygon's corner list, in the polygon's own winding. */
 export type IndexTriple = readonly [a: number, b: number, c: number];

@@ -1,10 +1,10 @@
 import { describe, expect, test } from "vitest";
 import { Color } from "../core/math";
-import { TestTexture } from "../textures/testTexture";
+import { TestTexture } from "../textures/testing/testTexture";
 import { BackgroundType, BGOptions } from "./bgOptions";
 import { HDRBGOptions } from "./hdrBgOptions";
 import { HDRImage } from "./hdrImage";
-import { recordChanges } from "./testChanges";
+import { recordChanges } from "./testing/testChanges";
 
 const ALL = { appearance: true, settings: true };
 const SETTINGS_ONLY = { appearance: false, settings: true };

@@ -1,5 +1,5 @@
 import { type Color, Vector3 } from "../core/math";
-import { toColor, toVec3 } from "../core/maths/colorMath";
+import { toColor, toVec3 } from "../core/math/colorMath";
 import { Signal } from "../core/signal";
 import type { Expression } from "../expressions/expression";
 import type { ExpressionContext } from "../expressions/expressionNode";

@@ -1,12 +1,12 @@
 import { Matrix3, Vector3 } from "../core/math";
-import { toDeg, toRad } from "../core/maths/mathHelpers";
-import { Signal } from "../core/signal";
+import { toDeg, toRad } from "../core/math/mathHelpers";
+import { copyFields, equalFields, withFields } from "../core/settings/fields";
+import { Settings } from "../core/settings/settings";
 import { getUuidV4String } from "../core/uuid";
 import type { Expression } from "../expressions/expression";
 import type { ExpressionContext } from "../expressions/expressionNode";
 import { TypedExpression } from "../expressions/typedExpression";
 import type { HDRImage } from "./hdrImage";
-import { defineParameters } from "./parameters";
 import { DirectionalShadow } from "./shadow";
 
 export interface HDRBGOptionsChange {
@@ -23,19 +23,6 @@ export interface HDRBGOptionsChange {
 
 const MAX_INTENSITY = 100;
 
-/** The parameters that are a plain number or switch, and whose changes show. */
-const PARAMETERS = {
-  baseIntensity: 1,
-  baseRotation: 0,
-  blurLevel: 0,
-  reflectionShadow: 0.5,
-  shadowSoftnessDegrees: 10,
-  shadowIntensitySingle: 0.5,
-  projected: false,
-  groundSize: 500,
-  blurBackground: false,
-} satisfies Partial<HDRBGOptions>;
-
 interface Rotation {
   readonly base: number;
   readonly user: number;
@@ -43,29 +30,26 @@ interface Rotation {
 }
 
 /** The environment that lights a scene and can be shown behind it. Environments share their pictures. */
-export class HDRBGOptions {
-  readonly sigChange = new Signal<HDRBGOptionsChange>();
+export class HDRBGOptions extends withFields(Settings<HDRBGOptionsChange>, {
+  /** Of the picture itself, as is `baseRotation`; users change `intensity` and `rotation`. */
+  baseIntensity: 1,
+  /** In radians. */
+  baseRotation: 0,
+  blurLevel: 0,
+  /** How dark shadows are in reflections. */
+  reflectionShadow: 0.5,
+  shadowSoftnessDegrees: 10,
+  /** How dark the shadow is that the brightest direction casts. */
+  shadowIntensitySingle: 0.5,
+  /** Whether the lower half of the background lies on the ground. */
+  projected: false,
+  groundSize: 500,
+  blurBackground: false,
+}) {
   databaseId = getUuidV4String();
   thumbnail: string | null = "";
 
-  // The accessors of the table are made below.
-  /** Of the picture itself, as is `baseRotation`; users change `intensity` and `rotation`. */
-  declare baseIntensity: number;
-  /** In radians. */
-  declare baseRotation: number;
-  declare blurLevel: number;
-  /** How dark shadows are in reflections. */
-  declare reflectionShadow: number;
-  declare shadowSoftnessDegrees: number;
-  /** How dark the shadow is that the brightest direction casts. */
-  declare shadowIntensitySingle: number;
-  /** Whether the lower half of the background lies on the ground. */
-  declare projected: boolean;
-  declare groundSize: number;
-  declare blurBackground: boolean;
-
   readonly shadow = new DirectionalShadow(true, new Vector3(1000, 1000, 1000));
-  private parameters: unknown[] = Object.values(PARAMETERS);
   private pName = "";
   private pThumbnailLink = "";
   private pLibraryItem = false;
@@ -87,16 +71,8 @@ export class HDRBGOptions {
     cacheConvertCb: toDeg,
   });
 
-  static {
-    defineParameters(
-      HDRBGOptions.prototype,
-      PARAMETERS,
-      (options) => options.parameters,
-      (options) => options.announceAll(),
-    );
-  }
-
   constructor() {
+    super();
     this.intensityExp.sigChange.connect(this.announceAll, this);
     this.rotationExp.sigChange.connect(this.announceAll, this);
     this.shadow.sigChange.connect(this.announceAll, this);
@@ -224,18 +200,16 @@ export class HDRBGOptions {
     return this.databaseId;
   }
 
-  clone(): HDRBGOptions {
-    const clone = new HDRBGOptions();
-    clone.copy(this);
-    return clone;
+  override onFieldChange(): void {
+    this.announceAll();
   }
 
   /** Leaves the id and the library mark alone. */
-  copy(other: HDRBGOptions): void {
+  override copy(other: HDRBGOptions): void {
     if (this.equals(other)) return;
     this.pName = other.pName;
     this.replaceHDRImage(other.pHdrImage);
-    this.parameters = [...other.parameters];
+    copyFields<HDRBGOptions>(this, other);
     this.intensityExp.copy(other.intensityExp);
     this.rotationExp.copy(other.rotationExp);
     this.shadow.copy(other.shadow);
@@ -246,12 +220,12 @@ export class HDRBGOptions {
   }
 
   /** Looks at neither the ids nor the stored thumbnail nor the library mark. */
-  equals(other: HDRBGOptions): boolean {
+  override equals(other: HDRBGOptions): boolean {
     return (
       this.pName === other.pName &&
       this.pHdrImage === other.pHdrImage &&
       this.pThumbnailLink === other.pThumbnailLink &&
-      this.parameters.every((value, i) => value === other.parameters[i]) &&
+      equalFields<HDRBGOptions>(this, other) &&
       this.intensityExp.equals(other.intensityExp) &&
       this.rotationExp.equals(other.rotationExp) &&
       this.shadow.equals(other.shadow)

@@ -1,9 +1,9 @@
 import { beforeAll, expect, test } from "vitest";
 import { unifiedUnzipFile, zipNamedBuffersSync } from "../core/files/zip";
-import { HDRData } from "../core/maths/hdrData";
+import { HDRData } from "../core/math/hdrData";
 import { readHDR, saveHDR } from "../textures/image/radiance";
 import { HDRImage } from "./hdrImage";
-import { recordChanges } from "./testChanges";
+import { recordChanges } from "./testing/testChanges";
 
 const RED = [200, 20, 20, 130];
 const GREY = [90, 90, 90, 128];

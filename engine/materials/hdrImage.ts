@@ -1,5 +1,5 @@
 import { createHDRZip } from "../core/files/zip";
-import type { HDRData } from "../core/maths/hdrData";
+import type { HDRData } from "../core/math/hdrData";
 import { Signal } from "../core/signal";
 import { getUuidV4String } from "../core/uuid";
 import type { EXRData } from "../textures/image/exr";

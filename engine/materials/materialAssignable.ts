@@ -1,8 +1,8 @@
-import { Command, type Undoable, type UndoRedo } from "../core/undoRedo";
+import type { Recorder } from "../core/undoRedo";
+import { Command, type Undoable } from "../core/undoRedo";
 import type { MaterialInterface } from "./materialInterface";
 
 type Material = MaterialInterface | null;
-type Recorder = UndoRedo | null;
 
 /**
  * The materials of one object, of which one is active. A material of a second, temporary list can be shown instead for

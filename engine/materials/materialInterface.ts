@@ -182,6 +182,11 @@ export abstract class MaterialInterface extends LibraryObject<MaterialChange> {
     this.sigChange.emit({ self: this, type });
   }
 
+  /** For kinds that declare their plain values with `withFields`. */
+  onFieldChange(_name: string): void {
+    this.announceSettings();
+  }
+
   protected announceSettings(): void {
     this.announce(MaterialChangeType.SETTINGS);
   }

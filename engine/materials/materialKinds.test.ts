@@ -1,13 +1,13 @@
 import { describe, expect, test } from "vitest";
 import { Vector3 } from "../core/math";
-import { TestTexture } from "../textures/testTexture";
+import { TestTexture } from "../textures/testing/testTexture";
 import { MaterialChangeType } from "./materialEnums";
 import { MaterialFlatColor } from "./materialFlatColor";
 import { MaterialGrid } from "./materialGrid";
 import type { MaterialInterface } from "./materialInterface";
 import { MaterialLine } from "./materialLine";
 import { MaterialMatcap } from "./materialMatcap";
-import { recordChanges } from "./testChanges";
+import { recordChanges } from "./testing/testChanges";
 
 const { NAME, SETTINGS, TEXTURE } = MaterialChangeType;
 

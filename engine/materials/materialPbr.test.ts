@@ -3,11 +3,11 @@ import { Vector2, Vector3 } from "../core/math";
 import { UV_TYPE } from "../geometry/geometry";
 import { LinearGradientTexture } from "../textures/linearGradientTexture";
 import { AlphaType, TextureChangeType } from "../textures/qeltTexture";
-import { TestTexture } from "../textures/testTexture";
+import { TestTexture } from "../textures/testing/testTexture";
 import { type TextureConfig, WrapMode } from "../textures/textureConfig";
 import { MaterialChangeType } from "./materialEnums";
 import { MaterialPBR } from "./materialPbr";
-import { recordChanges } from "./testChanges";
+import { recordChanges } from "./testing/testChanges";
 
 const { APPEARANCE, TEXTURE, SETTINGS, CONFIG_SETTINGS, FILTERS, COLOR } = MaterialChangeType;
 const { TEXCOORD0, TEXCOORD1, STRUCTURED } = UV_TYPE;

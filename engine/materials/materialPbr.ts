@@ -1,4 +1,5 @@
 import { Vector3 } from "../core/math";
+import { copyFields, withFields } from "../core/settings/fields";
 import type { Expression } from "../expressions/expression";
 import { EXPRESSION_ENTITY_TYPE } from "../expressions/expressionEntity";
 import type { ExpressionValue } from "../expressions/expressionValue";
@@ -17,7 +18,6 @@ import { AlphaMode, MaterialChangeType, MaterialType } from "./materialEnums";
 import { MaterialInterface } from "./materialInterface";
 import * as mapping from "./materialPbrMapping";
 import * as states from "./materialPbrStates";
-import { defineParameters } from "./parameters";
 import { AmbientOcclussionMapBakerSettings, LightMapBakerSettings } from "./textureBakeSettings";
 
 /** The texture slots, with the UV set that each one samples. */
@@ -55,29 +55,6 @@ const VISITING_ORDER: readonly ConfigName[] = [
   "heightConfig",
 ];
 
-/** The parameters that are a plain number or switch, and whose changes are announced as SETTINGS. */
-const PARAMETERS = {
-  reflectivityValue: 0.04,
-  ambientOcclusionMultiplier: 0,
-  alphaMode: AlphaMode.BLEND,
-  alphaCutoff: 0.5,
-  lightmapStrength: 1,
-  lightmapEnabled: true,
-  refract: 0,
-  IOR: 1.333,
-  thicknessValue: 10,
-  refractAbsorptionDepth: 10,
-  subsurface: 0,
-  subsurfaceRadius: 10,
-  clearcoat: 0,
-  clearcoatReflectivity: 0.04,
-  clearcoatRoughness: 0.2,
-  iridescenceIntensity: 0,
-  heightScale: 1,
-  heightBias: 0,
-  shadowCatcher: false,
-} satisfies Partial<MaterialPBR>;
-
 /** What a change of a slot is for the material. */
 const CONFIG_CHANGES: Readonly<Record<TextureConfigChangeType, MaterialChangeType>> = {
   [TextureConfigChangeType.TEXTURE]: MaterialChangeType.TEXTURE,
@@ -94,13 +71,34 @@ const NO_TEXTURES: readonly QeltTexture[] = [];
  *
  * The slots, the global mapping and the bake settings belong to the material: setting one copies the given one into it.
  */
-export class MaterialPBR extends MaterialInterface {
+export class MaterialPBR extends withFields(MaterialInterface, {
+  reflectivityValue: 0.04,
+  ambientOcclusionMultiplier: 0,
+  alphaMode: AlphaMode.BLEND as AlphaMode,
+  /** Where `AlphaMode.MASK` cuts. */
+  alphaCutoff: 0.5,
+  lightmapStrength: 1,
+  lightmapEnabled: true,
+  refract: 0,
+  IOR: 1.333,
+  thicknessValue: 10,
+  refractAbsorptionDepth: 10,
+  subsurface: 0,
+  subsurfaceRadius: 10,
+  clearcoat: 0,
+  clearcoatReflectivity: 0.04,
+  clearcoatRoughness: 0.2,
+  iridescenceIntensity: 0,
+  heightScale: 1,
+  heightBias: 0,
+  shadowCatcher: false,
+}) {
   static readonly entityType = EXPRESSION_ENTITY_TYPE.MATERIAL;
 
   readonly type = MaterialType.PBR;
   keywords: string[] = [];
 
-  // The accessors of the two tables are made below.
+  // The accessors of the slots are made below.
   declare colorConfig: TextureConfig;
   declare opacityConfig: TextureConfig;
   declare normalConfig: TextureConfig;
@@ -114,27 +112,6 @@ export class MaterialPBR extends MaterialInterface {
   declare thicknessConfig: TextureConfig;
   declare heightConfig: TextureConfig;
 
-  declare reflectivityValue: number;
-  declare ambientOcclusionMultiplier: number;
-  declare alphaMode: AlphaMode;
-  /** Where `AlphaMode.MASK` cuts. */
-  declare alphaCutoff: number;
-  declare lightmapStrength: number;
-  declare lightmapEnabled: boolean;
-  declare refract: number;
-  declare IOR: number;
-  declare thicknessValue: number;
-  declare refractAbsorptionDepth: number;
-  declare subsurface: number;
-  declare subsurfaceRadius: number;
-  declare clearcoat: number;
-  declare clearcoatReflectivity: number;
-  declare clearcoatRoughness: number;
-  declare iridescenceIntensity: number;
-  declare heightScale: number;
-  declare heightBias: number;
-  declare shadowCatcher: boolean;
-
   readonly metalnessValueExp = MaterialInterface.createPercentage(0);
   readonly roughnessValueExp = MaterialInterface.createPercentage(20);
   readonly emissionMultiplierExp = MaterialInterface.createPercentage(0);
@@ -146,8 +123,6 @@ export class MaterialPBR extends MaterialInterface {
   private readonly pRefractAbsorptionColor = new Vector3(1, 1, 1);
   private readonly pClearcoatTint = new Vector3(1, 1, 1);
   private pOpacityFromRGB = false;
-  /** The values of `PARAMETERS`, in its order. */
-  private parameters: unknown[] = Object.values(PARAMETERS);
 
   private readonly configs = CONFIG_NAMES.map(() => new TextureConfig());
   /** Made when somebody asks for it: few materials have one. */
@@ -169,12 +144,6 @@ export class MaterialPBR extends MaterialInterface {
         },
       });
     }
-    defineParameters(
-      prototype,
-      PARAMETERS,
-      (material) => material.parameters,
-      (material) => material.announceSettings(),
-    );
   }
 
   constructor(databaseId?: string | null, instanceId?: string | null) {
@@ -247,7 +216,7 @@ export class MaterialPBR extends MaterialInterface {
     this.pRefractAbsorptionColor.copy(other.pRefractAbsorptionColor);
     this.pClearcoatTint.copy(other.pClearcoatTint);
     this.pOpacityFromRGB = other.pOpacityFromRGB;
-    this.parameters = [...other.parameters];
+    copyFields<MaterialPBR>(this, other);
     this.keywords = other.getKeywords();
     this.metalnessValueExp.copy(other.metalnessValueExp);
     this.roughnessValueExp.copy(other.roughnessValueExp);

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { Vector3 } from "../core/math";
 import { DirectionalShadow, Shadow } from "./shadow";
-import { recordChanges } from "./testChanges";
+import { recordChanges } from "./testing/testChanges";
 import {
   AmbientOcclussionMapBakerSettings,
   LightMapBakerSettings,

@@ -1,6 +1,5 @@
-import { equalArrays } from "../core/sets";
-import { Signal } from "../core/signal";
-import { defineParameters } from "./parameters";
+import { withFields } from "../core/settings/fields";
+import { Settings } from "../core/settings/settings";
 
 /** The sizes of baked textures, as projects store them. */
 export const TextureBakerResolutions = {
@@ -51,21 +50,8 @@ export const LightMapBakerSettingsChangeType = {
 export type LightMapBakerSettingsChangeType =
   (typeof LightMapBakerSettingsChangeType)[keyof typeof LightMapBakerSettingsChangeType];
 
-const PARAMETERS = {
-  unwrap: false,
-  useUV0: false,
-  resolution: TextureBakerResolutions.AUTO,
-  quality: TextureBakerQuality.HIGH,
-  sampleCount: 64,
-  denoiser: true,
-  hasUV1: false,
-};
-const DEFAULT_RADIUS = 1000;
-
-type CommonChange = keyof typeof LightMapBakerSettingsChangeType;
-
-/** What a change of each parameter is announced as. */
-const CHANGES: Readonly<Record<string, CommonChange>> = {
+/** The name of the change type of each field. */
+const CHANGES = {
   unwrap: "UNWRAP",
   useUV0: "USE_UV0",
   resolution: "RESOLUTION",
@@ -73,50 +59,22 @@ const CHANGES: Readonly<Record<string, CommonChange>> = {
   sampleCount: "SAMPLE_COUNT",
   denoiser: "DENOISER",
   hasUV1: "HASUV1",
-} satisfies Record<keyof typeof PARAMETERS, CommonChange>;
+} as const;
+type CommonField = keyof typeof CHANGES;
 
 /** What the settings of both kinds of maps have in common. */
-abstract class TextureBakeSettings<Change> {
+const BAKE_FIELDS = {
   /** Whether the model gets new UVs for the bake. */
-  declare unwrap: boolean;
+  unwrap: false,
   /** Whether the first UV set takes the map, in place of the second. */
-  declare useUV0: boolean;
-  declare resolution: TextureBakerResolutions;
-  declare quality: TextureBakerQuality;
-  declare sampleCount: number;
-  declare denoiser: boolean;
+  useUV0: false,
+  resolution: TextureBakerResolutions.AUTO as TextureBakerResolutions,
+  quality: TextureBakerQuality.HIGH as TextureBakerQuality,
+  sampleCount: 64,
+  denoiser: true,
   /** Whether the model has a second UV set already. Projects don't store it. */
-  declare hasUV1: boolean;
-
-  readonly sigChange = new Signal<Change>();
-  private parameters: unknown[] = Object.values(PARAMETERS);
-
-  static {
-    defineParameters<TextureBakeSettings<unknown>>(
-      TextureBakeSettings.prototype,
-      PARAMETERS,
-      (settings) => settings.parameters,
-      (settings, name) => settings.announce(CHANGES[name]),
-    );
-  }
-
-  protected abstract announce(type: CommonChange): void;
-
-  equals(other: this): boolean {
-    return equalArrays(this.parameters, other.parameters);
-  }
-
-  /** Announces all that changes at once. */
-  copy(other: this): void {
-    if (this.equals(other)) return;
-    this.copyValues(other);
-    this.announce("DEFAULT");
-  }
-
-  protected copyValues(other: this): void {
-    this.parameters = [...other.parameters];
-  }
-}
+  hasUV1: false,
+} satisfies Record<CommonField, unknown>;
 
 export interface LightMapBakerSettingsChange {
   readonly lmbs: LightMapBakerSettings;
@@ -124,15 +82,9 @@ export interface LightMapBakerSettingsChange {
 }
 
 /** How the light map of a material is baked. */
-export class LightMapBakerSettings extends TextureBakeSettings<LightMapBakerSettingsChange> {
-  clone(): LightMapBakerSettings {
-    const clone = new LightMapBakerSettings();
-    clone.copy(this);
-    return clone;
-  }
-
-  protected announce(type: CommonChange): void {
-    this.sigChange.emit({ lmbs: this, type: LightMapBakerSettingsChangeType[type] });
+export class LightMapBakerSettings extends withFields(Settings<LightMapBakerSettingsChange>, BAKE_FIELDS) {
+  protected override describeChange(field: CommonField | null): LightMapBakerSettingsChange {
+    return { lmbs: this, type: LightMapBakerSettingsChangeType[field ? CHANGES[field] : "DEFAULT"] };
   }
 }
 
@@ -142,36 +94,18 @@ export interface AmbientOcclussionMapBakerSettingsChange {
 }
 
 /** How the ambient occlusion map of a material is baked. */
-export class AmbientOcclussionMapBakerSettings extends TextureBakeSettings<AmbientOcclussionMapBakerSettingsChange> {
-  private pRadius = DEFAULT_RADIUS;
-
-  /** How far away a surface can be to darken another. */
-  get radius(): number {
-    return this.pRadius;
-  }
-
-  set radius(radius: number) {
-    if (radius === this.pRadius) return;
-    this.pRadius = radius;
-    this.announce("RADIUS");
-  }
-
-  clone(): AmbientOcclussionMapBakerSettings {
-    const clone = new AmbientOcclussionMapBakerSettings();
-    clone.copy(this);
-    return clone;
-  }
-
-  override equals(other: this): boolean {
-    return super.equals(other) && this.pRadius === other.pRadius;
-  }
-
-  protected override copyValues(other: this): void {
-    super.copyValues(other);
-    this.pRadius = other.pRadius;
-  }
-
-  protected announce(type: keyof typeof AmbientOcclussionMapBakerSettingsChangeType): void {
-    this.sigChange.emit({ aombs: this, type: AmbientOcclussionMapBakerSettingsChangeType[type] });
+export class AmbientOcclussionMapBakerSettings extends withFields(
+  Settings<AmbientOcclussionMapBakerSettingsChange>,
+  {
+    ...BAKE_FIELDS,
+    /** How far away a surface can be to darken another. */
+    radius: 1000,
+  },
+) {
+  protected override describeChange(
+    field: CommonField | "radius" | null,
+  ): AmbientOcclussionMapBakerSettingsChange {
+    const name = field === "radius" ? "RADIUS" : field ? CHANGES[field] : "DEFAULT";
+    return { aombs: this, type: AmbientOcclussionMapBakerSettingsChangeType[name] };
   }
 }

@@ -2,8 +2,8 @@ import { beforeEach, expect, it } from "vitest";
 import { Euler, Quaternion, Vector3 } from "../core/math";
 import { Command, UndoRedo } from "../core/undoRedo";
 import { UV_TYPE } from "../geometry/geometry";
+import { makeSquare } from "../geometry/testing/testGeometries";
 import type { QeltBufferGeometry } from "../geometry/triangleArrays/bufferGeometry";
-import { makeSquare } from "../geometry/triangleArrays/testGeometries";
 import { MaterialFlatColor } from "../materials/materialFlatColor";
 import { EmptyObject } from "./groups/emptyObject";
 import { ObjectSwitcher } from "./groups/objectSwitcher";
@@ -12,7 +12,7 @@ import { BufferObject } from "./meshes/bufferObject";
 import { SkinJoint } from "./meshes/skinJoint";
 import type { ExportMeshData } from "./plugin/exportObjectData";
 import type { Plugin } from "./plugin/plugin";
-import { collectTasks } from "./testRenderScene";
+import { collectTasks } from "./testing/testRenderScene";
 
 // A shop, put together as a loader does it: objects and their children first, then what refers to other objects.
 //
@@ -81,13 +81,15 @@ beforeEach(() => {
 
 /** For each mesh that shows, by its material: where its corner (1, 1) is in the world, and on the texture. */
 function draw(scene: Plugin = shop): Record<string, number[]> {
-  const tasks = collectTasks(scene).map(({ geometry, matrix, jointMatrices, faces }) => {
-    const mesh = geometry as QeltBufferGeometry;
-    const place = jointMatrices ? mesh.getJointMatrix(jointMatrices, 2) : matrix;
-    const { x, y } = new Vector3().fromArray(mesh.vertices, 6).applyMatrix4(place);
-    const uv = mesh.uvs.get(UV_TYPE.TEXCOORD0)?.slice(4, 6) ?? [];
-    return [faces?.getName(), [x, y, ...uv].map((n) => Math.round(n * 1e4) / 1e4 + 0)];
-  });
+  const tasks = collectTasks(scene).map(
+    ({ geometry, worldMatrix: matrix, jointMatrices, facesMaterial: faces }) => {
+      const mesh = geometry as QeltBufferGeometry;
+      const place = jointMatrices ? mesh.getJointMatrix(jointMatrices, 2) : matrix;
+      const { x, y } = new Vector3().fromArray(mesh.vertices, 6).applyMatrix4(place);
+      const uv = mesh.uvs.get(UV_TYPE.TEXCOORD0)?.slice(4, 6) ?? [];
+      return [faces?.getName(), [x, y, ...uv].map((n) => Math.round(n * 1e4) / 1e4 + 0)];
+    },
+  );
   return Object.fromEntries(tasks);
 }
 

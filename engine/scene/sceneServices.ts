@@ -1,7 +1,6 @@
 import type { LibraryObject } from "../core/libraryObject";
-import type { Matrix4, Vector4 } from "../core/math";
-import type { Geometry } from "../geometry/geometry";
-import type { MaterialInterface } from "../materials/materialInterface";
+import type { Matrix4 } from "../core/math";
+import type { MeshTask } from "./meshTask";
 import type { Plugin } from "./plugin/plugin";
 import type { Selection } from "./selection/selection";
 
@@ -31,32 +30,8 @@ export interface RenderSceneOptions {
 export interface RenderScene {
   /** Null for a collection that no option applies to, as that of the gizmos. */
   readonly options: RenderSceneOptions | null;
-  /** A mesh with joint matrices is placed by them alone. */
-  addMeshTask(
-    worldMatrix: Matrix4,
-    geometry: Geometry,
-    geometryInstanceId: string,
-    facesMaterial: MaterialInterface | null,
-    edgesMaterial: MaterialInterface | null,
-    vertices: boolean,
-    subdivisions: number,
-    hitable: boolean,
-    bboxMaterial: MaterialInterface | null,
-    bakePreview: boolean,
-    ssr: boolean,
-    objectID: string,
-    active: boolean,
-    highlight: Vector4 | null,
-    castShadow?: boolean,
-    selectionSubindex?: number,
-    selectPriority?: number,
-    displayEdgeTopologyInfo?: boolean,
-    constantScreenSize?: boolean,
-    planarReflections?: boolean,
-    isGizmo?: boolean,
-    jointMatrices?: readonly Matrix4[] | null,
-    morphWeights?: readonly number[] | null,
-  ): void;
+  /** The task comes from `beginMeshTask` and is valid only during the call. */
+  addMeshTask(task: Readonly<MeshTask>): void;
   addLight(light: Plugin, disableShadows: boolean): void;
 }
 

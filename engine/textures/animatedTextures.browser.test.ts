@@ -8,7 +8,7 @@ import { Lottie } from "./lottie";
 import { LottieTexture } from "./lottieTexture";
 import { MP4Texture } from "./mp4Texture";
 import { TextureChangeType } from "./qeltTexture";
-import { readTestFile } from "./testFile";
+import { readTestFile } from "./testing/testFile";
 import { TextureAnimator } from "./textureAnimator";
 import { TextureFilterSettings } from "./textureFilterSettings";
 

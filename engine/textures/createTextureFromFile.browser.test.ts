@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { createTextureFromFile } from "./createTextureFromFile";
 import type { StillTexture } from "./stillTexture";
-import { readTestFile } from "./testFile";
+import { readTestFile } from "./testing/testFile";
 
 it.each([
   ["quadrants.png", "", "IMAGE", "image/png"],

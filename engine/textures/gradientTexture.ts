@@ -1,7 +1,7 @@
 import type { Size } from "../core/files/svgSize";
 import { type Color, type Vector2, Vector3 } from "../core/math";
-import { toColor } from "../core/maths/colorMath";
-import { EasingUtils } from "../core/maths/easing";
+import { toColor } from "../core/math/colorMath";
+import { EasingUtils } from "../core/math/easing";
 import { clamp01 } from "../core/valueHelpers";
 import { DrawnSurface } from "./drawnSurface";
 import {

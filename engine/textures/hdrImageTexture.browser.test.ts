@@ -1,10 +1,10 @@
 import { expect, it } from "vitest";
-import { HDRData } from "../core/maths/hdrData";
+import { HDRData } from "../core/math/hdrData";
 import { createTextureFromFile } from "./createTextureFromFile";
 import { createHDRPreviewCanvas } from "./hdrPreview";
 import { EXRData } from "./image/exr";
 import { getImageDataFromCanvasElement } from "./image/pixelBuffers";
-import { readTestFile } from "./testFile";
+import { readTestFile } from "./testing/testFile";
 
 it.each(["gradient.hdr", "rgb.exr", "rgba.exr"])("shows a toned-down picture of %s", async (name) => {
   const texture = await createTextureFromFile(await readTestFile(name), name);

@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { expect, it } from "vitest";
 import { createHDRZip, unifiedUnzipFile } from "../core/files/zip";
-import { HDRData } from "../core/maths/hdrData";
+import { HDRData } from "../core/math/hdrData";
 import { HDRImageTexture } from "./hdrImageTexture";
 import { EXRData } from "./image/exr";
 import { readHDR } from "./image/radiance";
@@ -16,7 +16,7 @@ const createPicture = (width: number, height: number, ...pixel: number[]) =>
   );
 
 async function readTestArchive(extension: string, file = `gradient.${extension}`): Promise<Blob> {
-  const bytes = await readFile(new URL(`./testFiles/${file}`, import.meta.url));
+  const bytes = await readFile(new URL(`./testing/files/${file}`, import.meta.url));
   return createHDRZip({ file: new Blob([bytes]), name: "sky", extension });
 }
 

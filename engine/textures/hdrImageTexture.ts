@@ -3,7 +3,7 @@ import { NamedBlob } from "../core/files/files";
 import type { Size } from "../core/files/svgSize";
 import { unifiedZipFilesPromise, zipNamedBuffersSync } from "../core/files/zip";
 import type { Vector3 } from "../core/math";
-import { HDRData } from "../core/maths/hdrData";
+import { HDRData } from "../core/math/hdrData";
 import { DrawnSurface } from "./drawnSurface";
 import { downScaleImage, validateAndClampScale } from "./image/downscale";
 import { EXRData, flipImageEXR } from "./image/exr";

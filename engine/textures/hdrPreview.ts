@@ -1,4 +1,4 @@
-import { HDRData } from "../core/maths/hdrData";
+import { HDRData } from "../core/math/hdrData";
 import { downScaleImage } from "./image/downscale";
 import type { EXRData } from "./image/exr";
 import { createEmptyImageData, createSourceCanvasFromImageData } from "./image/pixelBuffers";

@@ -1,10 +1,10 @@
 import { expect, it } from "vitest";
-import { MersenneTwister } from "../core/maths/mersenneTwister";
+import { MersenneTwister } from "../core/math/mersenneTwister";
 import { FigmaFrameTexture } from "./figmaFrameTexture";
 import { createEmptyImageData, getImageDataFromBlob, type PixelBuffer } from "./image/pixelBuffers";
 import { ImageTexture } from "./imageTexture";
 import { AlphaType, TextureChangeType } from "./qeltTexture";
-import { readTestFile } from "./testFile";
+import { readTestFile } from "./testing/testFile";
 import { TextureFilterSettings } from "./textureFilterSettings";
 
 const { FRAME, BINARY, SETTINGS } = TextureChangeType;

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { Vector3 } from "../core/math";
 import { ExpressionEntity } from "../expressions/expressionEntity";
 import { QeltTexture, TextureChangeType } from "./qeltTexture";
-import { TestTexture } from "./testTexture";
+import { TestTexture } from "./testing/testTexture";
 import { TextureFilterSettings } from "./textureFilterSettings";
 
 test.each([

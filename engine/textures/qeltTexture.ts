@@ -6,7 +6,7 @@ import {
 import type { Size } from "../core/files/svgSize";
 import { LibraryObject } from "../core/libraryObject";
 import type { Vector3 } from "../core/math";
-import type { HDRData } from "../core/maths/hdrData";
+import type { HDRData } from "../core/math/hdrData";
 import { Signal } from "../core/signal";
 import { EXPRESSION_ENTITY_TYPE } from "../expressions/expressionEntity";
 import { getScaledLength } from "./image/downscale";

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { Vector3 } from "../core/math";
 import { TextureType } from "./qeltTexture";
-import { TestTexture } from "./testTexture";
+import { TestTexture } from "./testing/testTexture";
 import { TextureConfig, TextureConfigChangeType, WrapMode } from "./textureConfig";
 import { TextureFilterSettings } from "./textureFilterSettings";
 

@@ -1,5 +1,5 @@
 import { OBJECT_FIT } from "../core/enums";
-import { toDeg, toRad } from "../core/maths/mathHelpers";
+import { toDeg, toRad } from "../core/math/mathHelpers";
 import { Signal } from "../core/signal";
 import { isNullValue } from "../core/valueHelpers";
 import type { ExpressionContext } from "../expressions/expressionNode";

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { ShellCookie } from "../shell/hostShell";
 import { PlatformApi } from "./api";
 import { SignInService } from "./auth";
-import { startTestServer, type TestServer } from "./testServer";
+import { startTestServer, type TestServer } from "./testing/testServer";
 
 const ORIGIN = "https://www.orbiden.example";
 const GRAPHQL = `${ORIGIN}/api/qelt-resources/v1/graphql`;

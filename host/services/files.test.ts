@@ -14,7 +14,7 @@ import { strFromU8, strToU8, type UnzipFileInfo, unzipSync, zipSync } from "ffla
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { UserData } from "../lib/userData";
 import { ProjectFiles } from "./files";
-import { startTestServer, type TestServer } from "./testServer";
+import { startTestServer, type TestServer } from "./testing/testServer";
 
 /** What the network answers: a text or bytes with status 200, a status alone, or anything by hand. */
 type Answer = string | Uint8Array | number | ((response: ServerResponse) => void);

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { PlatformBridge } from "../platformBridge";
-import { FakePhone } from "./fakePhone";
 import { phoneBridge } from "./phoneBridge";
+import { FakePhone } from "./testing/fakePhone";
 
 const origin = "https://www.orbiden.example";
 let phone: FakePhone;

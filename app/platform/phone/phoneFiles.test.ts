@@ -2,8 +2,8 @@ import { unzipSync, zipSync } from "fflate";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { toBase64 } from "../base64";
 import { PROJECTS_KEY } from "../projectsDb";
-import { FakePhone } from "./fakePhone";
 import { phoneFiles } from "./phoneFiles";
+import { FakePhone } from "./testing/fakePhone";
 import { viewerUrlToDataPath } from "./viewerUrl";
 
 const text = (value: string | undefined | Uint8Array) =>

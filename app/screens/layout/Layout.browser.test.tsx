@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { page } from "vitest/browser";
-import { FakePhone } from "../../platform/phone/fakePhone";
-import { TestApp } from "../testApp";
+import { FakePhone } from "../../platform/phone/testing/fakePhone";
+import { TestApp } from "../testing/testApp";
 
 const NARROW = 700;
 const MENU_KEY = "layout:narrow-show-menu";

@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from "vitest";
-import { FakePhone } from "../../platform/phone/fakePhone";
+import { FakePhone } from "../../platform/phone/testing/fakePhone";
 import {
   NATIVE_LOG_MAX_PER_WINDOW,
   NATIVE_LOG_MESSAGE_MAX_CHARS,

@@ -1,72 +1,17 @@
-import { Signal } from "../signal";
-import { clamp01, equals } from "../valueHelpers";
-
-const DEFAULTS = { enabled: false, delaySeconds: 10, sensitivity: 0.25, invertAxes: false };
-
-type Values = typeof DEFAULTS;
+import { clamp01 } from "../valueHelpers";
+import { field, withFields } from "./fields";
+import { Settings } from "./settings";
 
 /** How a viewer's camera follows the pointer once it has rested for a while. */
-export class MouseFollowSettings {
-  readonly sigChange = new Signal();
-  private readonly values: Values = { ...DEFAULTS };
-
-  get enabled(): boolean {
-    return this.values.enabled;
-  }
-
-  set enabled(value: boolean) {
-    this.change("enabled", value);
-  }
-
-  get delaySeconds(): number {
-    return this.values.delaySeconds;
-  }
-
-  set delaySeconds(value: number) {
-    this.change("delaySeconds", value, Math.max(value, 0));
-  }
-
+export class MouseFollowSettings extends withFields(Settings<void>, {
+  enabled: false,
+  delaySeconds: field(10, { limit: (seconds) => Math.max(seconds, 0), comparesBeforeLimit: true }),
   /** From 0 to 1. */
-  get sensitivity(): number {
-    return this.values.sensitivity;
-  }
-
-  set sensitivity(value: number) {
-    this.change("sensitivity", value, clamp01(value));
-  }
-
-  get invertAxes(): boolean {
-    return this.values.invertAxes;
-  }
-
-  set invertAxes(value: boolean) {
-    this.change("invertAxes", value);
-  }
-
+  sensitivity: field(0.25, { limit: clamp01, comparesBeforeLimit: true }),
+  invertAxes: false,
+}) {
   reset(): this {
-    this.copy(new MouseFollowSettings());
+    this.copy(this.getDefault());
     return this;
-  }
-
-  clone(): MouseFollowSettings {
-    const clone = new MouseFollowSettings();
-    clone.copy(this);
-    return clone;
-  }
-
-  copy(other: MouseFollowSettings): void {
-    if (this.equals(other)) return;
-    Object.assign(this.values, other.values);
-    this.sigChange.emit();
-  }
-
-  equals(other: MouseFollowSettings): boolean {
-    return equals(this.values, other.values);
-  }
-
-  private change<K extends keyof Values>(key: K, given: Values[K], allowed = given): void {
-    if (given === this.values[key]) return;
-    this.values[key] = allowed;
-    this.sigChange.emit();
   }
 }

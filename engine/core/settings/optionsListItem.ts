@@ -1,46 +1,23 @@
 import { SettingsType } from "../enums";
-import { Signal } from "../signal";
+import { copyFields, storeFields, withFields } from "./fields";
+import { Settings } from "./settings";
 
-/** The base of option records that can be switched on, and whose switch can be hidden. */
-export class OptionsListItem {
+/** The base of options that can be switched on, and whose switch can be hidden. */
+export class OptionsListItem extends withFields(Settings<void>, { enabled: false, enabledVisible: true }) {
   private settingsType: SettingsType = SettingsType.DEFAULT;
-  readonly sigChange = new Signal();
-  protected pEnabledVisible = true;
 
-  constructor(protected pEnabled = false) {}
+  constructor(enabled = false) {
+    super();
+    storeFields<OptionsListItem>(this, { enabled });
+  }
 
   isUsed(): boolean {
-    return this.pEnabled && this.pEnabledVisible;
+    return this.enabled && this.enabledVisible;
   }
 
-  get enabled(): boolean {
-    return this.pEnabled;
-  }
-
-  set enabled(value: boolean) {
-    if (value === this.pEnabled) return;
-    this.pEnabled = value;
-    this.sigChange.emit();
-  }
-
-  get enabledVisible(): boolean {
-    return this.pEnabledVisible;
-  }
-
-  set enabledVisible(value: boolean) {
-    if (value === this.pEnabledVisible) return;
-    this.pEnabledVisible = value;
-    this.sigChange.emit();
-  }
-
-  /** Takes over the other's values and tells nobody. */
-  copy(other: OptionsListItem): void {
-    this.pEnabled = other.pEnabled;
-    this.pEnabledVisible = other.pEnabledVisible;
-  }
-
-  equals(other: OptionsListItem): boolean {
-    return this.pEnabled === other.pEnabled && this.pEnabledVisible === other.pEnabledVisible;
+  /** Copies all fields, those of subclasses too, without emitting. */
+  override copy(other: this): void {
+    copyFields(this, other);
   }
 
   setType(value: SettingsType): this {

@@ -1,10 +1,11 @@
 import { expect, it, vi } from "vitest";
-import { AppContext } from "./appContext";
 import { FontSettings } from "./fontSettings";
 import { PreviewControlsSettings } from "./previewControlsSettings";
 import { ProjectInfo, type ProjectScene } from "./projectInfo";
 
-it("takes over from the last context what a new one is not given", () => {
+it("takes over from the last context what a new one is not given", async () => {
+  vi.resetModules(); // other tests have made contexts
+  const { AppContext } = await import("./appContext");
   expect(() => AppContext.conf).toThrow("no configuration");
   const userSettings = { getItem: () => "red" };
   new AppContext({ origin: "a", assetsPath: "a/assets" }, 2, userSettings);

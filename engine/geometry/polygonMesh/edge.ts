@@ -1,5 +1,5 @@
 import { Line3, type Quaternion, Vector3 } from "../../core/math";
-import { getLookQuaternion } from "../../core/maths/mathHelpers";
+import { getLookQuaternion } from "../../core/math/mathHelpers";
 import type { Placed } from "./elementSet";
 import type { Face } from "./face";
 import { addIncidence, type Incidences, NO_INCIDENCES, readIncidences, removeIncidence } from "./incidences";

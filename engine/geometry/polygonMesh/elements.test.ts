@@ -2,11 +2,11 @@ import { describe, expect, it } from "vitest";
 import { Vector3, Vector4 } from "../../core/math";
 import { getDefaultFaceUVs } from "../defaultFaceUvs";
 import { UV_TYPE } from "../geometry";
+import { makeCubeMesh, makeGrid, makeMesh, type Point } from "../testing/testMeshes";
 import { Edge } from "./edge";
 import { getEdgeByVertices } from "./elementLookup";
 import { Face } from "./face";
 import type { StructuredGeometry } from "./structuredGeometry";
-import { makeCubeMesh, makeGrid, makeMesh, type Point } from "./testMeshes";
 import { Vertex } from "./vertex";
 
 const makeFace = (...points: Point[]) => new Face(points.map(([x, y, z]) => new Vertex(x, y, z)));

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { MersenneTwister } from "../../core/maths/mersenneTwister";
+import { MersenneTwister } from "../../core/math/mersenneTwister";
 import { addIncidence, type Incidences, NO_INCIDENCES, readIncidences, removeIncidence } from "./incidences";
 
 it.each([5, 60, 500])("keep the order of a list that grows to %d elements and shrinks", (size) => {

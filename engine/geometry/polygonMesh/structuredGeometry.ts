@@ -1,5 +1,6 @@
 import type { Matrix4, Vector3, Vector3Like } from "../../core/math";
-import { toRad } from "../../core/maths/mathHelpers";
+import { toRad } from "../../core/math/mathHelpers";
+import type { Recorder } from "../../core/undoRedo";
 import { Command } from "../../core/undoRedo";
 import { type GeometryStats, UV_TYPE, type UVMapping } from "../geometry";
 import { MAX_COMPARED_NORMALS, NormalTree } from "../normalTree";
@@ -13,7 +14,6 @@ import {
   insertToBins,
 } from "./spatialBins";
 import {
-  type Recorder,
   type ReplacedFaces,
   StructuredGeometryTemplate,
   type VertexPosition,

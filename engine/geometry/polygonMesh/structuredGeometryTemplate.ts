@@ -1,6 +1,7 @@
 import { Box3, Matrix3, Matrix4, Vector3, type Vector3Like } from "../../core/math";
-import { isIdentity } from "../../core/maths/mathHelpers";
-import { Command, type UndoRedo } from "../../core/undoRedo";
+import { isIdentity } from "../../core/math/mathHelpers";
+import type { Recorder } from "../../core/undoRedo";
+import { Command } from "../../core/undoRedo";
 import { Geometry } from "../geometry";
 import type { GeometryElementsCopyMaps } from "./copyMaps";
 import { Edge } from "./edge";
@@ -8,9 +9,6 @@ import { getEdgeByVertices, getFaceByVertices } from "./elementLookup";
 import { ElementSet } from "./elementSet";
 import { Face } from "./face";
 import type { Vertex } from "./vertex";
-
-/** The recorder of an edit; without one, its steps are final. */
-export type Recorder = UndoRedo | null | undefined;
 
 /** The places that a removed element had in the set and lists it was in. The removal notes them for its undo. */
 type Places = (number | undefined)[];

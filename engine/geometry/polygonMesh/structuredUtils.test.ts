@@ -1,12 +1,12 @@
 import { expect, it } from "vitest";
 import { Quaternion, Vector3 } from "../../core/math";
 import { UV_TYPE } from "../geometry";
+import { makeCubeMesh, makeGrid, makeMesh, type Point } from "../testing/testMeshes";
 import { convexHull } from "../tools/convexHull";
 import { cylindricalProjectStructured, sphericalProjectStructured } from "../uv/structuredProjections";
 import { getFaceGroupBoundaries } from "./faceGroupBoundaries";
 import type { StructuredGeometry } from "./structuredGeometry";
 import { getContinuousComponents, getVerticesCenter } from "./structuredUtils";
-import { makeCubeMesh, makeGrid, makeMesh, type Point } from "./testMeshes";
 import { TextureGeometry } from "./textureGeometry";
 
 it("finds the middle of vertices", () => {

@@ -1,7 +1,8 @@
+import type { Recorder } from "../../core/undoRedo";
 import type { GeometryStats } from "../geometry";
 import { TextureGeometryCopyMaps } from "./copyMaps";
 import type { Face } from "./face";
-import { type Recorder, StructuredGeometryTemplate } from "./structuredGeometryTemplate";
+import { StructuredGeometryTemplate } from "./structuredGeometryTemplate";
 
 /**
  * One UV set of a polygon mesh, as a flat mesh with u in x and v in y. Each face belongs to a face of the polygon

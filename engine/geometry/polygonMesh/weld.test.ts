@@ -1,9 +1,9 @@
 import { describe, expect, it } from "vitest";
 import { Matrix4, Vector3 } from "../../core/math";
-import { MersenneTwister } from "../../core/maths/mersenneTwister";
+import { MersenneTwister } from "../../core/math/mersenneTwister";
 import { UV_TYPE } from "../geometry";
+import { makeGrid, makeMesh, type Point } from "../testing/testMeshes";
 import { StructuredGeometry } from "./structuredGeometry";
-import { makeGrid, makeMesh, type Point } from "./testMeshes";
 import { Vertex } from "./vertex";
 import { removeFacesWithZeroSurfaceAreaFromStructuredGeometry, weld, weldTwoSets } from "./weld";
 

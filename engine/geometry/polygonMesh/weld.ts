@@ -1,9 +1,10 @@
 import { Matrix4, Vector3 } from "../../core/math";
-import { getSubMatrix3 } from "../../core/maths/mathHelpers";
+import { getSubMatrix3 } from "../../core/math/mathHelpers";
+import type { Recorder } from "../../core/undoRedo";
 import { equalsFloat } from "../../core/valueHelpers";
 import { ProximityGrid } from "./proximityGrid";
 import type { StructuredGeometry } from "./structuredGeometry";
-import type { Recorder, ReplacedFaces } from "./structuredGeometryTemplate";
+import type { ReplacedFaces } from "./structuredGeometryTemplate";
 import type { Vertex } from "./vertex";
 import { WeldCandidates } from "./weldCandidates";
 

@@ -1,8 +1,8 @@
 import { expect, it } from "vitest";
 import { Matrix4, Quaternion, Vector3 } from "../../core/math";
 import { UV_TYPE } from "../geometry";
-import { makeGrid } from "../polygonMesh/testMeshes";
-import { makeCube } from "../triangleArrays/testGeometries";
+import { makeCube } from "../testing/testGeometries";
+import { makeGrid } from "../testing/testMeshes";
 import { rayCastExportMesh, rayCastTriangulatedGeometry } from "./rayCast";
 
 it("hits a polygon through its own triangles or the given ones", () => {

@@ -1,6 +1,6 @@
 import { describe, expect, it } from "vitest";
 import { Triangle, Vector3 } from "../../core/math";
-import { MersenneTwister } from "../../core/maths/mersenneTwister";
+import { MersenneTwister } from "../../core/math/mersenneTwister";
 import {
   getBarycentricCoordinates,
   getPointToTriangleDistance,

@@ -1,7 +1,7 @@
 import { describe, expect, it } from "vitest";
 import { UV_TYPE } from "../geometry";
+import { makeCube, makeGeometry, makeSquare } from "../testing/testGeometries";
 import { QeltBufferGeometry } from "./bufferGeometry";
-import { makeCube, makeGeometry, makeSquare } from "./testGeometries";
 
 const { TEXCOORD0, TEXCOORD1 } = UV_TYPE;
 

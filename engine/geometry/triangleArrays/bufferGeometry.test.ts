@@ -1,8 +1,8 @@
 import { describe, expect, it, vi } from "vitest";
 import { Matrix4 } from "../../core/math";
 import { UV_TYPE } from "../geometry";
+import { makeCube, makeGeometry, makeSquare } from "../testing/testGeometries";
 import { QeltBufferGeometry } from "./bufferGeometry";
-import { makeCube, makeGeometry, makeSquare } from "./testGeometries";
 
 const { TEXCOORD0, TEXCOORD1 } = UV_TYPE;
 

@@ -1,10 +1,10 @@
 import { describe, expect, it } from "vitest";
 import { BufferAttribute, BufferGeometry, Matrix4, Vector3 } from "../../core/math";
-import { MersenneTwister } from "../../core/maths/mersenneTwister";
+import { MersenneTwister } from "../../core/math/mersenneTwister";
 import { bufferGeometryToStructured } from "../conversions";
 import { UV_TYPE } from "../geometry";
+import { makeCube, makeGeometry, makeSquare } from "../testing/testGeometries";
 import { QeltBufferGeometry } from "./bufferGeometry";
-import { makeCube, makeGeometry, makeSquare } from "./testGeometries";
 
 const { TEXCOORD0, TEXCOORD1 } = UV_TYPE;
 

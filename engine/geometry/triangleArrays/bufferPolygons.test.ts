@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from "vitest";
-import { MersenneTwister } from "../../core/maths/mersenneTwister";
+import { MersenneTwister } from "../../core/math/mersenneTwister";
+import { makeCube, makeGeometry, makeSquare } from "../testing/testGeometries";
 import { QeltBufferGeometry } from "./bufferGeometry";
-import { makeCube, makeGeometry, makeSquare } from "./testGeometries";
 
 const getOutline = QeltBufferGeometry.getNgonVerticesFromTriangulation;
 

@@ -1,5 +1,5 @@
 import { type Matrix3, Matrix4, Vector3 } from "../../core/math";
-import { getSubMatrix3, isIdentity } from "../../core/maths/mathHelpers";
+import { getSubMatrix3, isIdentity } from "../../core/math/mathHelpers";
 import type { QeltBufferGeometry } from "./bufferGeometry";
 
 const vector = new Vector3();

@@ -1,7 +1,7 @@
 import { describe, expect, it } from "vitest";
 import { UV_TYPE } from "../geometry";
+import { makeCube, makeGeometry } from "../testing/testGeometries";
 import type { QeltBufferGeometry } from "./bufferGeometry";
-import { makeCube, makeGeometry } from "./testGeometries";
 
 const { TEXCOORD0, TEXCOORD1 } = UV_TYPE;
 

@@ -1,4 +1,4 @@
-import { getColorFromIndex } from "../../core/maths/pickingColor";
+import { getColorFromIndex } from "../../core/math/pickingColor";
 import type { QeltBufferGeometry } from "./bufferGeometry";
 
 const MINUS_ZERO = -0x80000000; // the bits of -0, read as a 32-bit integer

@@ -1,5 +1,5 @@
 import { Vector3 } from "../../core/math";
-import { toRad } from "../../core/maths/mathHelpers";
+import { toRad } from "../../core/math/mathHelpers";
 import { MAX_COMPARED_NORMALS, NormalTree } from "../normalTree";
 import type { QeltBufferGeometry } from "./bufferGeometry";
 import { gatherElements } from "./cornerArrays";

@@ -1,8 +1,8 @@
 import { describe, expect, it } from "vitest";
 import { Matrix4, Quaternion, Vector3 } from "../../core/math";
 import { UV_TYPE } from "../geometry";
+import { makeCube, makeGeometry, makeSquare } from "../testing/testGeometries";
 import type { QeltBufferGeometry } from "../triangleArrays/bufferGeometry";
-import { makeCube, makeGeometry, makeSquare } from "../triangleArrays/testGeometries";
 import { boxProject, cylindricalProject, planarProject, sphericalProject } from "./bufferProjections";
 
 const { TEXCOORD0, TEXCOORD1 } = UV_TYPE;

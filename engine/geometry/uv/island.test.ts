@@ -1,9 +1,9 @@
 import { describe, expect, it, vi } from "vitest";
 import { Matrix4 } from "../../core/math";
 import { UV_TYPE } from "../geometry";
-import { makeMesh, type Point } from "../polygonMesh/testMeshes";
 import { TextureGeometry } from "../polygonMesh/textureGeometry";
 import { Vertex } from "../polygonMesh/vertex";
+import { makeMesh, type Point } from "../testing/testMeshes";
 import { createIslands } from "./createIslands";
 import { Island } from "./island";
 import { IslandsIntersectionDetail } from "./islandOverlap";

@@ -1,5 +1,5 @@
 import { Box3, type Matrix4, Vector2, type Vector2Like, Vector3 } from "../../core/math";
-import { getLookQuaternion, getOrientedAngle } from "../../core/maths/mathHelpers";
+import { getLookQuaternion, getOrientedAngle } from "../../core/math/mathHelpers";
 import { UV_TYPE } from "../geometry";
 import type { Edge } from "../polygonMesh/edge";
 import type { Face } from "../polygonMesh/face";

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { Box3, Vector3 } from "../../core/math";
-import { MersenneTwister } from "../../core/maths/mersenneTwister";
+import { MersenneTwister } from "../../core/math/mersenneTwister";
 import { KDTTree } from "./kdtTree";
 
 it("finds the triangles near a box among few others", () => {

@@ -2,9 +2,9 @@ import { afterEach, beforeEach, expect, it, type MockInstance, vi } from "vitest
 import { Matrix4, Quaternion, Vector3 } from "../../core/math";
 import { UV_TYPE } from "../geometry";
 import type { StructuredGeometry } from "../polygonMesh/structuredGeometry";
-import { makeCubeMesh, makeGrid } from "../polygonMesh/testMeshes";
 import { TextureGeometry } from "../polygonMesh/textureGeometry";
 import { Vertex } from "../polygonMesh/vertex";
+import { makeCubeMesh, makeGrid } from "../testing/testMeshes";
 import { createIslands } from "./createIslands";
 import { IslandsIntersectionDetail } from "./islandOverlap";
 import { IslandInitOptions, packRects } from "./packRects";

@@ -1,7 +1,7 @@
 import { expect, it, vi } from "vitest";
 import { Matrix4, Quaternion, Vector3 } from "../../core/math";
 import { UV_TYPE } from "../geometry";
-import { makeGeometry } from "../triangleArrays/testGeometries";
+import { makeGeometry } from "../testing/testGeometries";
 import { boxProject } from "./bufferProjections";
 import { takePackedUVs, toPackableMesh } from "./packableMesh";
 import { IslandInitOptions, packRects } from "./packRects";

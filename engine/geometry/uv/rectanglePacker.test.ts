@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { MersenneTwister } from "../../core/maths/mersenneTwister";
+import { MersenneTwister } from "../../core/math/mersenneTwister";
 import { type PackingBox, packRectangles } from "./rectanglePacker";
 
 const makeBoxes = (sizes: readonly (readonly [w: number, h: number])[]) =>

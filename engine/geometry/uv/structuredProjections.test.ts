@@ -2,8 +2,8 @@ import { expect, it } from "vitest";
 import { Quaternion, Vector3 } from "../../core/math";
 import { UV_TYPE } from "../geometry";
 import type { StructuredGeometry } from "../polygonMesh/structuredGeometry";
-import { makeCubeMesh, makeGrid, makeMesh } from "../polygonMesh/testMeshes";
 import { TextureGeometry } from "../polygonMesh/textureGeometry";
+import { makeCubeMesh, makeGrid, makeMesh } from "../testing/testMeshes";
 import {
   associateChart,
   boxProjectStructured,

@@ -1,5 +1,5 @@
 import { type Quaternion, Vector2, Vector3, type Vector3Like } from "../../core/math";
-import { getLookQuaternion } from "../../core/maths/mathHelpers";
+import { getLookQuaternion } from "../../core/math/mathHelpers";
 import { equalsFloat } from "../../core/valueHelpers";
 import { UV_TYPE } from "../geometry";
 import type { Edge } from "../polygonMesh/edge";

@@ -1,5 +1,5 @@
 import { Vector2, type Vector2Like } from "../../core/math";
-import { getHalton } from "../../core/maths/halton";
+import { getHalton } from "../../core/math/halton";
 import { isPointInPolygon } from "../../geometry/tools/predicates";
 
 const HEART = 14;

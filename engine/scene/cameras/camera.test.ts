@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { Box3, Euler, Matrix4, Quaternion, Vector2, Vector3 } from "../../core/math";
-import { recordChanges, TestObject } from "../testObjects";
+import { recordChanges, TestObject } from "../testing/testObjects";
 import { Camera } from "./camera";
 import { CameraType } from "./cameraSettings";
 

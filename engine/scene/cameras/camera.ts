@@ -10,8 +10,8 @@ import {
   type Vector2Like,
   type Vector3,
 } from "../../core/math";
-import { InterpolationType } from "../../core/maths/interpolation";
-import { equalsFloatQuaternion, equalsFloatVec3 } from "../../core/maths/mathHelpers";
+import { InterpolationType } from "../../core/math/interpolation";
+import { equalsFloatQuaternion, equalsFloatVec3 } from "../../core/math/mathHelpers";
 import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
 import type { Expression } from "../../expressions/expression";
 import { PluginTarget } from "../handles/pluginTarget";

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from "vitest";
 import { Vector3 } from "../../core/math";
-import { matricesEqual } from "../../core/maths/mathHelpers";
+import { matricesEqual } from "../../core/math/mathHelpers";
 import { Camera } from "./camera";
 import { CameraType } from "./cameraSettings";
 

@@ -1,5 +1,5 @@
 import { Matrix4, type Vector3 } from "../../core/math";
-import { getInterpolatedValue, type InterpolationType } from "../../core/maths/interpolation";
+import { getInterpolatedValue, type InterpolationType } from "../../core/math/interpolation";
 import type { Camera } from "./camera";
 import type { CameraViewData } from "./cameraProjection";
 import { CameraType } from "./cameraSettings";

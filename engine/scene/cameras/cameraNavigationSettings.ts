@@ -1,48 +1,29 @@
-import type { InterpolationType } from "../../core/maths/interpolation";
+import type { InterpolationType } from "../../core/math/interpolation";
+import { field, withFields } from "../../core/settings/fields";
 import { clamp01 } from "../../core/valueHelpers";
-import { CameraSettingsGroup, exact } from "./cameraSettingsGroup";
+import { CameraSettingsGroup } from "./cameraSettingsGroup";
 import { FieldOfViewSettings } from "./fieldOfViewSettings";
 
-const atLeast = (minimum: number) => (value: number) => Math.max(value, minimum);
+const atLeast = (minimum: number) => ({ limit: (value: number) => Math.max(value, minimum) });
 
 /** How far users may turn around the target, in degrees from the view that the camera came with. */
-export class OrbitLimits extends CameraSettingsGroup {
-  declare enabled: boolean;
-  declare upLimit: number;
-  declare downLimit: number;
-  declare leftLimit: number;
-  declare rightLimit: number;
-
-  static {
-    this.defineValues({
-      enabled: exact(true),
-      upLimit: exact(30),
-      downLimit: exact(30),
-      leftLimit: exact(30),
-      rightLimit: exact(30),
-    });
-  }
-}
+export class OrbitLimits extends withFields(CameraSettingsGroup, {
+  enabled: true,
+  upLimit: 30,
+  downLimit: 30,
+  leftLimit: 30,
+  rightLimit: 30,
+}) {}
 
 /** How far users may go in and out: shares of the way to the nearest and the farthest distance there is. */
-export class DollyLimits extends CameraSettingsGroup {
-  declare enabled: boolean;
-  declare inLimit: number;
-  declare outLimit: number;
-
-  static {
-    this.defineValues({ enabled: exact(true), inLimit: exact(1, clamp01), outLimit: exact(1, clamp01) });
-  }
-}
+export class DollyLimits extends withFields(CameraSettingsGroup, {
+  enabled: true,
+  inLimit: field(1, { limit: clamp01 }),
+  outLimit: field(1, { limit: clamp01 }),
+}) {}
 
 /** Enabled, they lock panning. */
-export class PanLimits extends CameraSettingsGroup {
-  declare enabled: boolean;
-
-  static {
-    this.defineValues({ enabled: exact(false) });
-  }
-
+export class PanLimits extends withFields(CameraSettingsGroup, { enabled: false }) {
   /** Tells nobody: the owner announces copies. */
   override copy(other: this): void {
     this.copyValues(other);
@@ -50,15 +31,10 @@ export class PanLimits extends CameraSettingsGroup {
 }
 
 /** How users may move around the view. Changes of a limit are announced by the limits alone. */
-export class CameraSettingsPreview extends CameraSettingsGroup {
-  declare enabled: boolean;
+export class CameraSettingsPreview extends withFields(CameraSettingsGroup, { enabled: false }) {
   readonly orbitLimits = new OrbitLimits();
   readonly dollyLimits = new DollyLimits();
   readonly panLimits = new PanLimits();
-
-  static {
-    this.defineValues({ enabled: exact(false) });
-  }
 
   isLockedPanning(): boolean {
     return this.enabled && this.panLimits.enabled;
@@ -119,53 +95,33 @@ export class CameraSettingsPreview extends CameraSettingsGroup {
 }
 
 /** The view turns by itself while nobody navigates. */
-export class CameraSettingsTurntable extends CameraSettingsGroup {
-  declare enabled: boolean;
+export class CameraSettingsTurntable extends withFields(CameraSettingsGroup, {
+  enabled: false,
   /** How long the view rests after the last input. */
-  declare resumeDelaySeconds: number;
+  resumeDelaySeconds: field(0, atLeast(0)),
   /** What a full circle, or a sweep between the orbit limits, takes. */
-  declare durationSeconds: number;
+  durationSeconds: field(20, atLeast(1)),
   /** Whether the view turns again after an input. */
-  declare resume: boolean;
+  resume: true,
   /** The fraction of the duration in which the turn gathers speed. */
-  declare easingPercentage: number;
-
-  static {
-    this.defineValues({
-      enabled: exact(false),
-      resumeDelaySeconds: exact(0, atLeast(0)),
-      durationSeconds: exact(20, atLeast(1)),
-      resume: exact(true),
-      easingPercentage: exact(0.1, clamp01),
-    });
-  }
-
+  easingPercentage: field(0.1, { limit: clamp01 }),
+}) {
   reset(): this {
-    this.copy(this.createDefault());
+    this.copy(this.getDefault());
     return this;
   }
 }
 
 /** The shape of the picture. Enabled, the custom one is framed with a field of view of its own. */
-export class CameraSettingsAspectRatio extends FieldOfViewSettings {
-  declare enabled: boolean;
-  declare customWidth: number;
-  declare customHeight: number;
+export class CameraSettingsAspectRatio extends withFields(FieldOfViewSettings, {
+  enabled: false,
+  customWidth: field(1, atLeast(0)),
+  customHeight: field(1, atLeast(0)),
   /** Width by height of what is drawn; in a stored camera, of what it was framed in. */
-  declare cameraAspect: number;
+  cameraAspect: 1.6,
   /** Whether the framed width stays in view where less of it would fit. */
-  declare fitOriginal: boolean;
-
-  static {
-    this.defineValues({
-      enabled: exact(false),
-      customWidth: exact(1, atLeast(0)),
-      customHeight: exact(1, atLeast(0)),
-      cameraAspect: exact(1.6),
-      fitOriginal: exact(true),
-    });
-  }
-
+  fitOriginal: true,
+}) {
   constructor(enabled = false) {
     super();
     this.enabled = enabled;
@@ -191,7 +147,7 @@ export class CameraSettingsAspectRatio extends FieldOfViewSettings {
   }
 
   reset(): this {
-    this.copy(this.createDefault());
+    this.copy(this.getDefault());
     return this;
   }
 }

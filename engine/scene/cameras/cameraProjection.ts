@@ -6,7 +6,7 @@ import {
   type Vector2Like,
   Vector3,
 } from "../../core/math";
-import { toRad } from "../../core/maths/mathHelpers";
+import { toRad } from "../../core/math/mathHelpers";
 import type { Camera } from "./camera";
 import { CameraType } from "./cameraSettings";
 

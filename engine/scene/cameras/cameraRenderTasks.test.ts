@@ -1,16 +1,15 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { Matrix4, Quaternion, Vector3, Vector4 } from "../../core/math";
+import type { MeshTask } from "../meshTask";
 import {
   LIGHTS_AND_CAMERA_MATERIAL_FACES_SEMITRANSPARENT as FACES,
   LIGHTS_AND_CAMERA_MATERIAL_LINES as LINES,
 } from "../outlines/outlineMaterials";
 import { SUB_INDEX_NONE } from "../plugin/pluginEnums";
 import type { RenderScene } from "../sceneServices";
-import { TestObject } from "../testObjects";
+import { TestObject } from "../testing/testObjects";
 import { Camera } from "./camera";
 import { CameraType } from "./cameraSettings";
-
-type Task = Parameters<RenderScene["addMeshTask"]>;
 
 let camera: Camera;
 
@@ -18,15 +17,15 @@ beforeEach(() => {
   camera = new Camera();
 });
 
-function collect(options: object | null = {}, parentTransformation = new Matrix4()): Task[] {
-  const tasks: Task[] = [];
-  const scene: RenderScene = { options, addMeshTask: (...task) => tasks.push(task), addLight: () => {} };
+function collect(options: object | null = {}, parentTransformation = new Matrix4()): MeshTask[] {
+  const tasks: MeshTask[] = [];
+  const scene: RenderScene = { options, addMeshTask: (task) => tasks.push({ ...task }), addLight: () => {} };
   camera.collectRenderTasks(scene, parentTransformation);
   return tasks;
 }
 
 /** The box that a task fills in the world. */
-function getBox([matrix, geometry]: Task) {
+function getBox({ worldMatrix: matrix, geometry }: MeshTask) {
   const { min, max } = geometry.getBoundaryBox(undefined, matrix);
   return [min, max].map((corner) => corner.toArray().map((value) => Math.round(value * 1e4) / 1e4 + 0));
 }
@@ -82,21 +81,25 @@ describe("a camera in a scene that is edited", () => {
     camera.setHighlightColor(new Vector4(1, 0, 0, 1));
     const tasks = collect({ activeObject: camera });
     for (const task of tasks) {
-      expect(task.slice(2, 14)).toEqual([
-        ...["", null, LINES, false, 0, true, null, false, false],
-        ...[camera.databaseId, true, camera.highlightColor],
-      ]);
+      expect(task).toMatchObject({
+        facesMaterial: null,
+        edgesMaterial: LINES,
+        hitable: true,
+        objectID: camera.databaseId,
+        active: true,
+        highlight: camera.highlightColor,
+      });
     }
-    expect(tasks.map((task) => task.slice(14))).toEqual([
-      [true, SUB_INDEX_NONE, 0, false, false],
-      [true, SUB_INDEX_NONE, 0, false, false],
-      [false, 0, 0, false, true],
-      [false, SUB_INDEX_NONE, 0, false, false],
+    expect(tasks.map((task) => [task.castShadow, task.selectionSubindex, task.constantScreenSize])).toEqual([
+      [true, SUB_INDEX_NONE, false],
+      [true, SUB_INDEX_NONE, false],
+      [false, 0, true],
+      [false, SUB_INDEX_NONE, false],
     ]);
   });
 
   it("is filled while it or its target is selected", () => {
-    const getFaces = (options: object) => collect(options).map((task) => task[3]);
+    const getFaces = (options: object) => collect(options).map((task) => task.facesMaterial);
     expect(getFaces(selectBy([camera]))).toEqual([null, null, FACES, null]);
     camera.settingsDepthOfField.enabled = true;
     expect(getFaces(selectBy([], camera, [camera.targetPoint]))).toEqual([FACES, null, FACES, null]);

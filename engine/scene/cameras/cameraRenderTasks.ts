@@ -1,5 +1,6 @@
 import { Matrix4, Vector3 } from "../../core/math";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
+import { beginMeshTask } from "../meshTask";
 import {
   LIGHTS_AND_CAMERA_MATERIAL_FACES_SEMITRANSPARENT as FACES,
   LIGHTS_AND_CAMERA_MATERIAL_LINES as LINES,
@@ -34,28 +35,18 @@ export function collectRenderTasks(
     castShadow = true,
     selectionSubindex: number = SUB_INDEX_NONE,
     constantScreenSize = false,
-  ) =>
-    scene.addMeshTask(
-      matrix.premultiply(world),
-      geometry,
-      "",
-      hasFaces ? FACES : null,
-      LINES,
-      false,
-      0,
-      true,
-      null,
-      false,
-      false,
-      objectId,
-      isActive,
-      camera.highlightColor,
-      castShadow,
-      selectionSubindex,
-      0,
-      false,
-      constantScreenSize,
-    );
+  ) => {
+    const task = beginMeshTask(matrix.premultiply(world), geometry);
+    task.facesMaterial = hasFaces ? FACES : null;
+    task.edgesMaterial = LINES;
+    task.objectID = objectId;
+    task.active = isActive;
+    task.highlight = camera.highlightColor;
+    task.castShadow = castShadow;
+    task.selectionSubindex = selectionSubindex;
+    task.constantScreenSize = constantScreenSize;
+    scene.addMeshTask(task);
+  };
 
   const { selection } = options;
   const isSelected =

@@ -1,16 +1,17 @@
-import type { InterpolationType } from "../../core/maths/interpolation";
-import { CameraSettingsGroup, exact, rounded, roundedInCopies } from "./cameraSettingsGroup";
+import type { InterpolationType } from "../../core/math/interpolation";
+import { approximate, type FieldRules, field, withFields } from "../../core/settings/fields";
+import { equalsFloat } from "../../core/valueHelpers";
+import { CameraSettingsGroup } from "./cameraSettingsGroup";
 import { FieldOfViewSettings } from "./fieldOfViewSettings";
 
+/** A tiny difference counts as an edit, but not when groups are compared. */
+const CLIP_RULES: FieldRules<number> = { equals: equalsFloat, isCurrent: (a, b) => a === b };
+
 /** The clipping planes, as distances from the camera. */
-export class CameraSettingsCommon extends CameraSettingsGroup {
-  declare clipNear: number;
-  declare clipFar: number;
-
-  static {
-    this.defineValues({ clipNear: roundedInCopies(1), clipFar: roundedInCopies(20000) });
-  }
-
+export class CameraSettingsCommon extends withFields(CameraSettingsGroup, {
+  clipNear: field(1, CLIP_RULES),
+  clipFar: field(20000, CLIP_RULES),
+}) {
   mix(other: this, parameter: number, interpolationType: InterpolationType): void {
     this.copy(this.createMixed(other, ["clipNear", "clipFar"], parameter, interpolationType));
   }
@@ -22,40 +23,26 @@ export class CameraSettingsPerspective extends FieldOfViewSettings {
   }
 }
 
-export class CameraSettingsOrthographic extends CameraSettingsGroup {
+export class CameraSettingsOrthographic extends withFields(CameraSettingsGroup, {
   /** Half of what the view is high. */
-  declare heightHalf: number;
-
-  static {
-    this.defineValues({ heightHalf: rounded(50) });
-  }
-
+  heightHalf: approximate(50),
+}) {
   mix(other: this, parameter: number, interpolationType: InterpolationType): void {
     this.copy(this.createMixed(other, ["heightHalf"], parameter, interpolationType));
   }
 }
 
-export class CameraSettingsDepthOfField extends CameraSettingsGroup {
-  declare enabled: boolean;
+export class CameraSettingsDepthOfField extends withFields(CameraSettingsGroup, {
+  enabled: false,
   /** The radius of the aperture. */
-  declare size: number;
+  size: approximate(10),
   /** A code of the aperture's shape, as `isSampleInShape` reads it. */
-  declare shape: number;
+  shape: 0,
   /** In radians. */
-  declare shapeRotation: number;
+  shapeRotation: approximate(0),
   /** How far behind the camera's target the picture is sharp. */
-  declare depthOffset: number;
-
-  static {
-    this.defineValues({
-      enabled: exact(false),
-      size: rounded(10),
-      shape: exact(0),
-      shapeRotation: rounded(0),
-      depthOffset: rounded(0),
-    });
-  }
-
+  depthOffset: approximate(0),
+}) {
   /** Blends the blur with that of sharp settings where one side is off. The shape becomes a disc. */
   mix(other: this, parameter: number, interpolationType: InterpolationType): void {
     const [from, to] = [this, other].map((group) => (group.enabled ? group : (SHARP as this)));
@@ -69,12 +56,8 @@ const SHARP = new CameraSettingsDepthOfField();
 SHARP.size = 0;
 
 /** A frame to keep clear of the edges of the picture. */
-export class SafeFrameSettings extends CameraSettingsGroup {
-  declare enabled: boolean;
-  declare width: number;
-  declare height: number;
-
-  static {
-    this.defineValues({ enabled: exact(false), width: rounded(90), height: rounded(90) });
-  }
-}
+export class SafeFrameSettings extends withFields(CameraSettingsGroup, {
+  enabled: false,
+  width: approximate(90),
+  height: approximate(90),
+}) {}

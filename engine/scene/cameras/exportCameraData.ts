@@ -1,5 +1,5 @@
 import { type Quaternion, Vector3 } from "../../core/math";
-import { getLookQuaternion, toRad } from "../../core/maths/mathHelpers";
+import { getLookQuaternion, toRad } from "../../core/math/mathHelpers";
 import { ExportObjectData } from "../plugin/exportObjectData";
 import type { Camera } from "./camera";
 import { CameraType } from "./cameraSettings";

@@ -18,7 +18,7 @@ export abstract class FieldOfViewSettings extends CameraSettingsGroup {
 
   constructor() {
     super();
-    this.fovExpression.sigChange.connect(this.announceEdit, this);
+    this.fovExpression.sigChange.connect(() => this.onFieldChange("fov"));
   }
 
   /** The vertical angle, in degrees. Only what is typed is kept within limits. */

@@ -1,4 +1,4 @@
-import { CameraFOVStick, convertFovToAspect } from "../../core/maths/fieldOfView";
+import { CameraFOVStick, convertFovToAspect } from "../../core/math/fieldOfView";
 import type { Camera } from "./camera";
 
 /** Keeps in view what a camera was framed for, while the canvas that shows it takes any shape. */

@@ -1,12 +1,12 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import type { GeometryBake } from "../../core/geometryBake";
 import { Box3, type Matrix4, Vector3 } from "../../core/math";
-import { makeSquare } from "../../geometry/triangleArrays/testGeometries";
+import { makeSquare } from "../../geometry/testing/testGeometries";
 import { BufferObject } from "../meshes/bufferObject";
 import type { Plugin } from "../plugin/plugin";
 import type { RenderScene } from "../sceneServices";
 import { PluginSelection } from "../selection/pluginSelection";
-import { collectTasks } from "../testRenderScene";
+import { collectTasks } from "../testing/testRenderScene";
 import type { UV0Projection } from "../uvProjection/uv0Projection";
 import { CollectChildrenThatNeedUpdate } from "./collectChildrenThatNeedUpdate";
 import { EmptyObject } from "./emptyObject";
@@ -132,8 +132,8 @@ describe("an operator that is turned off", () => {
 
   it("shows its children in its place", () => {
     const tasks = collectTasks(operator);
-    expect(tasks.map(({ objectId }) => objectId)).toEqual([a.databaseId, b.databaseId]);
-    expect(tasks[1].matrix).toEqual(operator.getMatrix());
+    expect(tasks.map(({ objectID }) => objectID)).toEqual([a.databaseId, b.databaseId]);
+    expect(tasks[1].worldMatrix).toEqual(operator.getMatrix());
     const ids = new Set<string>();
     operator.collectGeometryInstanceIds(ids);
     expect([...ids]).toEqual([a.databaseId, b.databaseId]);

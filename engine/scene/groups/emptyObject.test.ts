@@ -2,17 +2,18 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { Box3, Matrix4, Quaternion, Vector3 } from "../../core/math";
 import { AppContext } from "../../core/settings/appContext";
 import { UV_TYPE } from "../../geometry/geometry";
+import { makeCube, makeSquare } from "../../geometry/testing/testGeometries";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
-import { makeCube, makeSquare } from "../../geometry/triangleArrays/testGeometries";
 import { MaterialFlatColor } from "../../materials/materialFlatColor";
 import { BoneObject } from "../meshes/boneObject";
 import { BufferObject } from "../meshes/bufferObject";
 import { SkinJoint } from "../meshes/skinJoint";
 import { ViewType } from "../meshes/viewType";
+import type { MeshTask } from "../meshTask";
 import type { Plugin } from "../plugin/plugin";
 import { PluginSelection } from "../selection/pluginSelection";
-import { recordChanges } from "../testObjects";
-import { collectTasks, type MeshTask } from "../testRenderScene";
+import { recordChanges } from "../testing/testObjects";
+import { collectTasks } from "../testing/testRenderScene";
 import type { UV0Projection } from "../uvProjection/uv0Projection";
 import { EmptyObject } from "./emptyObject";
 import { EmptyObjectSettings, EmptyObjectType } from "./emptyObjectSettings";
@@ -44,7 +45,10 @@ describe("a group without projection", () => {
   it("draws, lists and measures its children", () => {
     group.setPosition(new Vector3(0, 5, 0));
     const [task] = collectTasks(group, null, null, new Matrix4().makeTranslation(0, 0, 3));
-    expect([task.geometry, task.matrix]).toEqual([mesh.geometry, new Matrix4().makeTranslation(1, 5, 3)]);
+    expect([task.geometry, task.worldMatrix]).toEqual([
+      mesh.geometry,
+      new Matrix4().makeTranslation(1, 5, 3),
+    ]);
     const ids = new Set<string>();
     group.collectGeometryInstanceIds(ids);
     expect([...ids]).toEqual([mesh.databaseId]);
@@ -95,11 +99,15 @@ describe("a projection", () => {
     const material = new MaterialFlatColor();
     mesh.addMaterialToList(null, material);
     const [task] = collectTasks(group, { deepSelect: true, activeObject: group });
-    expect(task).toMatchObject({ geometryId: mesh.databaseId, objectId: mesh.databaseId, active: true });
-    expect(task.faces).toBe(material);
+    expect(task).toMatchObject({
+      geometryInstanceId: mesh.databaseId,
+      objectID: mesh.databaseId,
+      active: true,
+    });
+    expect(task.facesMaterial).toBe(material);
     new AppContext({ origin: "", assetsPath: "" });
     group.setViewType(ViewType.BOXED);
-    expect(collectTasks(group)[0]).toMatchObject({ objectId: group.databaseId, faces: null });
+    expect(collectTasks(group)[0]).toMatchObject({ objectID: group.databaseId, facesMaterial: null });
   });
 
   it("runs only over what has changed", () => {
@@ -190,8 +198,13 @@ describe("the mark of a group", () => {
     const marked = new EmptyObject("Axes", null, new EmptyObjectSettings(EmptyObjectType.AXES));
     marked.setPosition(new Vector3(1, 0, 0));
     const [task] = collectTasks(marked, {});
-    expect(task).toMatchObject({ geometryId: "", faces: null, objectId: marked.databaseId, ssr: true });
-    expect(getGeometry(task).getBoundaryBox(new Box3(), task.matrix)).toEqual(
+    expect(task).toMatchObject({
+      geometryInstanceId: "",
+      facesMaterial: null,
+      objectID: marked.databaseId,
+      ssr: true,
+    });
+    expect(getGeometry(task).getBoundaryBox(new Box3(), task.worldMatrix)).toEqual(
       new Box3(new Vector3(-49, -50, -50), new Vector3(51, 50, 50)),
     );
     expect([collectTasks(marked), collectTasks(new EmptyObject(), {})]).toEqual([[], []]);

@@ -11,6 +11,7 @@ import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
 import { equalArrays } from "../../core/sets";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { MaterialLine } from "../../materials/materialLine";
+import { beginMeshTask } from "../meshTask";
 import { createContainerBake } from "../plugin/createContainerBake";
 import type { Plugin } from "../plugin/plugin";
 import type { BakeSettings } from "../plugin/pluginBakes";
@@ -249,24 +250,16 @@ export class EmptyObject extends CollectChildrenThatNeedUpdate<EmptyObjectSettin
     const geometry = this.settings.getGeometry();
     if (geometry === null) return;
     const { size = 1 } = this.settings.visualData;
-    scene.addMeshTask(
-      getMatrixBelow(parentMatrix, this)
-        .clone()
-        .scale(new Vector3(size, size, size)),
-      geometry,
-      "",
-      null,
-      MATERIAL_LINES,
-      false,
-      0,
-      true,
-      null,
-      false,
-      hasReflections(this, ssr),
-      this.getSelectID(scene.options, this),
-      scene.options?.activeObject === this,
-      NO_HIGHLIGHT,
-    );
+    const matrix = getMatrixBelow(parentMatrix, this)
+      .clone()
+      .scale(new Vector3(size, size, size));
+    const task = beginMeshTask(matrix, geometry);
+    task.edgesMaterial = MATERIAL_LINES;
+    task.ssr = hasReflections(this, ssr);
+    task.objectID = this.getSelectID(scene.options, this);
+    task.active = scene.options?.activeObject === this;
+    task.highlight = NO_HIGHLIGHT;
+    scene.addMeshTask(task);
   }
 }
 

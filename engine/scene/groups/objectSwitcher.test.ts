@@ -1,12 +1,12 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { Box3, Vector3 } from "../../core/math";
-import { makeSquare } from "../../geometry/triangleArrays/testGeometries";
+import { makeSquare } from "../../geometry/testing/testGeometries";
 import { MaterialFlatColor } from "../../materials/materialFlatColor";
 import { Camera } from "../cameras/camera";
 import { BufferObject } from "../meshes/bufferObject";
 import type { Plugin } from "../plugin/plugin";
-import { recordChanges } from "../testObjects";
-import { collectTasks } from "../testRenderScene";
+import { recordChanges } from "../testing/testObjects";
+import { collectTasks } from "../testing/testRenderScene";
 import { EmptyObject } from "./emptyObject";
 import { ObjectSwitcher } from "./objectSwitcher";
 
@@ -30,7 +30,7 @@ beforeEach(() => {
   for (const variant of variants) switcher.setChild(variant);
 });
 
-const getDrawn = () => collectTasks(switcher).map(({ geometryId }) => geometryId);
+const getDrawn = () => collectTasks(switcher).map(({ geometryInstanceId }) => geometryInstanceId);
 const idsOf = (...objects: Plugin[]) => objects.map(({ databaseId }) => databaseId);
 
 it("shows the first variant until another one is chosen", () => {
@@ -124,7 +124,7 @@ describe("with a projection", () => {
     for (const variant of [variants[0], variants[2], variants[0]]) {
       switcher.setActiveChildId(variant.databaseId);
       const [task] = collectTasks(switcher);
-      expect([task.geometryId, task.objectId]).toEqual(idsOf(variant, switcher));
+      expect([task.geometryInstanceId, task.objectID]).toEqual(idsOf(variant, switcher));
       expect(task.geometry).not.toBe(variant.geometry);
     }
   });

@@ -3,8 +3,8 @@ import type { LibraryObject } from "../../core/libraryObject";
 import type { Matrix4 } from "../../core/math";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import type { MeshObject } from "../meshes/meshObject";
+import { beginMeshTask } from "../meshTask";
 import type { Plugin } from "../plugin/plugin";
-import { SUB_INDEX_NONE } from "../plugin/pluginEnums";
 import type { RenderScene } from "../sceneServices";
 
 // Operators that draw their children with other UVs or positions keep, for each child, the leaves of its baked trees and
@@ -55,30 +55,18 @@ export function addBakedChildMeshTasks(
   copies.get(child)?.forEach((copy, i) => {
     const { original, matrix } = childLeaves[i];
     const mesh = original.originalLo as MeshObject; // nothing else bakes joints and morph targets
-    scene.addMeshTask(
-      worldMatrix.clone().multiply(matrix),
-      copy,
-      original.getGeometryInstanceId(),
-      host.getRenderingMaterial(options?.xray, original.getMaterial()),
-      host.getEdgeMaterial(options?.xray),
-      false,
-      0,
-      true,
-      host.getBBoxEdgeMaterial(),
-      host.isBakePreviewEnabled(),
-      hasReflections(original.originalLo),
-      host.getSelectID(options, original.originalLo),
-      options?.activeObject === host,
-      host.getHighlightColor(),
-      true,
-      SUB_INDEX_NONE,
-      0,
-      false,
-      false,
-      false,
-      false,
-      copy.hasJointData() ? mesh.getJointMatrices(options?.sceneTransform) : null,
-      copy.hasMorphTargets() ? mesh.morphWeights : null,
-    );
+    const task = beginMeshTask(worldMatrix.clone().multiply(matrix), copy);
+    task.geometryInstanceId = original.getGeometryInstanceId();
+    task.facesMaterial = host.getRenderingMaterial(options?.xray, original.getMaterial());
+    task.edgesMaterial = host.getEdgeMaterial(options?.xray);
+    task.bboxMaterial = host.getBBoxEdgeMaterial();
+    task.bakePreview = host.isBakePreviewEnabled();
+    task.ssr = hasReflections(original.originalLo);
+    task.objectID = host.getSelectID(options, original.originalLo);
+    task.active = options?.activeObject === host;
+    task.highlight = host.getHighlightColor();
+    if (copy.hasJointData()) task.jointMatrices = mesh.getJointMatrices(options?.sceneTransform);
+    if (copy.hasMorphTargets()) task.morphWeights = mesh.morphWeights;
+    scene.addMeshTask(task);
   });
 }

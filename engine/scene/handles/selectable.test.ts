@@ -2,7 +2,7 @@ import { describe, expect, it } from "vitest";
 import { Euler, Matrix4, Quaternion, Vector3 } from "../../core/math";
 import { UndoRedo } from "../../core/undoRedo";
 import { MaterialFlatColor } from "../../materials/materialFlatColor";
-import { TestObject } from "../testObjects";
+import { TestObject } from "../testing/testObjects";
 import { PluginTarget } from "./pluginTarget";
 import { Selectable } from "./selectable";
 

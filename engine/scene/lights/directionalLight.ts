@@ -1,6 +1,7 @@
 import { Matrix4, type Vector3 } from "../../core/math";
-import { toRad } from "../../core/maths/mathHelpers";
+import { toRad } from "../../core/math/mathHelpers";
 import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
+import { withFields } from "../../core/settings/fields";
 import { DirectionalShadow } from "../../materials/shadow";
 import type { RenderScene } from "../sceneServices";
 import type { ExportLightValues } from "./exportLightData";
@@ -12,14 +13,11 @@ import { LightWithTarget } from "./lightWithTarget";
 /** A source without any size would be infinitely bright. */
 const MIN_ANGLE_DEGREES = 0.1;
 
-export class DirectionalLightSettings extends LightSettings {
-  declare readonly shadow: DirectionalShadow;
+export class DirectionalLightSettings extends withFields(LightSettings, {
   /** From the middle to the edge of the source, as it is seen from the scene. */
-  declare angleDegrees: number;
-
-  static {
-    this.defineValues({ angleDegrees: 3 });
-  }
+  angleDegrees: 3,
+}) {
+  declare readonly shadow: DirectionalShadow;
 
   constructor(id?: string | null) {
     super(id, new DirectionalShadow());

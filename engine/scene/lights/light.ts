@@ -2,6 +2,7 @@ import { type Box3, Matrix4, Vector3 } from "../../core/math";
 import type { Expression } from "../../expressions/expression";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { MaterialPBR } from "../../materials/materialPbr";
+import { beginMeshTask } from "../meshTask";
 import {
   LIGHTS_AND_CAMERA_MATERIAL_FACES_SEMITRANSPARENT as FACES,
   LIGHTS_AND_CAMERA_MATERIAL_LINES as LINES,
@@ -221,23 +222,14 @@ export abstract class Light<Settings extends LightSettings = LightSettings> exte
 
     for (const [index, [geometry, matrix]] of this.getShapes(world, options).entries()) {
       if (renderMode && index > 0) return;
-      scene.addMeshTask(
-        matrix.premultiply(world),
-        geometry,
-        "",
-        index === 0 ? surfaceMaterial : null,
-        renderMode ? null : LINES,
-        false,
-        0,
-        true,
-        null,
-        false,
-        false,
-        objectId,
-        isActive,
-        this.highlightColor,
-        false,
-      );
+      const task = beginMeshTask(matrix.premultiply(world), geometry);
+      task.facesMaterial = index === 0 ? surfaceMaterial : null;
+      task.edgesMaterial = renderMode ? null : LINES;
+      task.objectID = objectId;
+      task.active = isActive;
+      task.highlight = this.highlightColor;
+      task.castShadow = false;
+      scene.addMeshTask(task);
     }
   }
 

@@ -1,9 +1,9 @@
 import { Vector3 } from "../../core/math";
+import { copyFields, equalFields, withFields } from "../../core/settings/fields";
 import type { Expression } from "../../expressions/expression";
 import type { ExpressionContext } from "../../expressions/expressionNode";
 import { ExpressionVector } from "../../expressions/expressionVector";
 import { TypedExpression } from "../../expressions/typedExpression";
-import { defineParameters } from "../../materials/parameters";
 import { Shadow } from "../../materials/shadow";
 import { PluginSettings } from "../plugin/pluginSettings";
 
@@ -17,7 +17,7 @@ const clampIntensity = (intensity: number) => Math.min(Math.max(intensity, 0), M
 export type LightSettingsChange = LightSettings | { readonly s: LightSettings; readonly isCopy: true };
 
 /** Of lights with a place in the scene. The distance is that of their shadows: the light itself has no end. */
-export const LOCAL_LIGHT_VALUES = { maxDistance: 10000, falloffOffset: 1 };
+export const LOCAL_LIGHT_FIELDS = { maxDistance: 10000, falloffOffset: 1 };
 
 /** Without a fallback, an input that has never given a value has none. */
 export function createNumberExpression(value: number, fallbackValue?: number): TypedExpression<number> {
@@ -25,22 +25,19 @@ export function createNumberExpression(value: number, fallbackValue?: number): T
 }
 
 /**
- * The settings of one kind of light. A kind adds the formulas and, through `defineValues`, the plain values that it has
+ * The settings of one kind of light. A kind adds the formulas and, through `withFields`, the plain values that it has
  * besides these; copying and comparing cover them all.
  */
-export abstract class LightSettings extends PluginSettings<LightSettingsChange> {
+export abstract class LightSettings extends withFields(PluginSettings<LightSettingsChange>, {
   /** Whether the light's diffuse part also falls on surfaces with a baked light map. */
-  declare dynamic: boolean;
+  dynamic: false,
   /** Whether ambient occlusion darkens the light. */
-  declare useAO: boolean;
-  /** The initial values of the class, on its prototype. */
-  declare protected initialValues: Readonly<Record<string, unknown>>;
-
+  useAO: false,
+}) {
   private readonly expressions: TypedExpression<number>[] = [];
   /** What users set, in steps of a slider to 100 and beyond. */
   readonly intensityExpression = this.addExpression(createNumberExpression(10, 10));
   private readonly pColor = new Vector3(1, 1, 1);
-  private values: unknown[];
   private hasCopiedFormulas = false;
 
   constructor(
@@ -48,22 +45,7 @@ export abstract class LightSettings extends PluginSettings<LightSettingsChange> 
     readonly shadow: Shadow = new Shadow(),
   ) {
     super(id);
-    this.values = Object.values(this.initialValues);
     shadow.sigChange.connect(this.announceEdit, this);
-  }
-
-  protected static defineValues<Settings extends LightSettings>(
-    this: { readonly prototype: Settings },
-    values: Partial<Settings> = {},
-  ): void {
-    const { prototype } = this;
-    prototype.initialValues = { dynamic: false, useAO: false, ...values };
-    defineParameters<LightSettings>(
-      prototype,
-      prototype.initialValues as Partial<LightSettings>,
-      (settings) => settings.values,
-      (settings) => settings.announceEdit(),
-    );
   }
 
   /** Makes a number or a vector part of the settings. */
@@ -114,7 +96,7 @@ export abstract class LightSettings extends PluginSettings<LightSettingsChange> 
     return this;
   }
 
-  /** Brings copied formulas to life. They need a light to refer to, so the first that has the settings does this. */
+  /** Evaluates the copied expressions. They need a light as their context, so the first light with these settings calls this. */
   interpretCopy(): void {
     if (!this.hasCopiedFormulas) return;
     this.hasCopiedFormulas = false;
@@ -144,14 +126,14 @@ export abstract class LightSettings extends PluginSettings<LightSettingsChange> 
       expression.copy(other.expressions[i]);
     });
     this.pColor.copy(other.pColor);
-    this.values = [...other.values];
+    copyFields(this, other);
   }
 
   protected equalsInProperSettings(other: this): boolean {
     return (
       this.expressions.every((expression, i) => expression.equals(other.expressions[i])) &&
       this.pColor.equals(other.pColor) &&
-      this.values.every((value, i) => value === other.values[i])
+      equalFields(this, other)
     );
   }
 

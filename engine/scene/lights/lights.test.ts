@@ -1,13 +1,14 @@
 import { describe, expect, it } from "vitest";
 import { Euler, Matrix4, Quaternion, Vector2, Vector3 } from "../../core/math";
-import { recordChanges } from "../../materials/testChanges";
+import { recordChanges } from "../../materials/testing/testChanges";
 import { Camera } from "../cameras/camera";
+import type { MeshTask } from "../meshTask";
 import {
   LIGHTS_AND_CAMERA_MATERIAL_FACES_SEMITRANSPARENT as FACES,
   LIGHTS_AND_CAMERA_MATERIAL_LINES as LINES,
 } from "../outlines/outlineMaterials";
 import type { RenderScene } from "../sceneServices";
-import { TestObject } from "../testObjects";
+import { TestObject } from "../testing/testObjects";
 import { DirectionalLight, DirectionalLightSettings } from "./directionalLight";
 import type { Light } from "./light";
 import type { LightSettings } from "./lightSettings";
@@ -189,14 +190,12 @@ describe("a light", () => {
 });
 
 describe("drawing", () => {
-  type Task = Parameters<RenderScene["addMeshTask"]>;
-
   function collect(light: Light, options: object | null) {
-    const tasks: Task[] = [];
+    const tasks: MeshTask[] = [];
     const lights: unknown[] = [];
     const scene: RenderScene = {
       options,
-      addMeshTask: (...task) => tasks.push(task),
+      addMeshTask: (task) => tasks.push({ ...task }),
       addLight: (...args) => lights.push(args),
     };
     light.collectRenderTasks(scene, new Matrix4().makeScale(2, 2, 2));
@@ -205,7 +204,7 @@ describe("drawing", () => {
 
   /** The box that each task fills in the world, and its materials. */
   const describeTasks = ({ tasks }: ReturnType<typeof collect>) =>
-    tasks.map(([matrix, geometry, , faces, edges]) => {
+    tasks.map(({ worldMatrix: matrix, geometry, facesMaterial: faces, edgesMaterial: edges }) => {
       const { min, max } = geometry.getBoundaryBox(undefined, matrix);
       return [round(min), round(max), faces, edges];
     });

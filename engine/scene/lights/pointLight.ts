@@ -3,15 +3,10 @@ import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
 import type { RenderSceneOptions } from "../sceneServices";
 import type { ExportLightValues } from "./exportLightData";
 import { Light, type LightShape, LightType } from "./light";
-import { LOCAL_LIGHT_VALUES } from "./lightSettings";
 import { DISC } from "./lightShapes";
 import { RoundLightSettings } from "./roundLightSettings";
 
 export class PointLightSettings extends RoundLightSettings {
-  static {
-    this.defineValues(LOCAL_LIGHT_VALUES);
-  }
-
   constructor(id?: string | null) {
     super(20, id);
   }

@@ -1,20 +1,15 @@
 import { Matrix4, type Vector2 } from "../../core/math";
 import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
+import { withFields } from "../../core/settings/fields";
 import { ExpressionVector2 } from "../../expressions/expressionVector2";
 import type { ExportLightValues } from "./exportLightData";
 import { type LightShape, LightType } from "./light";
-import { LightSettings, LOCAL_LIGHT_VALUES } from "./lightSettings";
+import { LightSettings, LOCAL_LIGHT_FIELDS } from "./lightSettings";
 import { SQUARE_TO_TARGET } from "./lightShapes";
 import { LightWithTarget } from "./lightWithTarget";
 
-export class RectangleLightSettings extends LightSettings {
-  declare maxDistance: number;
-  declare falloffOffset: number;
+export class RectangleLightSettings extends withFields(LightSettings, LOCAL_LIGHT_FIELDS) {
   readonly sizeExpression = this.addExpression(new ExpressionVector2({ inputs: ["200", "100"] }));
-
-  static {
-    this.defineValues(LOCAL_LIGHT_VALUES);
-  }
 
   /** Width and height. */
   get size(): Vector2 {

@@ -1,6 +1,6 @@
 import { describe, expect, it } from "vitest";
 import { Euler, Matrix4, Vector3 } from "../../core/math";
-import { TestObject } from "../testObjects";
+import { TestObject } from "../testing/testObjects";
 import { DirectionalLight } from "./directionalLight";
 import { PointLight } from "./pointLight";
 import { RectangleLight } from "./rectangleLight";

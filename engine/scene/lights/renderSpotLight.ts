@@ -1,5 +1,5 @@
 import { Matrix4, Vector3 } from "../../core/math";
-import { toRad } from "../../core/maths/mathHelpers";
+import { toRad } from "../../core/math/mathHelpers";
 import { RenderLight, readDirection } from "./renderLight";
 import type { SpotLight } from "./spotLight";
 

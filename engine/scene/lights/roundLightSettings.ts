@@ -1,10 +1,9 @@
+import { withFields } from "../../core/settings/fields";
 import type { TypedExpression } from "../../expressions/typedExpression";
-import { createNumberExpression, LightSettings } from "./lightSettings";
+import { createNumberExpression, LightSettings, LOCAL_LIGHT_FIELDS } from "./lightSettings";
 
 /** The settings of a light whose source is round. */
-export abstract class RoundLightSettings extends LightSettings {
-  declare maxDistance: number;
-  declare falloffOffset: number;
+export abstract class RoundLightSettings extends withFields(LightSettings, LOCAL_LIGHT_FIELDS) {
   readonly radiusExpression: TypedExpression<number>;
 
   constructor(radius: number, id?: string | null) {

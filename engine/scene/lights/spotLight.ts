@@ -1,23 +1,19 @@
 import { Matrix4 } from "../../core/math";
-import { toRad } from "../../core/maths/mathHelpers";
+import { toRad } from "../../core/math/mathHelpers";
 import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
+import { withFields } from "../../core/settings/fields";
 import type { ExportLightValues } from "./exportLightData";
 import { type LightShape, LightType } from "./light";
-import { LOCAL_LIGHT_VALUES } from "./lightSettings";
 import { DISC_TO_TARGET } from "./lightShapes";
 import { LightWithTarget } from "./lightWithTarget";
 import { RoundLightSettings } from "./roundLightSettings";
 
-export class SpotLightSettings extends RoundLightSettings {
+export class SpotLightSettings extends withFields(RoundLightSettings, {
   /** From the axis to where there is no light. */
-  declare coneWidthDegreesOuter: number;
+  coneWidthDegreesOuter: 45,
   /** From the axis to where the light begins to fade. */
-  declare coneWidthDegreesInner: number;
-
-  static {
-    this.defineValues({ coneWidthDegreesOuter: 45, coneWidthDegreesInner: 38.25, ...LOCAL_LIGHT_VALUES });
-  }
-
+  coneWidthDegreesInner: 38.25,
+}) {
   constructor(id?: string | null) {
     super(3, id);
   }

@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { Box3, type Matrix4, Vector3 } from "../../core/math";
-import { makeSquare } from "../../geometry/triangleArrays/testGeometries";
-import { collectTasks } from "../testRenderScene";
+import { makeSquare } from "../../geometry/testing/testGeometries";
+import { collectTasks } from "../testing/testRenderScene";
 import { BoneObject } from "./boneObject";
 import { BufferObject } from "./bufferObject";
 
@@ -14,7 +14,7 @@ it("is a point that places what is below it", () => {
 
   const meshes = [new BufferObject(makeSquare()), new BufferObject(makeSquare())];
   for (const mesh of meshes) bone.setChild(mesh);
-  expect(collectTasks(bone).map(({ matrix }) => matrix)).toEqual([bone.getMatrix(), bone.getMatrix()]);
+  expect(collectTasks(bone).map((task) => task.worldMatrix)).toEqual([bone.getMatrix(), bone.getMatrix()]);
   const ids = new Set<string>();
   bone.collectGeometryInstanceIds(ids);
   expect(ids.size).toBe(0);

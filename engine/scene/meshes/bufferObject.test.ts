@@ -2,12 +2,12 @@ import { beforeEach, describe, expect, it } from "vitest";
 import { Box3, Matrix4, Vector3 } from "../../core/math";
 import { sceneObjects } from "../../core/sceneObjects";
 import { UV_TYPE } from "../../geometry/geometry";
-import { makeCubeMesh } from "../../geometry/polygonMesh/testMeshes";
 import { TextureGeometry } from "../../geometry/polygonMesh/textureGeometry";
+import { makeCube, makeSquare } from "../../geometry/testing/testGeometries";
+import { makeCubeMesh } from "../../geometry/testing/testMeshes";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
-import { makeCube, makeSquare } from "../../geometry/triangleArrays/testGeometries";
-import { recordChanges, TestObject, TestSettings } from "../testObjects";
-import { collectTasks } from "../testRenderScene";
+import { recordChanges, TestObject, TestSettings } from "../testing/testObjects";
+import { collectTasks } from "../testing/testRenderScene";
 import type { UV0Projection } from "../uvProjection/uv0Projection";
 import { BoneObject } from "./boneObject";
 import { BufferObject } from "./bufferObject";
@@ -115,10 +115,10 @@ describe("drawing", () => {
     const sceneTransform = new Matrix4().makeTranslation(0, 0, 1);
     const [task] = collectTasks(object, { ...xray, sceneTransform }, null, parentMatrix);
     expect(task).toMatchObject({
-      matrix: new Matrix4().makeTranslation(1, 5, 0),
-      geometryId: object.databaseId,
-      objectId: object.databaseId,
-      ...{ vertices: false, subdivisions: 0, isTopologyShown: false, active: false, ssr: true },
+      worldMatrix: new Matrix4().makeTranslation(1, 5, 0),
+      geometryInstanceId: object.databaseId,
+      objectID: object.databaseId,
+      ...{ vertices: false, subdivisions: 0, displayEdgeTopologyInfo: false, active: false, ssr: true },
       jointMatrices: [new Matrix4().makeTranslation(0, 0, 3)],
     });
     expect(task.morphWeights).toBe(object.morphWeights);
@@ -127,7 +127,7 @@ describe("drawing", () => {
   });
 
   it("hands out the same matrix at rest, and never changes one", () => {
-    const getMatrix = () => collectTasks(object)[0].matrix;
+    const getMatrix = () => collectTasks(object)[0].worldMatrix;
     const before = getMatrix();
     expect(getMatrix()).toBe(before);
     object.setPosition(new Vector3(1, 0, 0));
@@ -144,7 +144,13 @@ describe("drawing", () => {
     })("Subdivide", [], Object.assign(new TestSettings(), { level: 2 }));
     modifier.setChild(object);
     expect(collectTasks(object, xray)[0]).toMatchObject({
-      ...{ vertices: true, subdivisions: 2, isTopologyShown: true, jointMatrices: null, morphWeights: null },
+      ...{
+        vertices: true,
+        subdivisions: 2,
+        displayEdgeTopologyInfo: true,
+        jointMatrices: null,
+        morphWeights: null,
+      },
     });
     modifier.setTurnedOn(false);
     expect(collectTasks(object, {})[0]).toMatchObject({ vertices: false, subdivisions: 0 });

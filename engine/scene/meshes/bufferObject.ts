@@ -5,8 +5,9 @@ import { UV_TYPE } from "../../geometry/geometry";
 import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
 import { TextureGeometry } from "../../geometry/polygonMesh/textureGeometry";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
+import { beginMeshTask } from "../meshTask";
 import type { BakeSettings } from "../plugin/pluginBakes";
-import { PluginChangeType, SUB_INDEX_NONE } from "../plugin/pluginEnums";
+import { PluginChangeType } from "../plugin/pluginEnums";
 import { getMatrixBelow } from "../plugin/pluginMatrices";
 import { hasReflections } from "../reflections";
 import type { ReflectionSelection, RenderScene, RenderSceneOptions } from "../sceneServices";
@@ -176,32 +177,25 @@ export class BufferObject extends MeshObject<null> {
     if (!this.isEffectivelyVisible()) return;
     const { options } = scene;
     const geometry = this.isBeingEdited(options) ? this.geometry : this.getGeometryWithUvs();
-    const isEditable = geometry instanceof StructuredGeometry;
-    scene.addMeshTask(
-      getMatrixBelow(parentTransformation, this),
-      geometry,
-      this.databaseId,
-      this.getRenderingMaterial(options?.xray),
-      this.getEdgeMaterial(options?.xray),
-      isEditable && options?.vertices === true,
-      isEditable ? this.getSubdivisionsLevel() : 0,
-      true,
-      this.getBBoxEdgeMaterial(),
-      this.isBakePreviewEnabled(),
-      hasReflections(this, ssr),
-      this.getSelectID(options, this),
-      options?.activeObject === this,
-      this.highlightColor,
-      true,
-      SUB_INDEX_NONE,
-      0,
-      isEditable,
-      false,
-      false,
-      false,
-      isEditable ? null : (jointMatrices ?? this.getJointMatrices(options?.sceneTransform)),
-      isEditable ? null : this.morphWeights,
-    );
+    const task = beginMeshTask(getMatrixBelow(parentTransformation, this), geometry);
+    task.geometryInstanceId = this.databaseId;
+    task.facesMaterial = this.getRenderingMaterial(options?.xray);
+    task.edgesMaterial = this.getEdgeMaterial(options?.xray);
+    task.bboxMaterial = this.getBBoxEdgeMaterial();
+    task.bakePreview = this.isBakePreviewEnabled();
+    task.ssr = hasReflections(this, ssr);
+    task.objectID = this.getSelectID(options, this);
+    task.active = options?.activeObject === this;
+    task.highlight = this.highlightColor;
+    if (geometry instanceof StructuredGeometry) {
+      task.vertices = options?.vertices === true;
+      task.subdivisions = this.getSubdivisionsLevel();
+      task.displayEdgeTopologyInfo = true;
+    } else {
+      task.jointMatrices = jointMatrices ?? this.getJointMatrices(options?.sceneTransform);
+      task.morphWeights = this.morphWeights;
+    }
+    scene.addMeshTask(task);
   }
 
   /** Whether it is this mesh that is being edited, be it through this object or another one that shares it. */

@@ -1,12 +1,12 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { Matrix4, Quaternion, Vector3 } from "../../core/math";
-import { matricesEqual } from "../../core/maths/mathHelpers";
+import { matricesEqual } from "../../core/math/mathHelpers";
 import { AppContext } from "../../core/settings/appContext";
 import { UndoRedo } from "../../core/undoRedo";
-import { makeSquare } from "../../geometry/triangleArrays/testGeometries";
+import { makeSquare } from "../../geometry/testing/testGeometries";
 import { MaterialFlatColor } from "../../materials/materialFlatColor";
 import type { MaterialLine } from "../../materials/materialLine";
-import { recordChanges } from "../testObjects";
+import { recordChanges } from "../testing/testObjects";
 import { BoneObject } from "./boneObject";
 import { BufferObject } from "./bufferObject";
 import { SkinJoint } from "./skinJoint";

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { SettingsType } from "../../core/enums";
 import { EXPRESSION_ENTITY_TYPE, getEntityType } from "../../expressions/expressionEntity";
-import { recordChanges, TestObject, TestSettings } from "../testObjects";
+import { recordChanges, TestObject, TestSettings } from "../testing/testObjects";
 import type { PluginChange } from "./plugin";
 
 let object: TestObject;

@@ -1,3 +1,4 @@
+import type { Recorder } from "../../core/undoRedo";
 // Plugin is one class, which object kinds everywhere override. Its members are short: a longer body is a function in the
 // file of its concern, such as pluginTransform.ts, and takes the object. This file imports values from those; they import
 // Plugin as a type only, and tell kinds apart by `getType()`. Geometry, materials and textures never import values from
@@ -50,7 +51,6 @@ export interface PluginError {
 }
 
 type Material = MaterialInterface | null;
-type Recorder = UndoRedo | null;
 type NodeVisitor = (node: ObjectNode) => void;
 type NodeTest = (node: ObjectNode) => boolean;
 

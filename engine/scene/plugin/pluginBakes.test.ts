@@ -4,12 +4,13 @@ import { Euler, Matrix4, Vector3 } from "../../core/math";
 import { sceneObjects } from "../../core/sceneObjects";
 import { UV_TYPE } from "../../geometry/geometry";
 import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
-import { makeCubeMesh } from "../../geometry/polygonMesh/testMeshes";
+import { makeCube, makeSquare } from "../../geometry/testing/testGeometries";
+import { makeCubeMesh } from "../../geometry/testing/testMeshes";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
-import { makeCube, makeSquare } from "../../geometry/triangleArrays/testGeometries";
 import { MaterialFlatColor } from "../../materials/materialFlatColor";
+import { beginMeshTask } from "../meshTask";
 import type { RenderScene, UV1Library } from "../sceneServices";
-import { TestObject } from "../testObjects";
+import { TestObject } from "../testing/testObjects";
 import { ExportBoneData, ExportMeshData, ExportObjectData } from "./exportObjectData";
 import type { BakeSettings } from "./pluginBakes";
 
@@ -30,22 +31,7 @@ class MeshObject extends TestObject {
 
   override collectRenderTasks(scene: RenderScene, matrix: Matrix4): void {
     if (!this.geometry || !scene.options?.renderModeActive) return;
-    scene.addMeshTask(
-      matrix,
-      this.geometry,
-      "",
-      null,
-      null,
-      false,
-      0,
-      true,
-      null,
-      false,
-      true,
-      "",
-      false,
-      null,
-    );
+    scene.addMeshTask(beginMeshTask(matrix, this.geometry));
   }
 }
 

@@ -1,13 +1,14 @@
 import { type BakedShape, type GeometryBake, groupGeometryBake } from "../../core/geometryBake";
 import { Matrix4 } from "../../core/math";
-import { getTRSDecomposition } from "../../core/maths/mathHelpers";
+import { getTRSDecomposition } from "../../core/math/mathHelpers";
 import { ObjectNode } from "../../core/objectNode";
 import { sceneObjects } from "../../core/sceneObjects";
 import { bufferGeometryToStructured, structuredGeometryToBuffer } from "../../geometry/conversions";
-import { type Geometry, UV_TYPE } from "../../geometry/geometry";
+import { UV_TYPE } from "../../geometry/geometry";
 import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import type { MaterialInterface } from "../../materials/materialInterface";
+import type { MeshTask } from "../meshTask";
 import type { RenderScene, RenderSceneOptions, UV1Data, UV1Library } from "../sceneServices";
 import { ExportBoneData, ExportMeshData, ExportObjectData } from "./exportObjectData";
 import type { Plugin } from "./plugin";
@@ -80,7 +81,7 @@ class MeshCounter implements RenderScene {
   readonly options: RenderSceneOptions = { renderModeActive: true };
   readonly stats: ObjectStats = [0, 0, 0, 0];
 
-  addMeshTask(_worldMatrix: Matrix4, geometry: Geometry): void {
+  addMeshTask({ geometry }: MeshTask): void {
     const { vertexCount, edgeCount, faceCount } = geometry.getStats();
     [vertexCount, edgeCount, faceCount, 1].forEach((count, i) => {
       this.stats[i] += count;

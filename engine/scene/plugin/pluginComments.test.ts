@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { Matrix4, Vector3 } from "../../core/math";
-import { recordChanges, TestObject } from "../testObjects";
+import { recordChanges, TestObject } from "../testing/testObjects";
 import type { ObjectComment } from "./pluginComments";
 
 const user = { id: "user", name: "User", profilePhotoUri: "" };

@@ -2,7 +2,7 @@ import { describe, expect, it } from "vitest";
 import { Vector4 } from "../../core/math";
 import { UndoRedo } from "../../core/undoRedo";
 import { MaterialFlatColor } from "../../materials/materialFlatColor";
-import { recordChanges, TestObject } from "../testObjects";
+import { recordChanges, TestObject } from "../testing/testObjects";
 import type { ListAction } from "./pluginMaterials";
 
 const MATERIALS = Object.fromEntries(

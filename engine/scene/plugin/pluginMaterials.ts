@@ -1,4 +1,4 @@
-import type { UndoRedo } from "../../core/undoRedo";
+import type { Recorder } from "../../core/undoRedo";
 import type { MaterialInterface } from "../../materials/materialInterface";
 import type { Plugin } from "./plugin";
 
@@ -9,7 +9,6 @@ import type { Plugin } from "./plugin";
 export type ListAction = "apply" | "insert" | "replace" | "temporal";
 
 type Material = MaterialInterface | null;
-type Recorder = UndoRedo | null;
 
 export function setActiveMaterial(
   plugin: Plugin,

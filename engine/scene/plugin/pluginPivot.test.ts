@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from "vitest";
 import { Euler, type Matrix4, Quaternion, Vector3 } from "../../core/math";
 import { UndoRedo } from "../../core/undoRedo";
-import { recordChanges, TestObject } from "../testObjects";
+import { recordChanges, TestObject } from "../testing/testObjects";
 import { ProjectionAxis, ProjectionType } from "../uvProjection/uv0Projection";
 import type { Plugin } from "./plugin";
 import { RotationType } from "./pluginTransform";

@@ -1,5 +1,5 @@
 import { Box3, Matrix4, Quaternion, Vector3 } from "../../core/math";
-import { equalsFloatVec3, getTRSDecomposition } from "../../core/maths/mathHelpers";
+import { equalsFloatVec3, getTRSDecomposition } from "../../core/math/mathHelpers";
 import { Command, type UndoRedo } from "../../core/undoRedo";
 import { roundToDecimals } from "../../core/valueHelpers";
 import { getPlacement, type UV0Projection } from "../uvProjection/uv0Projection";

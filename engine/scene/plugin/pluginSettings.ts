@@ -26,6 +26,11 @@ export abstract class PluginSettings<Change = unknown> {
     return this;
   }
 
+  /** For kinds that declare their values with `withFields`. By default an edit emits the settings themselves. */
+  onFieldChange(_name: string): void {
+    this.sigChange.emit(this as unknown as Change);
+  }
+
   /** Equal settings with an id of their own. */
   abstract clone(): PluginSettings<Change>;
   /** Takes over the content, not the id, and announces the change. */

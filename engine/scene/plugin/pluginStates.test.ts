@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { Euler, Quaternion, Vector3 } from "../../core/math";
-import { recordChanges, TestObject } from "../testObjects";
+import { recordChanges, TestObject } from "../testing/testObjects";
 import { RotationType } from "./pluginTransform";
 import { State } from "./state";
 

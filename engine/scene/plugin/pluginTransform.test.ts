@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it } from "vitest";
 import { Euler, Matrix4, Quaternion, Vector3 } from "../../core/math";
 import { UndoRedo } from "../../core/undoRedo";
 import { ExpressionVector3 } from "../../expressions/expressionVector3";
-import { recordChanges, TestObject } from "../testObjects";
+import { recordChanges, TestObject } from "../testing/testObjects";
 import { RotationType, setTransformFromMatrix } from "./pluginTransform";
 
 const QUARTER = Math.PI / 2;

@@ -1,5 +1,5 @@
 import { Euler, Matrix4, Quaternion, Vector3 } from "../../core/math";
-import { equalsFloatQuaternion, getTRSDecomposition } from "../../core/maths/mathHelpers";
+import { equalsFloatQuaternion, getTRSDecomposition } from "../../core/math/mathHelpers";
 import { transformTypeToComponentIdx } from "../../core/stateFields";
 import { Command, type UndoRedo } from "../../core/undoRedo";
 import { equalsFloat } from "../../core/valueHelpers";

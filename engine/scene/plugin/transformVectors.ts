@@ -1,5 +1,5 @@
 import type { Euler, Vector3 } from "../../core/math";
-import { toDeg, toRad } from "../../core/maths/mathHelpers";
+import { toDeg, toRad } from "../../core/math/mathHelpers";
 import type { ExpressionVectorOptions } from "../../expressions/expressionVector";
 import { ExpressionVector3 } from "../../expressions/expressionVector3";
 import type { Plugin } from "./plugin";

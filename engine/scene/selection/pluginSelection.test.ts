@@ -2,7 +2,7 @@ import { beforeEach, expect, it } from "vitest";
 import { MaterialFlatColor } from "../../materials/materialFlatColor";
 import { EmptyObject } from "../groups/emptyObject";
 import { BufferObject } from "../meshes/bufferObject";
-import { recordChanges } from "../testObjects";
+import { recordChanges } from "../testing/testObjects";
 import { PluginSelection } from "./pluginSelection";
 
 const [a, b, c] = [1, 2, 3].map(() => new BufferObject());

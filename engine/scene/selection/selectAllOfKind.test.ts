@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from "vitest";
 import { UV_TYPE } from "../../geometry/geometry";
-import { makeGrid } from "../../geometry/polygonMesh/testMeshes";
-import { makeSquare } from "../../geometry/triangleArrays/testGeometries";
+import { makeSquare } from "../../geometry/testing/testGeometries";
+import { makeGrid } from "../../geometry/testing/testMeshes";
 import { EmptyObject } from "../groups/emptyObject";
 import { Selectable } from "../handles/selectable";
 import { BufferObject } from "../meshes/bufferObject";

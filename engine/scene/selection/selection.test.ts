@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import type { Edge } from "../../geometry/polygonMesh/edge";
 import type { Face } from "../../geometry/polygonMesh/face";
-import { makeGrid } from "../../geometry/polygonMesh/testMeshes";
 import type { Vertex } from "../../geometry/polygonMesh/vertex";
+import { makeGrid } from "../../geometry/testing/testMeshes";
 import type { UserInterface } from "../../ui/model/userInterface";
 import { EmptyObject } from "../groups/emptyObject";
 import { Selectable } from "../handles/selectable";

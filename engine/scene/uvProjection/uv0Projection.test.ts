@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, describe, expect, it, type MockInstance, vi } from "vitest";
 import { Matrix4, Quaternion, Vector3 } from "../../core/math";
 import { UV_TYPE } from "../../geometry/geometry";
-import { makeGrid } from "../../geometry/polygonMesh/testMeshes";
+import { makeSquare } from "../../geometry/testing/testGeometries";
+import { makeGrid } from "../../geometry/testing/testMeshes";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
-import { makeSquare } from "../../geometry/triangleArrays/testGeometries";
-import { recordChanges, TestObject } from "../testObjects";
+import { recordChanges, TestObject } from "../testing/testObjects";
 import { qeltWasmModule } from "./uv0Packing";
 import {
   ProjectionAxis,

@@ -1,4 +1,4 @@
-import { FloatType } from "three";
+import { FloatType } from "../../core/math";
 
 /** A decoded OpenEXR picture of three or four floats a pixel. Decoders deliver the bottom row first. */
 export class EXRData {

@@ -1,4 +1,4 @@
-import type { RGB } from "../../core/maths/colorMath";
+import type { RGB } from "../../core/math/colorMath";
 
 /** Pixels whose colours are filtered in place. In bytes each filter rounds and clamps its result. */
 export interface FilterableImage {

@@ -1,80 +1,26 @@
-import { Signal } from "../../core/signal";
+import { withFields } from "../../core/settings/fields";
+import { Settings } from "../../core/settings/settings";
 
-const DEFAULT_FILTER = { hue: 0, saturation: 1 } as const;
-const DEFAULT_MIN_ROUGHNESS = 0.04;
-
-interface HDRFilterValues {
-  readonly hue: number;
-  readonly saturation: number;
-  readonly filteringMinRoughness: number;
-}
-
-const DEFAULTS: HDRFilterValues = { ...DEFAULT_FILTER, filteringMinRoughness: DEFAULT_MIN_ROUGHNESS };
-
-function equalValues(a: HDRFilterValues, b: HDRFilterValues): boolean {
-  return (
-    a.hue === b.hue && a.saturation === b.saturation && a.filteringMinRoughness === b.filteringMinRoughness
-  );
-}
-
-/** How the colours of an environment picture are adjusted, and how sharp its reflections get. */
-export class HDRFilterSettings {
-  readonly sigChange = new Signal<HDRFilterSettings>();
-  private values = DEFAULTS;
-
+/** How the colours of an environment image are adjusted, and how sharp its reflections get. */
+export class HDRFilterSettings extends withFields(Settings<HDRFilterSettings>, {
   /** In radians. */
-  get hue(): number {
-    return this.values.hue;
-  }
-
-  set hue(hue: number) {
-    this.change({ hue });
-  }
-
-  get saturation(): number {
-    return this.values.saturation;
-  }
-
-  set saturation(saturation: number) {
-    this.change({ saturation });
-  }
-
-  /** The roughness of the sharpest reflections that are prepared. */
-  get filteringMinRoughness(): number {
-    return this.values.filteringMinRoughness;
-  }
-
-  set filteringMinRoughness(filteringMinRoughness: number) {
-    this.change({ filteringMinRoughness });
-  }
-
+  hue: 0,
+  saturation: 1,
+  /** The roughness of the sharpest prefiltered reflections. */
+  filteringMinRoughness: 0.04,
+}) {
   isDefault(): boolean {
-    return equalValues(this.values, DEFAULTS);
+    return this.equals(this.getDefault());
   }
 
-  equals(other: HDRFilterSettings): boolean {
-    return equalValues(this.values, other.values);
-  }
-
-  copy(other: HDRFilterSettings): void {
-    this.change(other.values);
-  }
-
-  clone(): HDRFilterSettings {
-    const clone = new HDRFilterSettings();
-    clone.copy(this);
-    return clone;
-  }
-
-  /** Gives the picture its own colours back. */
+  /** Resets the colour adjustments and keeps the roughness. */
   reset(): void {
-    this.change(DEFAULT_FILTER);
+    const defaults = this.getDefault();
+    defaults.filteringMinRoughness = this.filteringMinRoughness;
+    this.copy(defaults);
   }
 
-  private change(changes: Partial<HDRFilterValues>): void {
-    const values = { ...this.values, ...changes };
-    if (equalValues(values, this.values)) return;
-    this.values = values;
-    this.sigChange.emit(this);
+  protected override describeChange(): HDRFilterSettings {
+    return this;
   }
 }

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { HDRData } from "../../core/maths/hdrData";
+import { HDRData } from "../../core/math/hdrData";
 import { EXRData } from "./exr";
 import { HDRFilterSettings } from "./hdrFilterSettings";
 import { applyFilterToHDRImageData, convertRGBToHSL, getProcessedRGBEData } from "./hdrFilters";

@@ -1,5 +1,5 @@
-import { convertHSLToRGB } from "../../core/maths/colorMath";
-import { HDRData } from "../../core/maths/hdrData";
+import { convertHSLToRGB } from "../../core/math/colorMath";
+import { HDRData } from "../../core/math/hdrData";
 import { clamp01 } from "../../core/valueHelpers";
 import { downScaleImage, validateAndClampScale } from "./downscale";
 import { type EXRData, flipImageEXR } from "./exr";

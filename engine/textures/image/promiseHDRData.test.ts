@@ -3,13 +3,13 @@ import { encode } from "fast-png";
 import { expect, it } from "vitest";
 import { NamedBlob } from "../../core/files/files";
 import { unifiedZipFilesPromise } from "../../core/files/zip";
-import { HDRData } from "../../core/maths/hdrData";
+import { HDRData } from "../../core/math/hdrData";
 import { EXRData, flipImageEXR } from "./exr";
 import { promiseHDRData } from "./promiseHDRData";
 import { saveHDR } from "./radiance";
 
 const readTestFile = (name: string) =>
-  new Uint8Array(readFileSync(new URL(`../testFiles/${name}`, import.meta.url)));
+  new Uint8Array(readFileSync(new URL(`../testing/files/${name}`, import.meta.url)));
 
 const promiseFrom = async (name: string, file: Uint8Array) =>
   promiseHDRData(

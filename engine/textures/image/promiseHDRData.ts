@@ -2,7 +2,7 @@ import { decode } from "fast-png";
 import { getExtensionFromFileName } from "../../core/files/fileNames";
 import { readArrayBuffer } from "../../core/files/files";
 import { unifiedUnzipFile } from "../../core/files/zip";
-import { HDRData } from "../../core/maths/hdrData";
+import { HDRData } from "../../core/math/hdrData";
 import { type EXRData, readEXR } from "./exr";
 import { readHDR } from "./radiance";
 

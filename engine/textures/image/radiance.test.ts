@@ -2,8 +2,8 @@ import { readFileSync } from "node:fs";
 import { FloatType } from "three";
 import { HDRLoader } from "three/examples/jsm/loaders/HDRLoader.js";
 import { expect, it } from "vitest";
-import { HDRData } from "../../core/maths/hdrData";
-import { MersenneTwister } from "../../core/maths/mersenneTwister";
+import { HDRData } from "../../core/math/hdrData";
+import { MersenneTwister } from "../../core/math/mersenneTwister";
 import { readHDR, saveHDR } from "./radiance";
 import { decodeRGBEImage } from "./rgbe";
 
@@ -34,7 +34,7 @@ it.each([1, 7, 8, 127, 128, 129, 700, 0x8000])("writes pictures of width %d that
 });
 
 it("reads the pictures of others", () => {
-  const file = new Uint8Array(readFileSync(new URL("../testFiles/gradient.hdr", import.meta.url)));
+  const file = new Uint8Array(readFileSync(new URL("../testing/files/gradient.hdr", import.meta.url)));
   const picture = readHDR(file);
   expect([picture.width, picture.height]).toEqual([16, 3]);
   expect([...picture.data.subarray(32, 36)]).toEqual([128, 64, 128, 129]);

@@ -1,5 +1,5 @@
 import { concatUint8Arrays } from "../../core/files/binary";
-import { HDRData } from "../../core/maths/hdrData";
+import { HDRData } from "../../core/math/hdrData";
 
 // Radiance pictures: a header in text, then rows of RGBE pixels from the top. Rows are packed where their width
 // allows it: a mark with the width, then channel by channel runs of one value and stretches of different ones.

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { Vector3 } from "../../core/math";
-import { HDRData } from "../../core/maths/hdrData";
+import { HDRData } from "../../core/math/hdrData";
 import { convertToLDR, decodeRGBEImage, encodeRGBEImage, linearToRGBE, RGBEToLinear } from "./rgbe";
 
 it.each([

@@ -1,5 +1,5 @@
 import { Vector3 } from "../../core/math";
-import { HDRData } from "../../core/maths/hdrData";
+import { HDRData } from "../../core/math/hdrData";
 import { createEmptyImageData, type FloatImage, type PixelBuffer } from "./pixelBuffers";
 
 // High-dynamic-range colours in four bytes: three mantissas, in 255ths, and the exponent that they share.

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { SettingsType } from "../../core/enums";
-import { recordChanges } from "../../materials/testChanges";
+import { recordChanges } from "../../materials/testing/testChanges";
 import { QeltFont } from "./qeltFont";
 import { MIXIN_TYPE } from "./vocabulary";
 import { ButtonDataSettings } from "./widgets/buttonData";

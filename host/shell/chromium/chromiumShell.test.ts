@@ -3,7 +3,7 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { eventually, openTestWindow, type TestWindow } from "./testWindow";
+import { eventually, openTestWindow, type TestWindow } from "./testing/testWindow";
 
 const SVG = '<svg xmlns="http://www.w3.org/2000/svg" width="5" height="4"/>';
 const POLICY = { "Content-Security-Policy": "script-src 'self'; img-src 'self' app-asset:" };

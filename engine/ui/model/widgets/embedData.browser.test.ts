@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { toFrameAddress } from "../frameAddress";
-import { recordElementChanges } from "../testElements";
+import { recordElementChanges } from "../testing/testElements";
 import { EmbedData } from "./embedData";
 
 /** Each would call `ran` when the page takes it as it is. */

@@ -1,7 +1,7 @@
 import { expect, it, vi } from "vitest";
-import { TestTexture } from "../../../textures/testTexture";
+import { TestTexture } from "../../../textures/testing/testTexture";
 import { defaultUiImage, loadDefaultUiImage } from "../defaultUiImage";
-import { recordElementChanges } from "../testElements";
+import { recordElementChanges } from "../testing/testElements";
 import { ImageData } from "./imageData";
 
 it("follows its picture", () => {

@@ -6,7 +6,7 @@ import { ExpressionInterpreter } from "../../../expressions/interpreter";
 import { Variable, VariableChangeType } from "../../../expressions/variable";
 import { VariableChangePass } from "../../../expressions/variableChangePass";
 import { QeltFont } from "../qeltFont";
-import { recordElementChanges } from "../testElements";
+import { recordElementChanges } from "../testing/testElements";
 import { ButtonData } from "./buttonData";
 import { SliderData } from "./sliderData";
 import { TextData } from "./textData";

@@ -1,14 +1,14 @@
 import { expect, it } from "vitest";
 import { LibraryObject } from "../../../core/libraryObject";
 import { UndoRedo } from "../../../core/undoRedo";
-import { recordChanges } from "../../../materials/testChanges";
+import { recordChanges } from "../../../materials/testing/testChanges";
 import { ObjectSwitcher } from "../../../scene/groups/objectSwitcher";
 import { PluginSelection } from "../../../scene/selection/pluginSelection";
-import { TestObject } from "../../../scene/testObjects";
-import { TestTexture } from "../../../textures/testTexture";
+import { TestObject } from "../../../scene/testing/testObjects";
+import { TestTexture } from "../../../textures/testing/testTexture";
 import { TextureConfig } from "../../../textures/textureConfig";
 import { QeltFont } from "../qeltFont";
-import { recordElementChanges } from "../testElements";
+import { recordElementChanges } from "../testing/testElements";
 import { MaterialSwitcherData, MaterialSwitcherDataSettings } from "./materialSwitcherData";
 import { ObjectSwitcherData, ObjectSwitcherDataSettings } from "./objectSwitcherData";
 

@@ -1,0 +1,129 @@
+import { fromBase64, toBase64 } from "../../base64";
+import type {
+  FileLocation,
+  NativeHttpAnswer,
+  NativeHttpRequest,
+  PhonePlugins,
+  PhoneShell,
+} from "../phoneShell";
+
+type Answer = Partial<NativeHttpAnswer>;
+
+/** A phone for tests: files and preferences in memory, requests answered by the test, calls written down. */
+export class FakePhone implements PhoneShell {
+  readonly files = new Map<string, Uint8Array>();
+  readonly preferences = new Map<string, string>();
+  /** What the page asked of the phone, in order: the plugin's operation and what matters of its arguments. */
+  readonly calls: string[] = [];
+  readonly requests: NativeHttpRequest[] = [];
+  /** Answers a native request; throwing means that no answer arrives. */
+  answer: (request: NativeHttpRequest) => Answer = () => ({});
+  apple: () => object = () => ({ identityToken: "it", authorizationCode: "ac", nonce: "n" });
+  savedPassword: { username: string; password: string } | null = null;
+  private readonly listeners = new Map<string, Set<(value: never) => void>>();
+
+  constructor(private readonly platform: "ios" | "android" = "ios") {}
+
+  getPlatform = () => this.platform;
+  isNativePlatform = () => true;
+  convertFileSrc = (uri: string) => uri.replace("file://", "https://localhost/_capacitor_file_");
+
+  /** Sends an event of a plugin to whoever listens. */
+  emit(event: string, value?: unknown): void {
+    for (const listener of [...(this.listeners.get(event) ?? [])]) listener(value as never);
+  }
+
+  private readonly addListener = async (event: string, callback: (value: never) => void) => {
+    const listeners = this.listeners.get(event) ?? new Set();
+    this.listeners.set(event, listeners.add(callback));
+    return { remove: async () => void listeners.delete(callback) };
+  };
+
+  private read({ path }: FileLocation): Uint8Array {
+    const bytes = this.files.get(path);
+    if (!bytes) throw new Error("File does not exist");
+    return bytes;
+  }
+
+  readonly Plugins = {
+    App: { addListener: this.addListener },
+    Browser: {
+      addListener: this.addListener,
+      open: async ({ url }) => void this.calls.push(`open ${url}`),
+      close: async () => void this.calls.push("close"),
+    },
+    CapacitorHttp: {
+      request: async (request) => {
+        this.requests.push(request);
+        return { status: 200, data: "", headers: {}, ...this.answer(request) };
+      },
+    },
+    Filesystem: {
+      stat: async (file) => this.read(file),
+      mkdir: async () => {},
+      readdir: async ({ path }) => {
+        const inside = [...this.files.keys()].filter((name) => name.startsWith(`${path}/`));
+        const names = new Set(inside.map((name) => name.slice(path.length + 1)));
+        return {
+          files: [...names].map((name) => ({ name, type: name.includes("/") ? "directory" : "file" })),
+        };
+      },
+      readFile: async (file) => ({ data: toBase64(this.read(file)) }),
+      writeFile: async ({ path, data }) => {
+        const bytes = fromBase64(data);
+        this.calls.push(`write ${path} ${bytes.length}`);
+        this.files.set(path, bytes);
+      },
+      appendFile: async ({ path, data }) => {
+        const bytes = fromBase64(data);
+        this.calls.push(`append ${path} ${bytes.length}`);
+        const start = this.read({ path });
+        const whole = new Uint8Array(start.length + bytes.length);
+        whole.set(start);
+        whole.set(bytes, start.length);
+        this.files.set(path, whole);
+      },
+      rename: async ({ from, to }) => {
+        this.files.set(to, this.read({ path: from }));
+        this.files.delete(from);
+      },
+      deleteFile: async ({ path }) => {
+        this.read({ path });
+        this.files.delete(path);
+      },
+      getUri: async ({ path }) => ({ uri: `file:///var/app/Documents/${path}` }),
+    },
+    Network: { addListener: this.addListener, getStatus: async () => ({ connected: true }) },
+    Preferences: {
+      get: async ({ key }) => ({ value: this.preferences.get(key) ?? null }),
+      set: async ({ key, value }) => void this.preferences.set(key, value),
+    },
+    AppleSignIn: {
+      isAvailable: async () => ({ available: true }),
+      authorize: async () => {
+        this.calls.push("apple");
+        return this.apple() as never;
+      },
+    },
+    GoogleSignIn: {
+      isAvailable: async () => ({ available: false }),
+      authorize: async () => ({ idToken: "" }),
+      signOut: async () => void this.calls.push("google sign-out"),
+    },
+    ARViewer: { prepareArOffline: async () => ({ ready: true }) },
+    AuthCookies: {
+      syncOrbidenCookies: async ({ setCookies }) => void this.calls.push(`sync ${setCookies}`),
+      clearOrbiden: async () => void this.calls.push("clear cookies"),
+      nativeLog: async () => {},
+    },
+    FullScreen: { setKeepAwake: async () => {} },
+    SavedCredentials: {
+      isAvailable: async () => ({ available: this.savedPassword !== null }),
+      getPassword: async () => this.savedPassword as NonNullable<typeof this.savedPassword>,
+      savePassword: async (credential) => {
+        this.savedPassword = credential;
+      },
+    },
+    SplashScreen: { hide: async () => {} },
+  } satisfies PhonePlugins;
+}

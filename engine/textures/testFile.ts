@@ -1,5 +1,0 @@
-/** A file of `testFiles`, as a user would choose it. */
-export async function readTestFile(name: string, type = ""): Promise<File> {
-  const response = await fetch(new URL(`./testFiles/${name}`, import.meta.url));
-  return new File([await response.arrayBuffer()], name, { type });
-}

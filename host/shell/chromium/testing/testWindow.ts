@@ -1,0 +1,85 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import type { Page } from "playwright";
+import { expect } from "vitest";
+import { findChromium } from "../../../../scripts/chromium.mjs";
+import type { PageChannel, WindowOptions } from "../../hostShell";
+import type { ShellSettings } from "../../settings";
+import { ChromiumShell } from "../chromiumShell";
+import type { ChromiumWindow } from "../chromiumWindow";
+import { ANY_PORT, connectToPage } from "./testPort";
+
+/** Waits for a browser, which takes its time on a busy machine. */
+export const eventually = <Value>(read: () => Value | Promise<Value>) =>
+  expect.poll(read, { timeout: 20_000 });
+
+declare global {
+  var channel: PageChannel;
+}
+
+export interface TestWindow {
+  readonly shell: ChromiumShell;
+  readonly window: ChromiumWindow;
+  /** The page as a user's hands and eyes, by way of the shell's port for tests. */
+  readonly page: Page;
+  /** The folder that holds `page/index.html`. */
+  readonly folder: string;
+  close(): Promise<void>;
+}
+
+export interface TestWindowOptions {
+  /** Texts by their path in the page's folder. */
+  readonly files: Readonly<Record<string, string>>;
+  readonly settings?: Partial<ShellSettings>;
+  readonly options?: Partial<WindowOptions>;
+  /** What a host does before it opens its window. */
+  prepare?(shell: ChromiumShell, folder: string): void;
+}
+
+/** Opens a real window on a small page, which reaches the shell through the global `channel`. */
+export async function openTestWindow(test: TestWindowOptions): Promise<TestWindow> {
+  const folder = mkdtempSync(join(tmpdir(), "orbiden-shell-"));
+  for (const [path, text] of Object.entries(test.files)) {
+    mkdirSync(dirname(join(folder, "page", path)), { recursive: true });
+    writeFileSync(join(folder, "page", path), text);
+  }
+  const settings = {
+    userData: join(folder, "data"),
+    chromium: findChromium() ?? "",
+    headless: true,
+    testPort: ANY_PORT,
+    ...test.settings,
+  };
+  const shell = new ChromiumShell(settings);
+  test.prepare?.(shell, folder);
+  await shell.app.whenReady();
+  const window = shell.createWindow({
+    width: 1280,
+    height: 800,
+    minWidth: 800,
+    minHeight: 600,
+    backgroundColor: "#0f1117",
+    titleBar: "hidden",
+    preload: (channel) => {
+      globalThis.channel = channel;
+    },
+    onCall: async () => null,
+    keyCommands: [],
+    mayNavigate: () => false,
+    ...test.options,
+  });
+  await window.loadFile(join(folder, "page/index.html"));
+  const { browser, page } = await connectToPage(settings.userData);
+  return {
+    shell,
+    window,
+    page,
+    folder,
+    async close() {
+      await browser.close();
+      await shell.close();
+      rmSync(folder, { recursive: true, force: true });
+    },
+  };
+}
