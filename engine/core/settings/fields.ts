@@ -166,11 +166,11 @@ export function getFieldNames(owner: FieldOwner): string[] {
   return [...slotsOf(owner).keys()];
 }
 
-/** Returns a stored value without copying it, for code that runs every frame. */
+/** Returns a stored value without copying it or calling an overridden getter. It must not be modified. */
 export function peekField<Owner extends FieldOwner, Name extends keyof Owner & string>(
   owner: Owner,
   name: Name,
-): Readonly<Owner[Name]> {
+): Owner[Name] {
   return valuesOf(owner)[slotsOf(owner).get(name)!.index] as Owner[Name];
 }
 

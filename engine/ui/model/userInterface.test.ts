@@ -100,6 +100,9 @@ it("keeps its children in order, and tells of each", () => {
     ["UNSET_CHILD", b],
   ]);
   expect([panel.getChildren(), c.getParent(), inner.getParent()]).toEqual([[a], null, b]);
+  panel.setChild(c);
+  panel.unsetChildren(panel.getChildren());
+  expect(panel.getChildren()).toEqual([]);
 });
 
 it("tells of real changes, and offers its properties to states and expressions", () => {

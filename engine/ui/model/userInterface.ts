@@ -223,7 +223,8 @@ export abstract class UserInterface<
 
   /** Passes over elements that are no children. */
   unsetChildren(children: readonly UserInterface[]): void {
-    for (const child of children) {
+    // The caller may have passed our own list.
+    for (const child of [...children]) {
       const place = this.children.indexOf(child);
       if (place < 0) continue;
       this.children.splice(place, 1);

@@ -1,6 +1,6 @@
 import { SettingsType } from "../../core/enums";
 import { Signal } from "../../core/signal";
-import { equals } from "../../core/valueHelpers";
+import { copyGroup, equalsGroup, type FieldGroup } from "./fieldGroups";
 import type { CustomizerCopy } from "./widgets/customizerSettings";
 
 /** A change of settings that their element reports in a way of its own. */
@@ -24,24 +24,14 @@ type GroupOperations = { readonly [K in `${Group}Copy`]?: (other: object) => voi
   readonly [K in `${Group}Equals`]?: (other: object) => boolean;
 };
 
-/** Compares stored fields with what another object answers for them. */
-export function equalFields(fields: object, other: object): boolean {
-  return Object.entries(fields).every(([name, value]) => equals(value, Reflect.get(other, name)));
-}
-
-/** Stores what another object answers for the fields, and announces nothing. */
-export function copyFields(fields: object, other: object): void {
-  for (const name of Object.keys(fields)) Reflect.set(fields, name, Reflect.get(other, name));
-}
-
 /**
  * The look and the content of one element. Groups of style fields are stacked on this class, and each kind of element
  * adds a group of its own.
  */
 export class WidgetSettings {
   readonly sigChange = new Signal<SettingsChange>();
-  /** The stored values of the fields that only this kind has. */
-  readonly own: object = {};
+  /** The fields that only this kind has, if any. */
+  declare readonly own?: FieldGroup;
   private settingsType: SettingsType = SettingsType.DEFAULT;
 
   getType(): SettingsType {
@@ -51,6 +41,10 @@ export class WidgetSettings {
   setType(type: SettingsType): this {
     this.settingsType = type;
     return this;
+  }
+
+  onFieldChange(): void {
+    this.sigChange.emit(this);
   }
 
   /** New settings of the same kind. */
@@ -76,11 +70,11 @@ export class WidgetSettings {
   }
 
   ownCopy(other: object): void {
-    copyFields(this.own, other);
+    copyGroup(this, this.own ?? [], other);
   }
 
   ownEquals(other: object): boolean {
-    return equalFields(this.own, other);
+    return equalsGroup(this, this.own ?? [], other);
   }
 
   /** What copying other settings announces. It is asked before anything is copied. */

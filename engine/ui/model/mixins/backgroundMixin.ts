@@ -1,6 +1,12 @@
+import {
+  copyGroup,
+  equalsGroup,
+  type GroupFields,
+  isPresent,
+  type SettingsClass,
+  withGroup,
+} from "../fieldGroups";
 import { DEFAULT_UI_BACKGROUND, MIXIN_TYPE, PRIMARY } from "../vocabulary";
-import { copyFields, equalFields } from "../widgetSettings";
-import { type FieldsOf, isPresent, type SettingsClass, withFields } from "../withFields";
 
 const BACKGROUND = {
   background: DEFAULT_UI_BACKGROUND,
@@ -15,23 +21,23 @@ const BACKGROUND = {
   backgroundFocusEnabled: true as boolean | null,
   backgroundFocusOpacity: 1 as number | null,
 };
-type BackgroundStyle = FieldsOf<typeof BACKGROUND>;
+type BackgroundStyle = GroupFields<typeof BACKGROUND>;
 
 const accepts = (value: unknown, field: string) => field.startsWith("backgroundFocus") || isPresent(value);
 
 export function BackgroundMixin<Base extends SettingsClass>(base: Base) {
-  return class BackgroundSettings extends withFields(base, MIXIN_TYPE.BACKGROUND, BACKGROUND, accepts) {
+  return class BackgroundSettings extends withGroup(base, MIXIN_TYPE.BACKGROUND, BACKGROUND, accepts) {
     /** Whether projects store the three focus fields. */
     get saveBackgroundFocus(): boolean {
       return false;
     }
 
     backgroundCopy(other: BackgroundStyle): void {
-      copyFields(this.BACKGROUND, other);
+      copyGroup(this, this.BACKGROUND, other);
     }
 
     backgroundEquals(other: BackgroundStyle): boolean {
-      return equalFields(this.BACKGROUND, other);
+      return equalsGroup(this, this.BACKGROUND, other);
     }
   };
 }

@@ -1,6 +1,12 @@
+import {
+  copyGroup,
+  equalsGroup,
+  type GroupFields,
+  isPresent,
+  type SettingsClass,
+  withGroup,
+} from "../fieldGroups";
 import { DEFAULT_UI_BACKGROUND, LIGHT_GREY, MIXIN_TYPE, PRIMARY } from "../vocabulary";
-import { copyFields, equalFields } from "../widgetSettings";
-import { type FieldsOf, isPresent, type SettingsClass, withFields } from "../withFields";
 
 const BORDER = {
   borderThickness: 1,
@@ -16,19 +22,19 @@ const BORDER = {
   activeBorderEnabled: false,
   activeBorderOpacity: 1,
 };
-type BorderStyle = FieldsOf<typeof BORDER>;
+type BorderStyle = GroupFields<typeof BORDER>;
 
 const accepts = (value: unknown, field: string) => field === "activeBorderColor" || isPresent(value);
 
 /** The line around an element. */
 export function BorderMixin<Base extends SettingsClass>(base: Base) {
-  return class BorderSettings extends withFields(base, MIXIN_TYPE.BORDER, BORDER, accepts) {
+  return class BorderSettings extends withGroup(base, MIXIN_TYPE.BORDER, BORDER, accepts) {
     borderCopy(other: BorderStyle): void {
-      copyFields(this.BORDER, other);
+      copyGroup(this, this.BORDER, other);
     }
 
     borderEquals(other: BorderStyle): boolean {
-      return equalFields(this.BORDER, other);
+      return equalsGroup(this, this.BORDER, other);
     }
   };
 }

@@ -1,5 +1,5 @@
+import type { SettingsClass } from "../fieldGroups";
 import { MIXIN_TYPE } from "../vocabulary";
-import type { SettingsClass } from "../withFields";
 
 interface CssStyle {
   readonly classList: readonly string[];

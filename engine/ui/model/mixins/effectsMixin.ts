@@ -1,6 +1,5 @@
+import { copyGroup, equalsGroup, type GroupFields, type SettingsClass, withGroup } from "../fieldGroups";
 import { MIXIN_TYPE } from "../vocabulary";
-import { copyFields, equalFields } from "../widgetSettings";
-import { type FieldsOf, type SettingsClass, withFields } from "../withFields";
 
 const EFFECTS = {
   shadow: false,
@@ -11,16 +10,16 @@ const EFFECTS = {
   transition: 0.3,
   transitionEnabled: false,
 };
-type EffectsStyle = FieldsOf<typeof EFFECTS>;
+type EffectsStyle = GroupFields<typeof EFFECTS>;
 
 export function EffectsMixin<Base extends SettingsClass>(base: Base) {
-  return class EffectsSettings extends withFields(base, MIXIN_TYPE.EFFECTS, EFFECTS) {
+  return class EffectsSettings extends withGroup(base, MIXIN_TYPE.EFFECTS, EFFECTS) {
     effectsCopy(other: EffectsStyle): void {
-      copyFields(this.EFFECTS, other);
+      copyGroup(this, this.EFFECTS, other);
     }
 
     effectsEquals(other: EffectsStyle): boolean {
-      return equalFields(this.EFFECTS, other);
+      return equalsGroup(this, this.EFFECTS, other);
     }
   };
 }

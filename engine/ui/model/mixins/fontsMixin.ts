@@ -1,14 +1,13 @@
+import { peekField, storeFields } from "../../../core/settings/fields";
 import { FontSettings, TEXT_ALIGN } from "../../../core/settings/fontSettings";
+import { copyGroup, equalsGroup, type GroupFields, type SettingsClass, withGroup } from "../fieldGroups";
 import { DEFAULT_FONTS, type QeltFont } from "../qeltFont";
 import { ALMOST_BLACK, MIXIN_TYPE } from "../vocabulary";
-import { copyFields, equalFields, type SettingsChange } from "../widgetSettings";
-import { type FieldsOf, type SettingsClass, withFields } from "../withFields";
+import type { SettingsChange } from "../widgetSettings";
 
 const FONT = {
   /** Shared by all that use it. */
-  get font(): QeltFont | null {
-    return DEFAULT_FONTS.inter;
-  },
+  font: null as QeltFont | null,
   fontColor: ALMOST_BLACK,
   fontColorEnabled: true,
   fontColorOpacity: 1,
@@ -17,7 +16,7 @@ const FONT = {
   fontHoverEnabled: false,
   fontHoverOpacity: 1,
 };
-type FontStyle = FieldsOf<typeof FONT> & { readonly fontSettings: FontSettings };
+type FontStyle = GroupFields<typeof FONT> & { readonly fontSettings: FontSettings };
 
 function createFontSettings(onChange: () => void): FontSettings {
   const settings = new FontSettings();
@@ -30,28 +29,33 @@ function createFontSettings(onChange: () => void): FontSettings {
 
 /** The typeface, typography and colour of an element's text. */
 export function FontsMixin<Base extends SettingsClass>(base: Base) {
-  return class FontsSettings extends withFields(base, MIXIN_TYPE.FONT, FONT) {
+  return class FontsSettings extends withGroup(base, MIXIN_TYPE.FONT, FONT) {
     /** Sizes are in pixels, distances in multiples of the font size: between letters, and from line to line. */
     readonly fontSettings = createFontSettings(() => this.sigChange.emit(this));
 
+    constructor(...args: ConstructorParameters<SettingsClass>) {
+      super(...args);
+      storeFields<FontsSettings>(this, { font: DEFAULT_FONTS.inter });
+    }
+
     override get font(): QeltFont | null {
-      return this.FONT.font;
+      return peekField(this, "font");
     }
 
     override set font(font: QeltFont | null) {
-      if (!font || font === this.FONT.font) return;
-      this.FONT.font = font;
+      if (!font || font === peekField(this, "font")) return;
+      storeFields<FontsSettings>(this, { font });
       this.sigChange.emit({ s: this, data: "binary" });
     }
 
     /** Announces a change when the typography differs. */
     fontsCopy(other: FontStyle): void {
-      copyFields(this.FONT, other);
+      copyGroup(this, this.FONT, other);
       this.fontSettings.copy(other.fontSettings);
     }
 
     fontsEquals(other: FontStyle): boolean {
-      return equalFields(this.FONT, other) && this.fontSettings.equals(other.fontSettings);
+      return equalsGroup(this, this.FONT, other) && this.fontSettings.equals(other.fontSettings);
     }
 
     protected override describeCopy(other: this): SettingsChange {

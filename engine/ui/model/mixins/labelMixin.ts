@@ -1,8 +1,8 @@
 import { SettingsType } from "../../../core/enums";
 import { unwrapTemplateExp, wrapTemplateExp } from "../../../expressions/expressionText";
 import { TypedExpression } from "../../../expressions/typedExpression";
+import type { SettingsClass } from "../fieldGroups";
 import type { SettingsChange, SettingsRecord } from "../widgetSettings";
-import type { SettingsClass } from "../withFields";
 
 export interface LabelFields {
   readonly expression: TypedExpression<string>;

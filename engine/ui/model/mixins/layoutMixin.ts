@@ -1,7 +1,7 @@
-import { isNullValue } from "../../../core/valueHelpers";
+import { peekField, storeFields } from "../../../core/settings/fields";
+import { equals, isNullValue } from "../../../core/valueHelpers";
+import { copyGroup, equalsGroup, type GroupFields, type SettingsClass, withGroup } from "../fieldGroups";
 import { DIMENSION_TYPE, MIXIN_TYPE } from "../vocabulary";
-import { copyFields, equalFields } from "../widgetSettings";
-import { type FieldsOf, type SettingsClass, withFields } from "../withFields";
 
 export interface Paddings {
   readonly top: number;
@@ -21,26 +21,26 @@ const LAYOUT = {
   borderRadius: 4,
   paddings: { top: 8, right: 16, bottom: 8, left: 16 } as Paddings,
 };
-type LayoutStyle = FieldsOf<typeof LAYOUT>;
+type LayoutStyle = GroupFields<typeof LAYOUT>;
 
 /** The size of an element and the space inside it. */
 export function LayoutMixin<Base extends SettingsClass>(base: Base) {
-  return class LayoutSettings extends withFields(base, MIXIN_TYPE.LAYOUT, LAYOUT) {
+  return class LayoutSettings extends withGroup(base, MIXIN_TYPE.LAYOUT, LAYOUT) {
     override get height(): number {
-      return this.LAYOUT.height;
+      return peekField(this, "height");
     }
 
     override set height(value: number) {
       if (isNullValue(value)) return;
       const height = Math.max(value, this.minHeight);
       if (height === this.height || height + (this.paddingY ?? 0) < this.minHeight) return;
-      this.LAYOUT.height = height;
+      storeFields<LayoutSettings>(this, { height });
       this.sigChange.emit(this);
     }
 
     /** A copy. */
     override get paddings(): Paddings {
-      return { ...this.LAYOUT.paddings };
+      return { ...peekField(this, "paddings") };
     }
 
     override set paddings(paddings: Paddings) {
@@ -49,7 +49,7 @@ export function LayoutMixin<Base extends SettingsClass>(base: Base) {
 
     /** The padding on the left and on the right, when they are equal. */
     get paddingX(): number | undefined {
-      const { left, right } = this.LAYOUT.paddings;
+      const { left, right } = peekField(this, "paddings");
       return left === right ? left : undefined;
     }
 
@@ -59,7 +59,7 @@ export function LayoutMixin<Base extends SettingsClass>(base: Base) {
 
     /** The padding at the top and at the bottom, when they are equal. */
     get paddingY(): number | undefined {
-      const { top, bottom } = this.LAYOUT.paddings;
+      const { top, bottom } = peekField(this, "paddings");
       return top === bottom ? top : undefined;
     }
 
@@ -69,29 +69,29 @@ export function LayoutMixin<Base extends SettingsClass>(base: Base) {
 
     /** A silent update stores any width and announces nothing. */
     setWidth(width: number, silentUpdate = false): void {
-      if (silentUpdate) this.LAYOUT.width = width;
+      if (silentUpdate) storeFields<LayoutSettings>(this, { width });
       else this.width = width;
     }
 
     /** As `setWidth`. */
     setHeight(height: number, silentUpdate = false): void {
-      if (silentUpdate) this.LAYOUT.height = height;
+      if (silentUpdate) storeFields<LayoutSettings>(this, { height });
       else this.height = height;
     }
 
     layoutCopy(other: LayoutStyle): void {
-      copyFields(this.LAYOUT, other);
+      copyGroup(this, this.LAYOUT, other);
     }
 
     layoutEquals(other: LayoutStyle): boolean {
-      return equalFields(this.LAYOUT, other);
+      return equalsGroup(this, this.LAYOUT, other);
     }
 
     private changePaddings(changes: Partial<Paddings>): void {
-      const { top, right, bottom, left } = { ...this.LAYOUT.paddings, ...changes };
+      const { top, right, bottom, left } = { ...peekField(this, "paddings"), ...changes };
       const paddings = { top, right, bottom, left };
-      if (equalFields(paddings, this.LAYOUT.paddings)) return;
-      this.LAYOUT.paddings = paddings;
+      if (equals(paddings, peekField(this, "paddings"))) return;
+      storeFields<LayoutSettings>(this, { paddings });
       this.sigChange.emit(this);
     }
   };

@@ -1,3 +1,4 @@
+import { storeFields } from "../../../core/settings/fields";
 import { TEXT_ALIGN } from "../../../core/settings/fontSettings";
 import { CssBorderBgFontLayout } from "../compositions";
 import { LabelMixin } from "../mixins/labelMixin";
@@ -14,10 +15,12 @@ export class ButtonDataSettings extends LabelMixin(CssBorderBgFontLayout) {
 
   constructor() {
     super();
-    this.LAYOUT.heightType = DIMENSION_TYPE.FIXED;
-    this.BACKGROUND.background = LIGHT_GREY;
-    this.BACKGROUND.backgroundHover = SOFT_GREY;
-    this.BACKGROUND.backgroundHoverEnabled = true;
+    storeFields<ButtonDataSettings>(this, {
+      heightType: DIMENSION_TYPE.FIXED,
+      background: LIGHT_GREY,
+      backgroundHover: SOFT_GREY,
+      backgroundHoverEnabled: true,
+    });
     this.fontSettings.textAlign = TEXT_ALIGN.CENTER;
   }
 }

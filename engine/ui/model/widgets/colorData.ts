@@ -1,6 +1,7 @@
+import { storeFields } from "../../../core/settings/fields";
 import { CssLayout } from "../compositions";
+import { acceptAll, withGroup } from "../fieldGroups";
 import { userInterfaceObjects } from "../vocabulary";
-import { acceptAll, withFields } from "../withFields";
 import { BoundWidget } from "./boundWidget";
 
 const COLOR = {
@@ -8,11 +9,10 @@ const COLOR = {
   spacing: 8,
 };
 
-export class ColorDataSettings extends withFields(CssLayout, "own", COLOR, acceptAll) {
+export class ColorDataSettings extends withGroup(CssLayout, "own", COLOR, acceptAll) {
   constructor() {
     super();
-    this.LAYOUT.minHeight = 88;
-    this.LAYOUT.height = 88;
+    storeFields<ColorDataSettings>(this, { minHeight: 88, height: 88 });
   }
 }
 

@@ -1,7 +1,8 @@
+import { storeFields } from "../../../core/settings/fields";
 import { CssBorderBgLayout } from "../compositions";
+import { withGroup } from "../fieldGroups";
 import { UserInterface } from "../userInterface";
 import { FLEX_DIRECTION, PREDEFINED_POSITIONS, userInterfaceObjects } from "../vocabulary";
-import { withFields } from "../withFields";
 
 const CONTAINER = {
   flexDirection: FLEX_DIRECTION.ROW as FLEX_DIRECTION,
@@ -12,11 +13,10 @@ const CONTAINER = {
   wrap: false,
 };
 
-export class ContainerDataSettings extends withFields(CssBorderBgLayout, "own", CONTAINER) {
+export class ContainerDataSettings extends withGroup(CssBorderBgLayout, "own", CONTAINER) {
   constructor() {
     super();
-    this.BACKGROUND.backgroundEnabled = false;
-    this.LAYOUT.minHeight = 0;
+    storeFields<ContainerDataSettings>(this, { backgroundEnabled: false, minHeight: 0 });
   }
 }
 

@@ -1,10 +1,11 @@
 import type { LibraryObject } from "../../../core/libraryObject";
 import { Vector2 } from "../../../core/math";
+import { peekField, storeFields } from "../../../core/settings/fields";
 import { isNullValue } from "../../../core/valueHelpers";
 import { CssEffectBorderBgLayout } from "../compositions";
+import { withGroup } from "../fieldGroups";
 import { CUSTOMIZER_TYPE, DIMENSION_TYPE, FLEX_DIRECTION, PREDEFINED_POSITIONS } from "../vocabulary";
 import type { SettingsChange } from "../widgetSettings";
-import { withFields } from "../withFields";
 
 /** What panel settings announce after a copy. */
 export interface CustomizerCopy {
@@ -31,48 +32,50 @@ const CUSTOMIZER = {
   gap: 0,
 };
 
-export class CustomizerSettings extends withFields(CssEffectBorderBgLayout, "own", CUSTOMIZER) {
+export class CustomizerSettings extends withGroup(CssEffectBorderBgLayout, "own", CUSTOMIZER) {
   constructor(type?: CUSTOMIZER_TYPE | null) {
     super();
-    if (type) this.own.type = type;
-    this.EFFECTS.shadow = true;
-    this.LAYOUT.paddings = { top: 8, right: 0, bottom: 8, left: 0 };
+    if (type) storeFields<CustomizerSettings>(this, { type });
+    storeFields<CustomizerSettings>(this, {
+      shadow: true,
+      paddings: { top: 8, right: 0, bottom: 8, left: 0 },
+    });
     this.setDefaultPropsByType();
   }
 
   override get type(): CUSTOMIZER_TYPE {
-    return this.own.type;
+    return peekField(this, "type");
   }
 
   /** Gives the panel the place and size of new panels of the type. */
   override set type(type: CUSTOMIZER_TYPE) {
     if (isNullValue(type) || type === this.type) return;
-    this.own.type = type;
+    storeFields<CustomizerSettings>(this, { type });
     this.setDefaultPropsByType();
     this.sigChange.emit(this);
   }
 
   override get position(): PREDEFINED_POSITIONS {
-    return this.own.position;
+    return peekField(this, "position");
   }
 
   /** Ignores positions that panels of the type can't have. */
   override set position(position: PREDEFINED_POSITIONS) {
     if (isNullValue(position) || position === this.position) return;
     if (SIDES.includes(position) !== this.isDocked()) return;
-    this.own.position = position;
+    storeFields<CustomizerSettings>(this, { position });
     this.setLayoutByPosition();
     this.sigChange.emit(this);
   }
 
   /** A copy. */
   override get margin(): Vector2 {
-    return this.own.margin.clone();
+    return peekField(this, "margin").clone();
   }
 
   override set margin(margin: Readonly<Vector2>) {
-    if (!margin || this.own.margin.equals(margin)) return;
-    this.own.margin = new Vector2(margin.x, margin.y);
+    if (!margin || peekField(this, "margin").equals(margin)) return;
+    storeFields<CustomizerSettings>(this, { margin: new Vector2(margin.x, margin.y) });
     this.sigChange.emit(this);
   }
 
@@ -91,7 +94,7 @@ export class CustomizerSettings extends withFields(CssEffectBorderBgLayout, "own
     const isTypeChange = other.type !== this.type;
     super.ownCopy(other);
     if (isTypeChange) this.setDefaultPropsByType();
-    this.own.position = other.position;
+    storeFields<CustomizerSettings>(this, { position: other.position });
     this.setLayoutByPosition();
   }
 
@@ -106,23 +109,24 @@ export class CustomizerSettings extends withFields(CssEffectBorderBgLayout, "own
   /** Announces nothing. */
   setDefaultPropsByType(): void {
     const isDocked = this.isDocked();
-    this.own.position = isDocked ? LEFT : LEFT_TOP;
-    this.LAYOUT.widthType = FIXED;
-    this.LAYOUT.heightType = isDocked ? FILL : HUG;
-    if (isDocked) this.BACKGROUND.backgroundEnabled = true;
+    storeFields<CustomizerSettings>(this, {
+      position: isDocked ? LEFT : LEFT_TOP,
+      widthType: FIXED,
+      heightType: isDocked ? FILL : HUG,
+    });
+    if (isDocked) storeFields<CustomizerSettings>(this, { backgroundEnabled: true });
   }
 
   /** Lets a docked panel fill its side of the view. Announces nothing. */
   setLayoutByPosition(): void {
     if (!this.isDocked()) return;
-    const { LAYOUT, position } = this;
-    if (position === LEFT || position === RIGHT) {
-      LAYOUT.heightType = FILL;
-      if (LAYOUT.widthType === FILL) LAYOUT.widthType = FIXED;
-    } else {
-      LAYOUT.widthType = FILL;
-      if (LAYOUT.heightType === FILL) LAYOUT.heightType = FIXED;
-    }
+    const { position, widthType, heightType } = this;
+    const keepSize = (type: DIMENSION_TYPE) => (type === FILL ? FIXED : type);
+    const isUpright = position === LEFT || position === RIGHT;
+    storeFields<CustomizerSettings>(this, {
+      widthType: isUpright ? keepSize(widthType) : FILL,
+      heightType: isUpright ? FILL : keepSize(heightType),
+    });
   }
 
   protected override describeCopy(other: this): SettingsChange {

@@ -1,3 +1,4 @@
+import { storeFields } from "../../../core/settings/fields";
 import { CssBgLayout } from "../compositions";
 import { UserInterface } from "../userInterface";
 import { DIMENSION_TYPE, LIGHT_GREY, userInterfaceObjects } from "../vocabulary";
@@ -5,12 +6,14 @@ import { DIMENSION_TYPE, LIGHT_GREY, userInterfaceObjects } from "../vocabulary"
 export class DividerDataSettings extends CssBgLayout {
   constructor() {
     super();
-    this.LAYOUT.heightType = DIMENSION_TYPE.FIXED;
-    this.LAYOUT.height = 17;
-    this.LAYOUT.paddings = { top: 8, right: 0, bottom: 8, left: 0 };
-    this.LAYOUT.borderRadius = 0;
-    this.LAYOUT.minHeight = 1;
-    this.BACKGROUND.background = LIGHT_GREY;
+    storeFields<DividerDataSettings>(this, {
+      heightType: DIMENSION_TYPE.FIXED,
+      height: 17,
+      paddings: { top: 8, right: 0, bottom: 8, left: 0 },
+      borderRadius: 0,
+      minHeight: 1,
+      background: LIGHT_GREY,
+    });
   }
 }
 

@@ -1,8 +1,9 @@
 import DOMPurify from "dompurify";
+import { peekField, storeFields } from "../../../core/settings/fields";
 import { CssBorderLayout } from "../compositions";
+import { acceptAll, withGroup } from "../fieldGroups";
 import { UserInterface } from "../userInterface";
 import { DIMENSION_TYPE, userInterfaceObjects } from "../vocabulary";
-import { acceptAll, withFields } from "../withFields";
 
 /** Whether an embed shows the page at its address or its own markup. */
 export const EMBED_TYPE = { LINK: "link", CODE: "code" } as const;
@@ -19,15 +20,14 @@ function sanitize(code: string): string {
   return code ? DOMPurify.sanitize(code, { ALLOWED_TAGS: ["iframe", "embed", "div"] }) : "";
 }
 
-export class EmbedDataSettings extends withFields(CssBorderLayout, "own", EMBED, acceptAll) {
+export class EmbedDataSettings extends withGroup(CssBorderLayout, "own", EMBED, acceptAll) {
   constructor() {
     super();
-    this.LAYOUT.heightType = DIMENSION_TYPE.FIXED;
-    this.LAYOUT.height = 150;
+    storeFields<EmbedDataSettings>(this, { heightType: DIMENSION_TYPE.FIXED, height: 150 });
   }
 
   override get code(): string {
-    return this.own.code;
+    return peekField(this, "code");
   }
 
   /** Only harmless markup is stored. */
@@ -37,7 +37,7 @@ export class EmbedDataSettings extends withFields(CssBorderLayout, "own", EMBED,
 
   override ownCopy(other: EmbedDataSettings): void {
     super.ownCopy(other);
-    this.own.code = sanitize(other.code);
+    storeFields<EmbedDataSettings>(this, { code: sanitize(other.code) });
   }
 }
 

@@ -1,3 +1,4 @@
+import { storeFields } from "../../../core/settings/fields";
 import { Signal } from "../../../core/signal";
 import { type QeltTexture, type TextureChange, TextureChangeType } from "../../../textures/qeltTexture";
 import {
@@ -8,17 +9,17 @@ import {
 import type { TextureFilterSettings } from "../../../textures/textureFilterSettings";
 import type { TextureMapSettings } from "../../../textures/textureMapSettings";
 import { CssBorderLayout } from "../compositions";
+import { acceptAll, withGroup } from "../fieldGroups";
 import { UserInterface } from "../userInterface";
 import { DIMENSION_TYPE, userInterfaceObjects } from "../vocabulary";
 import type { SettingsChange } from "../widgetSettings";
-import { acceptAll, withFields } from "../withFields";
 
 const IMAGE = {
   /** Set for images of an older layout, whose corners are rounded like those of the panel around them. */
   legacy: false,
 };
 
-export class ImageDataSettings extends withFields(CssBorderLayout, "own", IMAGE, acceptAll) {
+export class ImageDataSettings extends withGroup(CssBorderLayout, "own", IMAGE, acceptAll) {
   readonly textureConfig = new TextureConfig();
   /** Tells of the picture of an older layout, which is ready only after the element. */
   readonly sigLegacyTextureLoaded = new Signal<QeltTexture>();
@@ -26,8 +27,7 @@ export class ImageDataSettings extends withFields(CssBorderLayout, "own", IMAGE,
 
   constructor() {
     super();
-    this.LAYOUT.heightType = DIMENSION_TYPE.FILL;
-    this.LAYOUT.height = 196;
+    storeFields<ImageDataSettings>(this, { heightType: DIMENSION_TYPE.FILL, height: 196 });
     this.textureConfig.sigChange.connect(this.onConfigChange, this);
   }
 

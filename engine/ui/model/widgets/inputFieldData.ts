@@ -1,8 +1,9 @@
 import { ColorMode } from "../../../core/enums";
+import { storeFields } from "../../../core/settings/fields";
 import { CssBorderBgFontLayout } from "../compositions";
+import { acceptAll, withGroup } from "../fieldGroups";
 import { DIMENSION_TYPE, LIGHT_GREY, userInterfaceObjects, WHITE } from "../vocabulary";
 import type { SettingsChange } from "../widgetSettings";
-import { acceptAll, withFields } from "../withFields";
 import { BoundWidget } from "./boundWidget";
 
 /** What people enter. */
@@ -20,15 +21,17 @@ const INPUT_FIELD = {
   colorType: ColorMode.HEX as ColorMode,
 };
 
-export class InputFieldDataSettings extends withFields(CssBorderBgFontLayout, "own", INPUT_FIELD, acceptAll) {
+export class InputFieldDataSettings extends withGroup(CssBorderBgFontLayout, "own", INPUT_FIELD, acceptAll) {
   constructor() {
     super();
-    this.LAYOUT.heightType = DIMENSION_TYPE.FIXED;
-    this.BACKGROUND.background = WHITE;
-    this.BORDER.borderColor = LIGHT_GREY;
-    this.BORDER.borderColorEnabled = true;
-    this.BORDER.borderHoverEnabled = true;
-    this.BORDER.activeBorderEnabled = true;
+    storeFields<InputFieldDataSettings>(this, {
+      heightType: DIMENSION_TYPE.FIXED,
+      background: WHITE,
+      borderColor: LIGHT_GREY,
+      borderColorEnabled: true,
+      borderHoverEnabled: true,
+      activeBorderEnabled: true,
+    });
   }
 
   protected override describeCopy(other: this): SettingsChange {

@@ -1,10 +1,11 @@
 import type { LibraryObject } from "../../../core/libraryObject";
+import { storeFields } from "../../../core/settings/fields";
 import type { UndoRedo } from "../../../core/undoRedo";
 import { Plugin } from "../../../scene/plugin/plugin";
 import { PluginSelection } from "../../../scene/selection/pluginSelection";
+import { withGroup } from "../fieldGroups";
 import { UserInterface } from "../userInterface";
 import { SINGLE_CHOICE_COMPS, userInterfaceObjects } from "../vocabulary";
-import { withFields } from "../withFields";
 import { SwitcherSettings } from "./switcherSettings";
 
 const MATERIAL_SWITCHER = {
@@ -12,10 +13,10 @@ const MATERIAL_SWITCHER = {
   includeHidden: false,
 };
 
-export class MaterialSwitcherDataSettings extends withFields(SwitcherSettings, "own", MATERIAL_SWITCHER) {
+export class MaterialSwitcherDataSettings extends withGroup(SwitcherSettings, "own", MATERIAL_SWITCHER) {
   constructor() {
     super();
-    this.own.style = SINGLE_CHOICE_COMPS.SWATCH;
+    storeFields<MaterialSwitcherDataSettings>(this, { style: SINGLE_CHOICE_COMPS.SWATCH });
   }
 }
 

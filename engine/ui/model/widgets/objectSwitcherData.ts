@@ -1,4 +1,5 @@
 import type { LibraryObject } from "../../../core/libraryObject";
+import { storeFields } from "../../../core/settings/fields";
 import { Command, type UndoRedo } from "../../../core/undoRedo";
 import { ObjectSwitcher } from "../../../scene/groups/objectSwitcher";
 import type { TextureConfig } from "../../../textures/textureConfig";
@@ -9,8 +10,10 @@ import { SwitcherSettings } from "./switcherSettings";
 export class ObjectSwitcherDataSettings extends SwitcherSettings {
   constructor() {
     super();
-    this.LAYOUT.heightType = DIMENSION_TYPE.FIXED;
-    this.BACKGROUND.backgroundHoverEnabled = true;
+    storeFields<ObjectSwitcherDataSettings>(this, {
+      heightType: DIMENSION_TYPE.FIXED,
+      backgroundHoverEnabled: true,
+    });
   }
 
   /** Hands the slot of an object on to another, or drops it when there is none. A moved slot is the last one. */

@@ -1,6 +1,7 @@
+import { storeFields } from "../../../core/settings/fields";
 import { CssBgLayout } from "../compositions";
+import { acceptAll, withGroup } from "../fieldGroups";
 import { LIGHT_GREY, userInterfaceObjects } from "../vocabulary";
-import { acceptAll, withFields } from "../withFields";
 import { BoundWidget } from "./boundWidget";
 
 const SLIDER = {
@@ -16,12 +17,10 @@ const SLIDER = {
   trackOpacity: 1,
 };
 
-export class SliderDataSettings extends withFields(CssBgLayout, "own", SLIDER, acceptAll) {
+export class SliderDataSettings extends withGroup(CssBgLayout, "own", SLIDER, acceptAll) {
   constructor() {
     super();
-    this.BACKGROUND.background = "#949494";
-    this.LAYOUT.borderRadius = 0;
-    this.LAYOUT.minHeight = 1;
+    storeFields<SliderDataSettings>(this, { background: "#949494", borderRadius: 0, minHeight: 1 });
   }
 
   override get saveBackgroundFocus(): boolean {

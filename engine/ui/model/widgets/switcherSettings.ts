@@ -1,4 +1,5 @@
 import type { LibraryObject } from "../../../core/libraryObject";
+import { peekField, storeFields } from "../../../core/settings/fields";
 import { type QeltTexture, type TextureChange, TextureChangeType } from "../../../textures/qeltTexture";
 import {
   type TextureConfig,
@@ -6,8 +7,8 @@ import {
   TextureConfigChangeType,
 } from "../../../textures/textureConfig";
 import { CssBorderBgFontLayout } from "../compositions";
+import { isPresent, withGroup } from "../fieldGroups";
 import { FLEX_POSITION, LIGHT_GREY, SINGLE_CHOICE_COMPS, SOFT_GREY, WHITE } from "../vocabulary";
-import { isPresent, withFields } from "../withFields";
 
 const SWITCHER = {
   style: SINGLE_CHOICE_COMPS.SELECT as SINGLE_CHOICE_COMPS,
@@ -33,7 +34,7 @@ const accepts = (value: unknown, field: string) => field === "swatchPreserveAspe
  * The pictures of the swatches are texture slots, in the order in which projects store them. Copies of the settings share
  * the slots, but only the settings that were given a slot follow its changes.
  */
-export class SwitcherSettings extends withFields(CssBorderBgFontLayout, "own", SWITCHER, accepts) {
+export class SwitcherSettings extends withGroup(CssBorderBgFontLayout, "own", SWITCHER, accepts) {
   /** While a project loads, the slots whose objects aren't there yet. Those that can't be read are null. */
   declare __preloadedPreviewConfigs__?: readonly (TextureConfig | null)[];
   private readonly previewConfigs = new Map<LibraryObject, TextureConfig>();
@@ -41,13 +42,15 @@ export class SwitcherSettings extends withFields(CssBorderBgFontLayout, "own", S
 
   constructor() {
     super();
-    this.BORDER.borderColor = LIGHT_GREY;
-    this.BORDER.borderColorEnabled = true;
-    this.BORDER.borderHoverColor = SOFT_GREY;
-    this.BORDER.borderHoverEnabled = true;
-    this.BORDER.activeBorderEnabled = true;
-    this.BACKGROUND.background = WHITE;
-    this.BACKGROUND.backgroundHover = LIGHT_GREY;
+    storeFields<SwitcherSettings>(this, {
+      borderColor: LIGHT_GREY,
+      borderColorEnabled: true,
+      borderHoverColor: SOFT_GREY,
+      borderHoverEnabled: true,
+      activeBorderEnabled: true,
+      background: WHITE,
+      backgroundHover: LIGHT_GREY,
+    });
   }
 
   isSwatch(): boolean {
@@ -56,11 +59,11 @@ export class SwitcherSettings extends withFields(CssBorderBgFontLayout, "own", S
 
   /** Whether all swatches have to be made anew. Who draws them says when that is done. */
   override get swatchesNeedUpdate(): boolean {
-    return this.own.swatchesNeedUpdate && this.isSwatch();
+    return peekField(this, "swatchesNeedUpdate") && this.isSwatch();
   }
 
   override set swatchesNeedUpdate(value: boolean) {
-    this.own.swatchesNeedUpdate = value;
+    storeFields<SwitcherSettings>(this, { swatchesNeedUpdate: value });
   }
 
   override get background(): string {
