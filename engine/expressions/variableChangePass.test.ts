@@ -111,3 +111,21 @@ it("goes on after an evaluation that throws", () => {
   a.input = "3";
   expect(expression.value).toBe(3);
 });
+
+it("follows a variable that a listener sets during the pass, but not for ever", () => {
+  const a = add("a", "1");
+  const b = add("b", "a * 2");
+  b.sigChange.connect(() => {
+    if (Number(b.value) > 20) a.input = "5";
+  });
+  a.input = "50";
+  expect([a.value, b.value]).toEqual([5, 10]);
+
+  const count = add("count", "0");
+  const next = add("next", "count + 1");
+  next.sigChange.connect(() => {
+    count.input = String(next.value);
+  });
+  count.input = "1";
+  expect(count.value).toBeLessThan(1000);
+});

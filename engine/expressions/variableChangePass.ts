@@ -1,14 +1,20 @@
 import { ExpressionNode } from "./expressionNode";
 import type { Variable } from "./variable";
 
+/** Listeners that keep setting one another's variables would never end. */
+const MAX_WALKS_PER_VARIABLE = 100;
+
 /**
- * Brings all that reads a changed variable up to date. Variables that change by this are taken in the order in which
- * they depend on one another, each of them once, so that none is read before it has its new value. A circle of
- * variables is cut where it closes.
+ * Re-evaluates all expressions that read a changed variable. Variables that change as a result are visited once each, in
+ * dependency order, so that none is read before it has its new value. A cycle of variables is cut where it closes.
  */
 export class VariableChangePass {
   /** The variables that changed in the running walk; null between passes. */
   private changed: Set<Variable> | null = null;
+  /** The variables whose walk is still to come. */
+  private readonly starts = new Set<Variable>();
+  /** The id of the expression that the pass is evaluating. Any other variable that changes was set by a listener. */
+  private evaluatedId: string | undefined;
 
   /** @param getVariables the variables of the scene */
   constructor(private readonly getVariables: () => Iterable<Variable>) {}
@@ -16,25 +22,36 @@ export class VariableChangePass {
   /** To be called at every change of a variable's value, also at those that the pass itself causes. */
   run(variable: Variable): void {
     if (this.changed !== null) {
-      this.changed.add(variable);
+      if (variable.expression.databaseId === this.evaluatedId) this.changed.add(variable);
+      else this.starts.add(variable);
       return;
     }
     if (!ExpressionNode.identifierToExpWeakMap.has(variable)) return;
-    const starts = new Set([variable]);
+    const walkCounts = new Map<Variable, number>();
+    this.starts.add(variable);
     try {
-      for (const start of starts) {
-        const dependents = this.getDependents(start);
-        this.changed = new Set([start]);
-        for (const dependent of dependents) {
-          if (!this.changed.has(dependent)) continue;
-          for (const reader of getReaders(dependent)) reader.eval();
-          ExpressionNode.freeVisitedNodes();
-        }
-        // Listeners may have changed others, which then start a walk of their own.
-        for (const other of this.changed) if (!dependents.has(other)) starts.add(other);
+      for (const start of this.starts) {
+        this.starts.delete(start);
+        const count = walkCounts.get(start) ?? 0;
+        walkCounts.set(start, count + 1);
+        if (count < MAX_WALKS_PER_VARIABLE) this.walk(start);
       }
     } finally {
       this.changed = null;
+      this.starts.clear();
+      ExpressionNode.freeVisitedNodes();
+    }
+  }
+
+  private walk(start: Variable): void {
+    const dependents = this.getDependents(start);
+    this.changed = new Set([start]);
+    for (const dependent of dependents) {
+      if (!this.changed.has(dependent)) continue;
+      for (const reader of getReaders(dependent)) {
+        this.evaluatedId = reader.context.id;
+        reader.eval();
+      }
       ExpressionNode.freeVisitedNodes();
     }
   }

@@ -303,3 +303,13 @@ test("takes opacity from colours for want of an alpha channel", () => {
   material.opacityFromRGB = true;
   expect(material.useOpacityFromRGB()).toBe(true);
 });
+
+test("a colour replaces a broken input, even the colour that is still shown", () => {
+  const material = new MaterialPBR();
+  material.baseColor = new Vector3(1, 0, 0);
+  material.baseColorInput = "no colour";
+  const takeChanges = recordChanges(material.sigChange);
+  material.baseColor = new Vector3(1, 0, 0);
+  expect(material.baseColorInput).toBe("#ff0000");
+  expect(takeChanges()).not.toEqual([]);
+});

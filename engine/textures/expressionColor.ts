@@ -22,6 +22,8 @@ export function toHexColor(color: Readonly<Vector3>): string {
  */
 export class ExpressionColor {
   readonly expression: TypedExpression;
+  /** Whether the input gives no colour. */
+  private isBroken = false;
 
   constructor(
     input: string,
@@ -35,17 +37,19 @@ export class ExpressionColor {
     return this.color.clone();
   }
 
-  /** Writes the input, unless that would give the colour that is there. */
+  /** Writes the input, unless the input that is there gives that colour. */
   set value(color: Readonly<Vector3>) {
-    if (color.equals(this.color)) return;
     const held = this.color.toArray();
-    if (color.toArray().every((channel, i) => toByte(channel) / 255 === held[i])) return;
+    const isHeld =
+      color.equals(this.color) || color.toArray().every((channel, i) => toByte(channel) / 255 === held[i]);
+    if (isHeld && !this.isBroken) return;
     this.expression.input = toHexColor(color);
   }
 
   /** Announces nothing. */
   copy(other: ExpressionColor): void {
     this.color.copy(other.color);
+    this.isBroken = other.isBroken;
     this.expression.copy(other.expression);
   }
 
@@ -55,8 +59,7 @@ export class ExpressionColor {
 
   private update(): void {
     const { value } = this.expression;
-    if (isList(value) && value.length === 3 && value.every(Number.isFinite)) {
-      this.color.fromArray(value as number[]);
-    }
+    this.isBroken = !(isList(value) && value.length === 3 && value.every(Number.isFinite));
+    if (!this.isBroken) this.color.fromArray(value as number[]);
   }
 }

@@ -13,16 +13,16 @@ import { SVGTexture } from "./svgTexture";
 const file = new Blob(["file"]);
 
 it.each([
-  ["IMAGE", new ImageTexture(file)],
-  ["SVG", new SVGTexture(file)],
-  ["FIGMA_FRAME", new FigmaFrameTexture("link").refreshBlob(file)],
-  ["GIF", new GIFTexture(file)],
-  ["LOTTIE", new LottieTexture(file)],
-  ["MP4", new MP4Texture(file)],
-  ["HDR", new HDRImageTexture(file)],
-])("holds the file of a texture of type %s without a page", async (type, texture) => {
+  ["IMAGE", new ImageTexture(file), "without a page"],
+  ["SVG", new SVGTexture(file), "DOMParser"],
+  ["FIGMA_FRAME", new FigmaFrameTexture("link").refreshBlob(file), "without a page"],
+  ["GIF", new GIFTexture(file), "Invalid GIF"],
+  ["LOTTIE", new LottieTexture(file), "JSON"],
+  ["MP4", new MP4Texture(file), "without a page"],
+  ["HDR", new HDRImageTexture(file), "invalid zip data"],
+])("holds the file of a texture of type %s without a page", async (type, texture, reason) => {
   expect([texture.getType(), texture.getBlob()]).toEqual([type, file]);
-  await expect(texture.load()).rejects.toThrow();
+  await expect(texture.load()).rejects.toThrow(reason);
   expect(texture.isReady()).toBe(false);
 });
 

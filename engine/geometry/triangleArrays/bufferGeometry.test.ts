@@ -185,6 +185,11 @@ describe("transforms", () => {
       new Float32Array([6, 7, 8, 3, 4, 5, 0, 1, 2]),
     );
     expect(whole.tangents?.slice(0, 4)).toEqual(new Float32Array([8, 9, 10, 11]));
+    const { joints, jointWeights } = makeFullGeometry();
+    expect([whole.joints?.slice(0, 4), whole.jointWeights?.slice(0, 4)]).toEqual([
+      joints?.slice(8, 12),
+      jointWeights?.slice(8, 12),
+    ]);
     whole.flipFaceOrientation();
     expect(contentOf(whole)).toEqual(contentOf(makeFullGeometry()));
   });

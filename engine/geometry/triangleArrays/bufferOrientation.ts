@@ -24,6 +24,8 @@ function swapCorners(geometry: QeltBufferGeometry, first: number, end: number): 
   swapElements(geometry.vertices, 3, first, end);
   swapElements(geometry.normals, 3, first, end);
   swapElements(geometry.tangents, 4, first, end);
+  swapElements(geometry.joints, 4, first, end);
+  swapElements(geometry.jointWeights, 4, first, end);
   swapElements(geometry.vertexIndices, 1, first, end);
   for (const uvs of geometry.uvs.values()) swapElements(uvs, 2, first, end);
   for (const indices of geometry.uvIndices.values()) swapElements(indices, 1, first, end);

@@ -144,6 +144,11 @@ describe("the place of a camera", () => {
   it("is never scaled, not by its parents either", () => {
     makeParent().setChild(camera);
     camera.setStateField("scale_z", 5);
+    camera.setScaleComponentFromCache(3, "x");
+    const scaled = makeParent();
+    scaled.setQuaternion(camera.getQuaternion());
+    camera.copyTransformation(scaled);
+    expectVector(camera.getScale(), 1, 1, 1);
     camera.setPosition(new Vector3(0, 0, 10));
     const { position, distance } = camera.getTargetViewData();
     expectVector(position, 5, 0, 10);

@@ -321,7 +321,9 @@ export class Camera extends Plugin<CameraSettings | null> {
     return false;
   }
 
-  override setScaleComponent(): void {}
+  override canBeScaled(): boolean {
+    return false;
+  }
 
   /** The world matrix, in which the scale of parents moves the camera but doesn't stretch it. */
   override getMatrix(): Matrix4 {

@@ -145,7 +145,9 @@ export abstract class Light<Settings extends LightSettings = LightSettings> exte
     return false;
   }
 
-  override setScaleComponent(): void {}
+  override canBeScaled(): boolean {
+    return false;
+  }
 
   // There is nothing in a light that a pivot could be moved against.
 

@@ -563,17 +563,23 @@ export abstract class Plugin<
     transform.setComponentValue(this, POSITION, value, channel);
   }
 
+  /** Cameras and lights keep a scale of 1, whatever is set or copied. */
+  canBeScaled(): boolean {
+    return true;
+  }
+
   setScaleComponent(value: string | number, channel: string): void {
     if (typeof value === "string") this.setScaleComponentFromExp(value, channel);
     else this.setScaleComponentFromCache(value, channel);
   }
 
   setScaleComponentFromExp(input: string, channel: string): void {
-    transform.setComponentInput(this, SCALE, input, channel);
+    if (this.canBeScaled()) transform.setComponentInput(this, SCALE, input, channel);
   }
 
   setScaleComponentFromCache(value: number, channel: string): void {
-    transform.setComponentValue(this, SCALE, equalsFloat(value, 0) ? 0.01 : value, channel);
+    if (this.canBeScaled())
+      transform.setComponentValue(this, SCALE, equalsFloat(value, 0) ? 0.01 : value, channel);
   }
 
   setEulerComponent(value: string | number, channel: string): void {

@@ -172,7 +172,7 @@ export function copyTransformation(plugin: Plugin, other: Plugin): void {
     position: readVector(other, POSITION),
     quaternion: other.quaternion,
     euler: readVector(other, EULER),
-    scale: readVector(other, SCALE),
+    scale: readVector(plugin.canBeScaled() ? other : plugin, SCALE),
   });
   const hidden = other.hiddenTransformations;
   plugin.hiddenTransformations = hidden && {
