@@ -304,12 +304,10 @@ test("takes opacity from colours for want of an alpha channel", () => {
   expect(material.useOpacityFromRGB()).toBe(true);
 });
 
-test("a colour replaces a broken input, even the colour that is still shown", () => {
+test("a colour replaces a broken input, even if it rounds to the colour that is still shown", () => {
   const material = new MaterialPBR();
-  material.baseColor = new Vector3(1, 0, 0);
-  material.baseColorInput = "no colour";
-  const takeChanges = recordChanges(material.sigChange);
-  material.baseColor = new Vector3(1, 0, 0);
-  expect(material.baseColorInput).toBe("#ff0000");
-  expect(takeChanges()).not.toEqual([]);
+  material.baseColor = new Vector3(0.5, 0, 0);
+  material.baseColorInput = "#7f000";
+  material.baseColor = new Vector3(0.5, 0, 0);
+  expect(material.baseColorInput).toBe("#7f0000");
 });

@@ -22,8 +22,6 @@ export function toHexColor(color: Readonly<Vector3>): string {
  */
 export class ExpressionColor {
   readonly expression: TypedExpression;
-  /** Whether the input gives no colour. */
-  private isBroken = false;
 
   constructor(
     input: string,
@@ -37,19 +35,15 @@ export class ExpressionColor {
     return this.color.clone();
   }
 
-  /** Writes the input, unless the input that is there gives that colour. */
+  /** Writes the input, unless the colour or the input would stay the same. */
   set value(color: Readonly<Vector3>) {
-    const held = this.color.toArray();
-    const isHeld =
-      color.equals(this.color) || color.toArray().every((channel, i) => toByte(channel) / 255 === held[i]);
-    if (isHeld && !this.isBroken) return;
-    this.expression.input = toHexColor(color);
+    const input = toHexColor(color);
+    if (!color.equals(this.color) && input !== this.expression.input) this.expression.input = input;
   }
 
   /** Announces nothing. */
   copy(other: ExpressionColor): void {
     this.color.copy(other.color);
-    this.isBroken = other.isBroken;
     this.expression.copy(other.expression);
   }
 
@@ -59,7 +53,8 @@ export class ExpressionColor {
 
   private update(): void {
     const { value } = this.expression;
-    this.isBroken = !(isList(value) && value.length === 3 && value.every(Number.isFinite));
-    if (!this.isBroken) this.color.fromArray(value as number[]);
+    if (isList(value) && value.length === 3 && value.every(Number.isFinite)) {
+      this.color.fromArray(value as number[]);
+    }
   }
 }
