@@ -28,7 +28,7 @@ function draftRoof(): MeshDraft {
   });
   draft.addQuad(4, 5, 6, 7);
   draft.addQuad(0, 1, 2, 3);
-  draft.addPolygon([8, 9, 10]);
+  draft.addTriangle(8, 9, 10);
   return draft;
 }
 

@@ -1,8 +1,8 @@
 import type { Vector3Like } from "../../core/math";
 import { UV_TYPE } from "../geometry";
 import { QeltBufferGeometry } from "../triangleArrays/bufferGeometry";
-import { gatherElements } from "../triangleArrays/cornerArrays";
-import { createValidArrayOfIndices } from "../triangleArrays/cornerIndices";
+
+type Triangle = readonly [a: number, b: number, c: number];
 
 /** How the corners of a finished mesh follow from the points of its draft. */
 export interface CornerRules {
@@ -26,7 +26,7 @@ export class MeshDraft {
   private readonly corners: Uint32Array;
   private readonly polygons: number[][] = [];
   private pointCount = 0;
-  private cornerCount = 0;
+  private triangleCount = 0;
   private hasMergedPoints = false;
 
   /** The counts are exact. */
@@ -34,30 +34,53 @@ export class MeshDraft {
     this.positions = new Float32Array(3 * pointCount);
     this.normals = new Float32Array(3 * pointCount);
     this.uvs = new Float32Array(2 * pointCount);
-    this.mergedPoints = new Uint32Array(pointCount).map((_, point) => point);
-    this.mergedUvs = this.mergedPoints.slice();
+    this.mergedPoints = new Uint32Array(pointCount);
+    this.mergedUvs = new Uint32Array(pointCount);
     this.corners = new Uint32Array(3 * triangleCount);
   }
 
-  /** Answers the number of the point; they count from 0. */
-  addPoint({ x, y, z }: Vector3Like, normal: Vector3Like, u: number, v: number): number {
+  /** The number that the next point gets; they count from 0. */
+  get nextPoint(): number {
+    return this.pointCount;
+  }
+
+  /** Returns the number of the point. */
+  addPoint(position: Vector3Like, normal: Vector3Like, u: number, v: number): number {
     const point = this.pointCount++;
-    this.positions.set([x, y, z], 3 * point);
-    this.normals.set([normal.x, normal.y, normal.z], 3 * point);
-    this.uvs.set([u, v], 2 * point);
+    const { positions, normals, uvs } = this;
+    positions[3 * point] = position.x;
+    positions[3 * point + 1] = position.y;
+    positions[3 * point + 2] = position.z;
+    normals[3 * point] = normal.x;
+    normals[3 * point + 1] = normal.y;
+    normals[3 * point + 2] = normal.z;
+    uvs[2 * point] = u;
+    uvs[2 * point + 1] = v;
+    this.mergedPoints[point] = this.mergedUvs[point] = point;
     return point;
   }
 
-  /** Adds a polygon as the points of its triangles, three by three. */
-  addPolygon(corners: readonly number[]): void {
-    const firstTriangle = this.cornerCount / 3;
-    this.corners.set(corners, this.cornerCount);
-    this.cornerCount += corners.length;
-    this.polygons.push(Array.from({ length: corners.length / 3 }, (_, i) => firstTriangle + i));
+  addTriangle(a: number, b: number, c: number): void {
+    this.polygons.push([this.addCorners(a, b, c)]);
   }
 
+  /** Cuts the quad from a to c. */
   addQuad(a: number, b: number, c: number, d: number): void {
-    this.addPolygon([a, b, c, a, c, d]);
+    this.polygons.push([this.addCorners(a, b, c), this.addCorners(a, c, d)]);
+  }
+
+  /** Adds a polygon of two triangles whose corners come in another order than `addQuad` gives them. */
+  addTrianglePair(first: Triangle, second: Triangle): void {
+    this.polygons.push([this.addCorners(...first), this.addCorners(...second)]);
+  }
+
+  /** Returns the number of the triangle. */
+  private addCorners(a: number, b: number, c: number): number {
+    const triangle = this.triangleCount++;
+    this.corners[3 * triangle] = a;
+    this.corners[3 * triangle + 1] = b;
+    this.corners[3 * triangle + 2] = c;
+    return triangle;
   }
 
   /** Lets another point, which is at the same place, stand for both. */
@@ -73,28 +96,75 @@ export class MeshDraft {
   /** Without merged points, vertices keep the numbers of their points; otherwise they count by first appearance. */
   createGeometry(rules: CornerRules, createUVs: boolean): QeltBufferGeometry {
     const { corners } = this;
-    const vertices = corners.map((point) => follow(this.mergedPoints, point));
-    const gather = (source: Float32Array, points: Uint32Array, width: number) =>
-      gatherElements(source, points, width, new Float32Array(points.length * width));
-
+    const vertices = this.hasMergedPoints ? follow(this.mergedPoints, corners) : corners.slice();
     const geometry = new QeltBufferGeometry();
-    geometry.vertices = gather(this.positions, vertices, 3);
-    geometry.normals = gather(this.normals, rules.normals === "merged" ? vertices : corners, 3);
-    geometry.vertexIndices = this.hasMergedPoints ? createValidArrayOfIndices(vertices) : vertices;
+    geometry.vertices = gatherVectors(this.positions, vertices);
+    geometry.normals = gatherVectors(this.normals, rules.normals === "merged" ? vertices : corners);
+    geometry.vertexIndices = this.hasMergedPoints ? renumber(vertices, this.pointCount) : vertices;
     geometry.triangulations = this.polygons;
     if (createUVs) {
-      const uvIds = corners.map((point) => follow(this.mergedUvs, point));
-      geometry.uvs.set(UV_TYPE.TEXCOORD0, gather(this.uvs, corners, 2));
+      const isCompact = rules.uvIds === "compact";
+      geometry.uvs.set(UV_TYPE.TEXCOORD0, gatherPairs(this.uvs, corners));
       geometry.uvIndices.set(
         UV_TYPE.TEXCOORD0,
-        rules.uvIds === "compact" ? createValidArrayOfIndices(uvIds) : uvIds,
+        isCompact ? renumber(follow(this.mergedUvs, corners), this.pointCount) : corners,
       );
     }
     return geometry;
   }
 }
 
-function follow(merged: Uint32Array, point: number): number {
-  while (merged[point] !== point) point = merged[point];
-  return point;
+/** Returns the point that stands for each of the given ones. */
+function follow(merged: Uint32Array, points: Uint32Array): Uint32Array {
+  const kept = new Uint32Array(points.length);
+  for (let i = 0; i < points.length; i++) {
+    let point = points[i];
+    while (merged[point] !== point) point = merged[point];
+    kept[i] = point;
+  }
+  return kept;
+}
+
+/** Replaces point numbers, in place, by their rank of first appearance. */
+function renumber(points: Uint32Array, pointCount: number): Uint32Array {
+  const ranks = new Int32Array(pointCount).fill(-1);
+  for (let i = 0, count = 0; i < points.length; i++) {
+    if (ranks[points[i]] < 0) ranks[points[i]] = count++;
+    points[i] = ranks[points[i]];
+  }
+  return points;
+}
+
+// Unrolled, because shapes are rebuilt while a slider is dragged.
+
+function gatherVectors(source: Float32Array, points: Uint32Array): Float32Array {
+  const values = new Float32Array(3 * points.length);
+  for (let i = 0; i < points.length; i++) {
+    const from = 3 * points[i];
+    values[3 * i] = source[from];
+    values[3 * i + 1] = source[from + 1];
+    values[3 * i + 2] = source[from + 2];
+  }
+  return values;
+}
+
+function gatherPairs(source: Float32Array, points: Uint32Array): Float32Array {
+  const values = new Float32Array(2 * points.length);
+  for (let i = 0; i < points.length; i++) {
+    values[2 * i] = source[2 * points[i]];
+    values[2 * i + 1] = source[2 * points[i] + 1];
+  }
+  return values;
+}
+
+/** Gives every distinct UV pair an id, in order of first appearance. */
+export function numberUvPairs(uvs: Float32Array): Uint32Array {
+  const ids = new Map<number, number>();
+  // The bits of two floats, read as one double, make a key.
+  const keys = new Float64Array(uvs.buffer, uvs.byteOffset, uvs.length / 2);
+  return new Uint32Array(keys.length).map((_, corner) => {
+    const id = ids.get(keys[corner]) ?? ids.size;
+    if (id === ids.size) ids.set(keys[corner], id);
+    return id;
+  });
 }
