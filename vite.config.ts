@@ -18,13 +18,33 @@ const stylesAfterCover: Plugin = {
   },
 };
 
+/** The window's content policy allows no inline script, so the one that prepares hot reloading becomes a module. */
+const refreshWithoutInlineScript: Plugin = {
+  name: "refresh-without-inline-script",
+  apply: "serve",
+  transformIndexHtml: (html) =>
+    html.replace(
+      /<script type="module">[^<]*injectIntoGlobalHook[^<]*/,
+      '<script type="module" src="/@id/@vitejs/plugin-react/preamble">',
+    ),
+};
+
+/** The window sees the page under another port and forwards no sockets, so hot reloading needs to know this one. */
+const DEV_PORT = 5173;
+
 /** The app page. It is served from the host's page server, so every reference in it is relative. */
 export default defineConfig({
   root: "app",
   base: "./",
   publicDir: "public",
-  plugins: [react(), stylesAfterCover, serveFiles("/zintara/assets", readEngineAsset)],
+  plugins: [
+    react(),
+    refreshWithoutInlineScript,
+    stylesAfterCover,
+    serveFiles("/zintara/assets", readEngineAsset),
+  ],
   define: { global: "globalThis" }, // the triangulation library knows only Node's name
+  server: { port: DEV_PORT, strictPort: true, hmr: { clientPort: DEV_PORT } },
   build: {
     outDir: "../dist/page",
     emptyOutDir: true,
