@@ -1,0 +1,45 @@
+import { GRAPHQL_PATH } from "../../../shared/auth/urls";
+import { type Cloud, createCloudUrl, Env, isLocalOrPlatformHost } from "../../core/platform/cloud";
+import { deployment } from "../../core/platform/deployment";
+
+const PROBE_BODY = JSON.stringify({ query: "{\n  user {\n    id\n  }\n}" });
+
+/** Finds the resources endpoint. On a foreign host it probes whether the page's own server forwards to it. */
+export class EndpointResolver {
+  private isRelativeUrlWorking: boolean | undefined;
+  private relativeUrlFailureAt = 0;
+
+  /** By default a failed probe is never repeated. */
+  constructor(private readonly reprobeAfterMs = Number.POSITIVE_INFINITY) {}
+
+  async getResourcesApiUrl(cloud: Cloud): Promise<string> {
+    // All local service ports are served by one gateway.
+    return (await this.resolve(cloud)).replace(/:7\d{3}/g, ":7200");
+  }
+
+  private async resolve(cloud: Cloud): Promise<string> {
+    if (isLocalOrPlatformHost()) return GRAPHQL_PATH;
+    if (cloud !== undefined) {
+      const base = createCloudUrl(cloud);
+      return base + (base.includes(deployment.internalServiceDomain) ? "/graphql" : GRAPHQL_PATH);
+    }
+    if (this.isProbeDue()) await this.probe();
+    return this.isRelativeUrlWorking ? GRAPHQL_PATH : createCloudUrl(Env.Prod) + GRAPHQL_PATH;
+  }
+
+  private isProbeDue(): boolean {
+    if (this.isRelativeUrlWorking !== false) return this.isRelativeUrlWorking === undefined;
+    return (
+      Boolean(globalThis.navigator?.onLine) && Date.now() - this.relativeUrlFailureAt > this.reprobeAfterMs
+    );
+  }
+
+  private async probe(): Promise<void> {
+    const request = { method: "POST", headers: { "content-type": "application/json" }, body: PROBE_BODY };
+    this.isRelativeUrlWorking = await fetch(GRAPHQL_PATH, request).then(
+      (response) => response.status !== 404,
+      () => false,
+    );
+    if (!this.isRelativeUrlWorking) this.relativeUrlFailureAt = Date.now();
+  }
+}

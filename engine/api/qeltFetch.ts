@@ -1,0 +1,94 @@
+import {
+  type Cloud,
+  createCloudUrl,
+  createCloudUrlWithWww,
+  Env,
+  getPageHostname,
+  isLocalOrPlatformHost,
+} from "../core/platform/cloud";
+
+const MAX_ATTEMPTS = 3;
+const FIRST_RETRY_DELAY_MS = 100;
+
+export function sleep(ms: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, ms));
+}
+
+export function isNetworkError(error: unknown): boolean {
+  if (error instanceof TypeError) return true;
+  const message = (error as { message?: unknown } | null | undefined)?.message;
+  return typeof message === "string" && /fetch|network/.test(message);
+}
+
+/** Retries network errors only: any response is returned, whatever its status. */
+export async function fetchWithRetry(
+  url: string,
+  options: RequestInit,
+  maxRetries = MAX_ATTEMPTS,
+): Promise<Response> {
+  for (let attempt = 0; ; attempt++) {
+    try {
+      return await fetch(url, options);
+    } catch (error) {
+      if (!isNetworkError(error) || attempt + 1 >= maxRetries) throw error;
+      await sleep(FIRST_RETRY_DELAY_MS * 2 ** attempt);
+    }
+  }
+}
+
+function getBaseUrl(input: string, cloud: Cloud): string {
+  if (cloud) return createCloudUrlWithWww(cloud);
+  const isForeignPage = getPageHostname() !== undefined && !isLocalOrPlatformHost();
+  return isForeignPage && !input.startsWith("http") ? createCloudUrl(Env.Prod) : "";
+}
+
+/** Requests a path of an environment, or, without an environment, a full URL. */
+export function qeltFetch(
+  input: string,
+  init: RequestInit,
+  cloud?: Cloud,
+  { enableRetrying = false } = {},
+): Promise<Response> {
+  return fetchWithRetry(getBaseUrl(input, cloud) + input, init, enableRetrying ? MAX_ATTEMPTS : 1);
+}
+
+/** The options of every REST request. */
+export function fetchRequest(method = "GET", body?: string | FormData): RequestInit {
+  return {
+    method,
+    mode: "cors",
+    cache: "no-cache",
+    credentials: "same-origin",
+    redirect: "follow",
+    referrerPolicy: "no-referrer",
+    headers: typeof body === "string" ? { "Content-Type": "application/json" } : {},
+    ...(body !== undefined && { body }),
+  };
+}
+
+/** A GET request with the default options that is repeated after network errors. */
+export function getWithRetry(input: string, cloud?: Cloud): Promise<Response> {
+  return qeltFetch(input, fetchRequest(), cloud, { enableRetrying: true });
+}
+
+export function logFetchResponseError(response: Response): void {
+  console.error(`Fetch error: ${response.status}`);
+}
+
+function requireSuccess(response: Response): Response {
+  if (response.status < 400) return response;
+  logFetchResponseError(response);
+  throw new Error(`HTTP ${response.status}: ${response.statusText || "Request failed"}`);
+}
+
+export async function fetchResult<T = unknown>(response: Response): Promise<T> {
+  return requireSuccess(response).json();
+}
+
+export async function fetchResultArrayBuffer(response: Response): Promise<ArrayBuffer> {
+  return requireSuccess(response).arrayBuffer();
+}
+
+export function chunkArrayInGroups<T>(arr: readonly T[], size: number): T[][] {
+  return Array.from({ length: Math.ceil(arr.length / size) }, (_, i) => arr.slice(i * size, (i + 1) * size));
+}
