@@ -11,7 +11,7 @@ import type { ProjectFiles } from "./services/files";
 import { getSyncedDownloadedProjects } from "./services/syncDownloadedRegistry";
 import type { HostShell } from "./shell/hostShell";
 
-type Groups = Omit<DesktopApi, "platform">;
+type Groups = Omit<DesktopApi, "platform" | "hasSystemTitleBar">;
 
 /** One function for each request that the page's bridge object can send. */
 export type BridgeHandlers = {
@@ -72,6 +72,7 @@ export function bridgeHandlers(services: BridgeServices): BridgeHandlers {
       localArchiveMissingSnapshotCustomizers: (storedPath, snapshotUrls) =>
         files.localArchiveMissingSnapshotCustomizers(storedPath, snapshotUrls),
       clearAllLocalDownloads: async () => {
+        files.cancelDownloads();
         files.removeAllProjectFilesInDirectory();
         registry.clearAll();
       },

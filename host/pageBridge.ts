@@ -22,6 +22,7 @@ export function exposeDesktopApi(channel: PageChannel): void {
 
   const desktopApi: DesktopApi = {
     platform: channel.platform,
+    hasSystemTitleBar: channel.hasSystemTitleBar,
     auth: {
       checkSession: () => channel.call("auth", "checkSession"),
       logout: () => channel.call("auth", "logout"),

@@ -1,4 +1,5 @@
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { get } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { unzipSync } from "fflate";
@@ -363,6 +364,19 @@ it("names its own address to a browser that asks this machine directly", async (
   const { picture } = (await answer.json()).data.user.workspaces.items[0];
   expect(picture.startsWith(`${host}/~cloudfront/`)).toBe(true);
   expect((await fetch(picture)).status).toBe(200);
+});
+
+it.each([
+  ["localhost:80", 200],
+  ["rebound.example", 403],
+  ["localhost.rebound.example", 403],
+])("responds to the Host header %s with %i", async (host, status) => {
+  const received = new Promise((resolve) =>
+    get(`${platform.url}/letters/`, { headers: { host } }, (response) =>
+      resolve(response.resume().statusCode),
+    ),
+  );
+  expect(await received).toBe(status);
 });
 
 it("serves the app page, and nothing beside its folder", async () => {

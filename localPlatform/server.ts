@@ -29,6 +29,9 @@ export interface LocalPlatform {
 
 const LOOPBACK = "127.0.0.1";
 
+/** Any other name is a foreign site whose DNS entry points at this machine. */
+const OWN_HOST = /^(?:localhost|127\.0\.0\.1)(?::\d+)?$/i;
+
 /** Pages that this machine serves elsewhere, such as the app's own window, may read the answers. */
 function crossOriginHeaders(message: IncomingMessage): Record<string, string> {
   const { origin } = message.headers;
@@ -66,6 +69,10 @@ export async function startPlatform(options: PlatformOptions): Promise<LocalPlat
   }
 
   async function respond(message: IncomingMessage, response: ServerResponse): Promise<void> {
+    if (!OWN_HOST.test(message.headers.host ?? "")) {
+      response.writeHead(403).end();
+      return;
+    }
     const crossOrigin = crossOriginHeaders(message);
     if (message.method === "OPTIONS") {
       response.writeHead(204, crossOrigin).end();

@@ -10,6 +10,8 @@ export type Unsubscribe = () => void;
 export interface DesktopApi {
   /** The operating system as the host's runtime names it, for example "darwin" or "win32". */
   readonly platform: string;
+  /** True when the window has the system's title bar, so that the page must not draw another. */
+  readonly hasSystemTitleBar: boolean;
   readonly auth: {
     checkSession(): Promise<SessionUser | null>;
     logout(): Promise<void>;

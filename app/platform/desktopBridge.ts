@@ -13,7 +13,7 @@ function archiveFileName(projectId: string, storedPath = ""): string {
 
 /** The adapter inside the desktop host, which does nearly all the work itself. */
 export function desktopBridge(host: DesktopApi): PlatformBridge {
-  const { auth, api, files, db, system, platform, windowControls, viewer } = host;
+  const { auth, api, files, db, system, platform, hasSystemTitleBar, windowControls, viewer } = host;
   return {
     init: nothing,
     clearAllLocalProjectDownloads: files.clearAllLocalDownloads,
@@ -48,6 +48,6 @@ export function desktopBridge(host: DesktopApi): PlatformBridge {
     },
     db: { getDownloadedProjects: db.getAll, upsertProject: db.upsert, removeProject: db.remove },
     system,
-    desktopExtras: { platform, windowControls, viewer },
+    desktopExtras: { platform, hasSystemTitleBar, windowControls, viewer },
   };
 }

@@ -82,7 +82,7 @@ export interface PlatformBridge {
   };
 
   /** Desktop only. */
-  readonly desktopExtras?: Pick<DesktopApi, "platform" | "windowControls" | "viewer">;
+  readonly desktopExtras?: Pick<DesktopApi, "platform" | "hasSystemTitleBar" | "windowControls" | "viewer">;
 
   /** Phone only: what the device says of its connection. */
   readonly networkStatus?: {

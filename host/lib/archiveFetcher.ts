@@ -69,7 +69,10 @@ function namedUrl(text: string): string | null {
 
 /** Fetches project archives and what they are made of from the addresses that the platform names. */
 export class ArchiveFetcher {
-  constructor(private readonly http: HttpClient) {}
+  constructor(
+    private readonly http: HttpClient,
+    private readonly signal: AbortSignal,
+  ) {}
 
   /** Finds the archive that an address leads to: itself, another address, or a description to build it from. */
   async fetchArchive(url: string, depth = 0): Promise<IncomingArchive> {
@@ -154,7 +157,7 @@ export class ArchiveFetcher {
     for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
       assertFetchableUrl(url);
       const credentials = archiveFetchCredentials(url);
-      const response = await this.http.fetch(url, { credentials, redirect: "manual" });
+      const response = await this.http.fetch(url, { credentials, redirect: "manual", signal: this.signal });
       const target = redirectTarget(url, response);
       if (target === null) return response;
       await response.body?.cancel();

@@ -10,6 +10,7 @@ import {
 import type { ServerResponse } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { crc32, deflateRawSync } from "node:zlib";
 import { strFromU8, strToU8, type UnzipFileInfo, unzipSync, zipSync } from "fflate";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { UserData } from "../lib/userData";
@@ -25,6 +26,22 @@ let files: ProjectFiles;
 
 const archive = zipSync({ "nodes/a": strToU8('{"id":"a"}') });
 const unbound = zipSync({ "nodes/s": strToU8('{"data":{"type":"SLIDER","settings":{"variableIdx":0}}}') });
+
+/** A copy of an archive with 32-bit fields of its last listed entry replaced. */
+function patched(
+  zip: Uint8Array,
+  fields: { method?: number; checksum?: number; size?: number; offset?: number },
+): Buffer {
+  const copy = Buffer.from(zip);
+  const entry = copy.lastIndexOf("PK\x01\x02");
+  const positions = { method: 10, checksum: 16, size: 24, offset: 42 };
+  for (const [name, value] of Object.entries(fields)) {
+    copy.writeUInt32LE(value, entry + positions[name as keyof typeof fields]);
+  }
+  return copy;
+}
+const withBinary = (size: number) =>
+  zipSync({ "nodes/a": strToU8("{}"), "binaries/b": new Uint8Array(size) });
 const redirect = (location: string) => (response: ServerResponse) =>
   response.writeHead(302, { location }).end("moved");
 
@@ -114,6 +131,7 @@ it("decides on the cookies anew at every hop", async () => {
   ]);
 });
 
+const DAMAGED = "The project archive is damaged";
 const PRIVATE = "Refusing to download from a loopback or private host";
 it.each<[string, Answer, string | RegExp]>([
   ["a missing file", 404, "Download failed: 404 a.example:8443/x"],
@@ -124,7 +142,17 @@ it.each<[string, Answer, string | RegExp]>([
   ],
   ["anything else", "<html>", "Downloaded payload is not a valid .qelt3 archive (expected ZIP header)"],
   ["an empty answer", "", "Downloaded payload is not a valid .qelt3 archive (expected ZIP header)"],
-  ["a damaged archive", archive.subarray(0, 60), "The project archive is damaged"],
+  ["a damaged archive", archive.subarray(0, 60), DAMAGED],
+  ["a wrong checksum", patched(withBinary(10), { checksum: 1 }), DAMAGED],
+  ["a wrong checksum of a large entry", patched(withBinary(1e6), { checksum: 1 }), DAMAGED],
+  ["an entry that exceeds its declared size", patched(withBinary(1e6), { size: 10 }), DAMAGED],
+  ["a large entry that exceeds its declared size", patched(withBinary(1e6), { size: 5e5 }), DAMAGED],
+  [
+    "an entry of a gigabyte in a tiny archive",
+    patched(withBinary(10), { size: 1e9 }),
+    "expands to an implausible size",
+  ],
+  ["overlapping entries", patched(withBinary(10), { offset: 0 }), "its entries overlap"],
   ["an archive without a customizer's variable", unbound, "Download failed: incomplete customizer archive"],
   [
     "a lost connection",
@@ -149,6 +177,24 @@ it.each<[string, Answer, string | RegExp]>([
   expect(asked().every((url) => /^https:\/\/[ab]\.example/.test(url))).toBe(true);
   expect(JSON.stringify(error.mock.calls)).not.toContain("sig=");
   error.mockRestore();
+});
+
+it("accepts a node of 100 MB", async () => {
+  const node = Buffer.alloc(100 * 2 ** 20, "0.125,");
+  const zip = zipSync({ "nodes/mesh": deflateRawSync(node, { level: 1 }) }, { level: 0 });
+  answers["https://a.example/x"] = patched(zip, { method: 8, checksum: crc32(node), size: node.length });
+  expect(await files.downloadProject("p1", "https://a.example/x")).toBe(stored("p1.qelt3"));
+});
+
+it("cancels running downloads, but not later ones", async () => {
+  answers["https://a.example/slow"] = (response) => response.write(archive.subarray(0, 50));
+  answers["https://a.example/x"] = archive;
+  const download = files.downloadProject("p1", "https://a.example/slow");
+  await expect.poll(storedNames, { timeout: 20_000 }).toHaveLength(1);
+  files.cancelDownloads();
+  await expect(download).rejects.toThrow(/aborted/);
+  await files.downloadProject("p2", "https://a.example/x");
+  expect(storedNames()).toEqual(["p2.qelt3"]);
 });
 
 it("refuses a bad project id before any request", async () => {

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
-import { createWriteStream, readdirSync, rmSync, statSync } from "node:fs";
-import { readFile, rename, rm } from "node:fs/promises";
+import { createWriteStream, readdirSync, renameSync, rmSync, statSync } from "node:fs";
+import { readFile, rm } from "node:fs/promises";
 import { basename, dirname, extname, isAbsolute, join, relative, resolve } from "node:path";
 import { pipeline } from "node:stream/promises";
 import {
@@ -8,11 +8,13 @@ import {
   qelt3ArchiveMissingSnapshotCustomizers,
   rejectUnboundCustomizerZip,
 } from "../../shared/qelt3/unboundCustomizers";
+import type { ByteSource } from "../../shared/qelt3/zipReader";
 import { ArchiveFetcher } from "../lib/archiveFetcher";
 import { collectBytes } from "../lib/collectBytes";
 import { isProjectFileExtension, PROJECT_FILE_EXTENSIONS } from "../lib/constants";
 import { withFileSource } from "../lib/fileSource";
 import type { UserData } from "../lib/userData";
+import { verifyArchive } from "../lib/verifyArchive";
 import type { HttpClient } from "../shell/hostShell";
 
 /** Ends the names of archives that are still arriving; nothing serves files of this kind. */
@@ -21,26 +23,26 @@ const WRITE_AHEAD = 1024 * 1024;
 
 /** Downloads project archives and keeps them in the projects folder. */
 export class ProjectFiles {
-  private readonly fetcher: ArchiveFetcher;
   private readonly arriving = new Set<string>();
+  private cancellation = new AbortController();
 
   constructor(
-    http: HttpClient,
+    private readonly http: HttpClient,
     private readonly userData: UserData,
-  ) {
-    this.fetcher = new ArchiveFetcher(http);
-  }
+  ) {}
 
-  /** Stores a project's archive and answers its path. An older one stays until the new one is whole. */
+  /** Stores a project's archive and returns its path. An older archive stays until the new one is verified. */
   async downloadProject(uuid: string, url: string): Promise<string> {
     const path = this.userData.projectFilePath(uuid, ".qelt3");
     const unfinished = `${path}.${randomUUID()}${UNFINISHED}`;
+    const { signal } = this.cancellation;
     this.arriving.add(unfinished);
     try {
-      const { chunks, origin } = await this.fetcher.fetchArchive(url);
+      const { chunks, origin } = await this.createFetcher().fetchArchive(url);
       await pipeline(chunks, createWriteStream(unfinished, { flush: true, highWaterMark: WRITE_AHEAD }));
-      if (origin === "received") await withFileSource(unfinished, rejectUnboundCustomizerZip);
-      await rename(unfinished, path);
+      if (origin === "received") await withFileSource(unfinished, checkArchive);
+      signal.throwIfAborted();
+      renameSync(unfinished, path); // synchronous, so that no sign-out comes between the check and the rename
       return path;
     } finally {
       await rm(unfinished, { force: true });
@@ -48,12 +50,22 @@ export class ProjectFiles {
     }
   }
 
-  /** The bytes of an archive for one showing; nothing is stored. */
+  /** Downloads an archive for viewing, without storing it. */
   async fetchProjectBuffer(url: string): Promise<Uint8Array<ArrayBuffer>> {
-    const { chunks, size, origin } = await this.fetcher.fetchArchive(url);
+    const { chunks, size, origin } = await this.createFetcher().fetchArchive(url);
     const bytes = await collectBytes(chunks, size);
-    if (origin === "received") await rejectUnboundCustomizerZip(bytes);
+    if (origin === "received") await checkArchive(bytes);
     return bytes;
+  }
+
+  /** Makes all running downloads reject without storing anything. */
+  cancelDownloads(): void {
+    this.cancellation.abort();
+    this.cancellation = new AbortController();
+  }
+
+  private createFetcher(): ArchiveFetcher {
+    return new ArchiveFetcher(this.http, this.cancellation.signal);
   }
 
   /** The absolute path of a stored archive, when it is a file inside the projects folder. */
@@ -87,7 +99,7 @@ export class ProjectFiles {
   ): Promise<boolean> {
     const path = this.resolveDownloadedArchivePath(localFilePath);
     if (path === null || !Array.isArray(snapshotUrls)) return false;
-    const snapshot = await this.fetcher.fetchSharedProjectSnapshot(snapshotUrls);
+    const snapshot = await this.createFetcher().fetchSharedProjectSnapshot(snapshotUrls);
     if (snapshot === null) return false;
     return withFileSource(path, (archive) => qelt3ArchiveMissingSnapshotCustomizers(archive, snapshot)).catch(
       () => false,
@@ -143,6 +155,11 @@ export class ProjectFiles {
       }
     }
   }
+}
+
+async function checkArchive(archive: Uint8Array | ByteSource): Promise<void> {
+  await verifyArchive(archive);
+  await rejectUnboundCustomizerZip(archive);
 }
 
 /** The file that a viewer address names: its host and path, less the customary folder. */

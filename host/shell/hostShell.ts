@@ -68,6 +68,8 @@ export interface WindowOptions {
 export interface PageChannel {
   /** The operating system as the host's runtime names it. */
   readonly platform: string;
+  /** True when the shell can't hide the system's title bar. */
+  readonly hasSystemTitleBar: boolean;
   call<Result>(group: string, method: string, ...args: readonly unknown[]): Promise<Result>;
   on<Value>(event: string, callback: (value: Value) => void): Unsubscribe;
 }
@@ -158,6 +160,7 @@ export interface HttpRequest {
   /** Whether the session's cookies go with the request and those of the answer are kept. */
   readonly credentials: "include" | "omit";
   readonly redirect?: "follow" | "manual";
+  readonly signal?: AbortSignal;
 }
 
 /** Sends requests with the session's cookies. Rejects only when no answer arrives. */

@@ -12,6 +12,11 @@ export const VARIABLE_CUSTOMIZER_TYPES: ReadonlySet<unknown> = new Set([
 
 export const INCOMPLETE_CUSTOMIZER_ARCHIVE_ERROR = "Download failed: incomplete customizer archive";
 
+/** Larger nodes hold geometry or images, and parsing one would block the process for seconds. */
+const MAX_CUSTOMIZER_NODE_SIZE = 8 * 2 ** 20;
+/** How many bytes of nodes are inspected before other tasks get a turn. */
+const BYTES_PER_TASK = 2 ** 20;
+
 const dataOf = (node: Json): Json => (isRecord(node.data) ? node.data : {});
 
 export function nodeSettings(node: Json): Json | undefined {
@@ -72,9 +77,12 @@ async function nodeEntries(archive: Archive): Promise<{ id: string; entry: ZipEn
   });
 }
 
-function parseNode(bytes: Uint8Array): Json | null {
+/** Null unless the node may be bound to a variable. */
+function parseBoundNode(bytes: Uint8Array): Json | null {
+  const json = new TextDecoder().decode(bytes);
+  if (!json.includes('"variableIdx"')) return null;
   try {
-    const node: unknown = JSON.parse(new TextDecoder().decode(bytes));
+    const node: unknown = JSON.parse(json);
     return isRecord(node) ? node : null;
   } catch {
     return null;
@@ -88,8 +96,15 @@ export async function qelt3ArchiveNodeIds(archive: Archive): Promise<Set<string>
 export async function qelt3ArchiveHasUnboundVariableCustomizers(archive: Archive): Promise<boolean> {
   const entries = await nodeEntries(archive);
   const archivedIds = new Set(entries.map(({ id }) => id));
+  let bytesInTask = 0;
   for (const { entry } of entries) {
-    const node = parseNode(await readZipEntry(archive, entry));
+    if (entry.size > MAX_CUSTOMIZER_NODE_SIZE) continue;
+    bytesInTask += entry.size;
+    if (bytesInTask > BYTES_PER_TASK) {
+      bytesInTask = 0;
+      await new Promise((resolve) => setTimeout(resolve));
+    }
+    const node = parseBoundNode(await readZipEntry(archive, entry));
     if (node !== null && nodeHasUnboundVariableCustomizer(node, archivedIds)) return true;
   }
   return false;

@@ -1,4 +1,4 @@
-import { inflateSync } from "fflate";
+import { Inflate } from "fflate";
 
 /** Bytes that can be read in parts, so that nobody has to hold a large archive whole. */
 export interface ByteSource {
@@ -9,7 +9,10 @@ export interface ByteSource {
 export interface ZipEntry {
   readonly name: string;
   readonly method: number;
+  readonly checksum: number;
   readonly compressedSize: number;
+  /** The declared size of the contents; readers refuse entries that differ from it. */
+  readonly size: number;
   /** Where the entry's header stands; its bytes follow it. */
   readonly offset: number;
 }
@@ -20,15 +23,20 @@ export const LISTED_ENTRY = { signature: 0x02014b50, size: 46 };
 export const END = { signature: 0x06054b50, size: 22 };
 const MAX_COMMENT_SIZE = 0xffff;
 
-const STORED = 0;
+export const STORED = 0;
 const DEFLATED = 8;
 
-function sourceOf(archive: Uint8Array | ByteSource): ByteSource {
+/** Real archives expand a few times, and a single node may reach 100 MB; deflate can expand a thousand times. */
+const EXPANSION = { allowance: 256 * 2 ** 20, maxRatio: 50 };
+/** How much is inflated between checks of the output's size. */
+const INFLATE_STEP = 16 * 1024;
+
+export function sourceOf(archive: Uint8Array | ByteSource): ByteSource {
   if (!(archive instanceof Uint8Array)) return archive;
   return { size: archive.length, read: async (start, end) => archive.subarray(start, end) };
 }
 
-const damaged = (): Error => new Error("The project archive is damaged");
+export const damaged = (): Error => new Error("The project archive is damaged");
 
 async function readBytes(source: ByteSource, start: number, size: number): Promise<Uint8Array> {
   if (start < 0 || start + size > source.size) throw damaged();
@@ -53,34 +61,77 @@ async function readList(source: ByteSource): Promise<Uint8Array> {
   return readBytes(source, end.getUint32(16, true), end.getUint32(12, true));
 }
 
+/** Refuses archives that would take far more time or memory to read than their size suggests. */
+function checkSizes(entries: readonly ZipEntry[], archiveSize: number): void {
+  let end = 0;
+  let expandedSize = 0;
+  for (const { offset, compressedSize, size } of entries.toSorted((a, b) => a.offset - b.offset)) {
+    if (offset < end) throw new Error("The project archive is damaged: its entries overlap");
+    end = offset + ENTRY.size + compressedSize;
+    expandedSize += size;
+  }
+  if (end > archiveSize) throw damaged();
+  if (expandedSize > EXPANSION.allowance + EXPANSION.maxRatio * archiveSize) {
+    throw new Error("The project archive expands to an implausible size");
+  }
+}
+
 /** The entries of an archive by name, in its order. */
 export async function readZipEntries(archive: Uint8Array | ByteSource): Promise<Map<string, ZipEntry>> {
-  const list = await readList(sourceOf(archive));
-  const entries = new Map<string, ZipEntry>();
+  const source = sourceOf(archive);
+  const list = await readList(source);
+  const entries: ZipEntry[] = [];
   const decoder = new TextDecoder();
   let position = 0;
   while (position < list.length) {
     const view = viewOf(list, LISTED_ENTRY, position);
     const nameStart = position + LISTED_ENTRY.size;
     const nameEnd = nameStart + view.getUint16(28, true);
-    const name = decoder.decode(list.subarray(nameStart, nameEnd));
-    entries.set(name, {
-      name,
+    entries.push({
+      name: decoder.decode(list.subarray(nameStart, nameEnd)),
       method: view.getUint16(10, true),
+      checksum: view.getUint32(16, true),
       compressedSize: view.getUint32(20, true),
+      size: view.getUint32(24, true),
       offset: view.getUint32(42, true),
     });
     position = nameEnd + view.getUint16(30, true) + view.getUint16(32, true);
   }
-  return entries;
+  checkSizes(entries, source.size);
+  return new Map(entries.map((entry) => [entry.name, entry]));
 }
 
+/** An entry's bytes as they are stored, in chunks of at most `chunkSize`. */
+export async function* readRawChunks(
+  source: ByteSource,
+  entry: ZipEntry,
+  chunkSize: number,
+): AsyncGenerator<Uint8Array> {
+  const { method, offset, compressedSize } = entry;
+  if (method !== STORED && method !== DEFLATED) {
+    throw new Error(`The project archive uses an unknown compression (${method})`);
+  }
+  const header = viewOf(await readBytes(source, offset, ENTRY.size), ENTRY);
+  const start = offset + ENTRY.size + header.getUint16(26, true) + header.getUint16(28, true);
+  for (let done = 0; done < compressedSize; done += chunkSize) {
+    yield readBytes(source, start + done, Math.min(chunkSize, compressedSize - done));
+  }
+}
+
+/** An entry's contents. Stops as soon as they exceed the declared size. */
 export async function readZipEntry(archive: Uint8Array | ByteSource, entry: ZipEntry): Promise<Uint8Array> {
-  const source = sourceOf(archive);
-  const header = viewOf(await readBytes(source, entry.offset, ENTRY.size), ENTRY);
-  const start = entry.offset + ENTRY.size + header.getUint16(26, true) + header.getUint16(28, true);
-  const bytes = await readBytes(source, start, entry.compressedSize);
-  if (entry.method === STORED) return bytes;
-  if (entry.method === DEFLATED) return inflateSync(bytes);
-  throw new Error(`The project archive uses an unknown compression (${entry.method})`);
+  const contents = new Uint8Array(entry.size);
+  let length = 0;
+  const append = (chunk: Uint8Array): void => {
+    if (length + chunk.length > entry.size) throw damaged();
+    contents.set(chunk, length);
+    length += chunk.length;
+  };
+  const inflate = entry.method === STORED ? null : new Inflate(append);
+  for await (const chunk of readRawChunks(sourceOf(archive), entry, INFLATE_STEP)) {
+    if (inflate) inflate.push(chunk);
+    else append(chunk);
+  }
+  if (length < entry.size) throw damaged();
+  return contents;
 }

@@ -4,10 +4,10 @@ import type { DesktopApi } from "../../../shared/desktopApi";
 import { usePlatform } from "../../platform/usePlatform";
 import styles from "./TitleBar.module.css";
 
-/** Stands in for the title bar that the desktop window hides. */
+/** Replaces the system's title bar in a desktop window that hides it. */
 export function TitleBar() {
   const { desktopExtras } = usePlatform();
-  if (!desktopExtras) return null;
+  if (!desktopExtras || desktopExtras.hasSystemTitleBar) return null;
   const { platform, windowControls } = desktopExtras;
   return (
     <div className={styles.bar}>

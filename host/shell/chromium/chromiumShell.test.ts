@@ -3,13 +3,13 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { eventually, openTestWindow, type TestWindow } from "./testing/testWindow";
+import { type DrivenWindow, eventually, openDrivenWindow } from "./testing/testWindow";
 
 const SVG = '<svg xmlns="http://www.w3.org/2000/svg" width="5" height="4"/>';
 const POLICY = { "Content-Security-Policy": "script-src 'self'; img-src 'self' app-asset:" };
 const BIG_FILE = 100 * 2 ** 20;
 
-let opened: TestWindow;
+let opened: DrivenWindow;
 let served: string[] = [];
 let told: unknown[] = [];
 
@@ -19,7 +19,7 @@ const platform = createServer((request, response) => {
   served.push(`${request.headers["x-forwarded-host"]}${request.url}`);
   response.setHeader("Content-Type", isFrame ? "text/html" : "image/svg+xml");
   const link =
-    '<a target="_blank" href="https://outside.example/d"><img src="https://cdn.orbiden.example/p"></a>';
+    '<a target="_blank" href="https://outside.example/d" onclick="setTimeout(() => [1, 2, 3].map(() => window.open(href)) && document.write(1))"><img src="https://cdn.orbiden.example/p"></a>';
   response.end(isFrame ? link : SVG);
 });
 
@@ -32,7 +32,7 @@ async function answer(_group: string, method: string, args: readonly unknown[]):
 
 beforeAll(async () => {
   await new Promise<void>((resolve) => platform.listen(0, "127.0.0.1", resolve));
-  opened = await openTestWindow({
+  opened = await openDrivenWindow({
     settings: { localPlatform: `http://127.0.0.1:${(platform.address() as AddressInfo).port}` },
     files: {
       "index.html": `<!doctype html><title>Page</title><iframe srcdoc="inner"></iframe>
@@ -224,6 +224,7 @@ test("what the page shows of the platform comes from the local one, and keeps to
   });
   await eventually(() => served).toEqual(["www.orbiden.example/frame", "cdn.orbiden.example/p"]);
   await page.frameLocator("iframe >> nth=1").locator("a").click();
+  await page.frameLocator("iframe >> nth=1").getByText("1").waitFor(); // writing removes all listeners
   await page.keyboard.press("F12");
   await eventually(() => told).toEqual(["new https://outside.example/d", "F12"]);
   await page.evaluate(() => document.querySelectorAll("iframe")[1].remove());
@@ -245,6 +246,33 @@ test("the host's keys never reach the page", async () => {
   await page.keyboard.press("Escape");
   await eventually(() => window.isFullScreen()).toBe(false);
   expect(await page.evaluate("keys.length")).toBe(5);
+});
+
+test("the browser's own shortcuts are cancelled, and editing keys are not", async () => {
+  const { page } = opened;
+  await page.evaluate(() => {
+    const cancelled: boolean[] = [];
+    Object.assign(globalThis, { cancelled });
+    document.body.onkeydown = (event) => {
+      event.stopPropagation();
+      if (!["Control", "Shift"].includes(event.key)) cancelled.push(event.defaultPrevented);
+    };
+  });
+  const browserKeys = ["F1", "F3", "F7", "Shift+Escape", "Control+Shift+Delete", "ControlOrMeta+p"];
+  const editingKeys = ["ControlOrMeta+c", "ControlOrMeta+Shift+z", "Control+Delete", "Escape", "p"];
+  for (const key of [...browserKeys, ...editingKeys]) await page.keyboard.press(key);
+  expect(await page.evaluate("cancelled")).toEqual([
+    ...browserKeys.map(() => true),
+    ...editingKeys.map(() => false),
+  ]);
+});
+
+test("a text field shows no browser menu", async () => {
+  const isCancelled = await opened.page.evaluate(() => {
+    const field = document.body.appendChild(document.createElement("input"));
+    return !field.dispatchEvent(new MouseEvent("contextmenu", { cancelable: true }));
+  });
+  expect(isCancelled).toBe(true);
 });
 
 test("the window tells its changes of state", async () => {

@@ -208,8 +208,7 @@ export class ChromiumWindow implements ShellWindow {
     const guard = new DocumentGuard(pipe, {
       schemes: session.schemes,
       route,
-      line,
-      script: pageScript({ binding: line.binding, schemes: session.schemes, keys, preload }),
+      keys,
       mainFrame: targetId,
       mayNavigate: (url) => url === this.loadingUrl || mayNavigate(server.address.toHost(url)),
       onNewWindow: (url) => this.tellNewWindow(url),
@@ -218,7 +217,11 @@ export class ChromiumWindow implements ShellWindow {
 
     const [{ windowId }] = await Promise.all([
       browser.send("Browser.getWindowForTarget", { targetId }),
+      line.enable(targetId),
       guard.enable(page),
+      page.send("Page.addScriptToEvaluateOnNewDocument", {
+        source: pageScript({ binding: line.binding, schemes: session.schemes, preload }),
+      }),
       page.send("Emulation.setUserAgentOverride", shellUserAgent(version)),
       page.send("Emulation.setDefaultBackgroundColorOverride", { color: rgba(backgroundColor) }),
       // Nobody can give the focus to a window without a display, and the page pauses without it.
@@ -250,9 +253,7 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   private receive(message: Exclude<FromPage, { kind: "call" }>): void {
-    if (message.kind === "key") {
-      this.options.keyCommands[message.index]?.run();
-    } else if (message.kind === "newWindow") {
+    if (message.kind === "newWindow") {
       this.tellNewWindow(message.url);
     } else if (message.kind === "start") {
       this.events.emit("startLoading");

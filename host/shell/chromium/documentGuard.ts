@@ -1,56 +1,90 @@
+import { randomBytes } from "node:crypto";
+import type { KeyCommand } from "../hostShell";
 import type { PlatformRoute } from "../platformRoute";
 import type { DevtoolsPipe } from "./devtoolsPipe";
+import { type InputMessage, inputScript } from "./inputScript";
 import { PAGE_ORIGIN, SHELL_PATH, schemePath } from "./pageAddress";
-import type { PageLine } from "./pageLine";
 import type { DevtoolsSession, Protocol } from "./protocol";
 
-/** What holds for every document in the window. */
+/** The rules for every document in the window. */
 export interface DocumentRules {
   readonly schemes: readonly string[];
   readonly route: PlatformRoute;
-  readonly line: PageLine;
-  /** Runs in each document before its own scripts. */
-  readonly script: string;
-  /** The page's own frame, whose navigations are the host's business. */
+  readonly keys: readonly KeyCommand[];
+  /** The id of the app page's frame; only its navigations go through `mayNavigate`. */
   readonly mainFrame: string;
   readonly mayNavigate: (url: string) => boolean;
-  /** Windows are never opened, only told. */
+  /** Called in place of opening a window, at most once for each user gesture. */
   readonly onNewWindow: (url: string) => void;
 }
 
-/** Puts the page under the host's rules, and with it the frames of other sites, which have their own processes. */
+const INPUT_WORLD = "shell input";
+
+/** Applies the host's rules to the page and to its cross-site frames, which run in processes of their own. */
 export class DocumentGuard {
+  private readonly binding = `input${randomBytes(16).toString("hex")}`;
+
   constructor(
     private readonly pipe: DevtoolsPipe,
     private readonly rules: DocumentRules,
   ) {}
 
   async enable(document: DevtoolsSession): Promise<void> {
-    const { schemes, route, line, script, onNewWindow } = this.rules;
-    document.on("Page.windowOpen", ({ url }) => onNewWindow(url));
+    const { schemes, route, keys } = this.rules;
+    this.watchInput(document);
     document.on("Fetch.requestPaused", (paused) => {
-      this.decide(document, paused).catch(() => {}); // the request ended by itself
+      this.decide(document, paused).catch(() => {}); // the request was cancelled
     });
-    document.on("Target.attachedToTarget", async ({ sessionId }) => {
-      const frame = this.pipe.session(sessionId);
-      await this.enable(frame).catch(() => {}); // it may be gone already
-      frame.send("Runtime.runIfWaitingForDebugger").catch(() => {});
+    document.on("Target.attachedToTarget", async ({ sessionId, targetInfo }) => {
+      const target = this.pipe.session(sessionId);
+      if (targetInfo.type === "iframe") await this.enable(target).catch(() => {}); // it may be gone already
+      target.send("Runtime.runIfWaitingForDebugger").catch(() => {});
+    });
+    // The browser retains every logged object for this session, scenes of hundreds of megabytes included.
+    document.on("Runtime.consoleAPICalled", ({ args }) => {
+      if (!args.some(({ objectId }) => objectId)) return;
+      document.send("Runtime.releaseObjectGroup", { objectGroup: "console" }).catch(() => {});
     });
     const guarded = [...schemes.map((scheme) => `${scheme}:*`), ...route.patterns];
     await Promise.all([
-      line.enable(document),
+      document.send("Runtime.enable"),
+      document.send("Runtime.addBinding", { name: this.binding, executionContextName: INPUT_WORLD }),
       document.send("Page.enable"),
-      document.send("Page.addScriptToEvaluateOnNewDocument", { source: script }),
+      document.send("Page.addScriptToEvaluateOnNewDocument", {
+        source: inputScript(this.binding, keys),
+        worldName: INPUT_WORLD,
+        runImmediately: true, // a sandboxed `srcdoc` frame doesn't wait for the debugger
+      }),
       document.send("Fetch.enable", {
         patterns: [{ resourceType: "Document" }, ...guarded.map((urlPattern) => ({ urlPattern }))],
       }),
+      // No filter: the browser pauses new workers even when a filter excludes them, and nobody could resume those.
       document.send("Target.setAutoAttach", {
         autoAttach: true,
         waitForDebuggerOnStart: true,
         flatten: true,
-        filter: [{ type: "iframe" }],
       }),
     ]);
+  }
+
+  private watchInput(document: DevtoolsSession): void {
+    const { keys, onNewWindow } = this.rules;
+    // The browser's own flag stays set for seconds, because a blocked window doesn't consume the gesture.
+    let hasUnusedGesture = false;
+    const requestWindow = (url: string): void => {
+      if (hasUnusedGesture) onNewWindow(url);
+      hasUnusedGesture = false;
+    };
+    document.on("Page.windowOpen", ({ url, userGesture }) => {
+      if (userGesture) requestWindow(url);
+    });
+    document.on("Runtime.bindingCalled", ({ name, payload }) => {
+      if (name !== this.binding) return;
+      const message: InputMessage = JSON.parse(payload);
+      if (message.kind === "gesture") hasUnusedGesture = true;
+      else if (message.kind === "key") keys[message.index].run();
+      else requestWindow(message.url);
+    });
   }
 
   /** Only requests that may have to change come by here. */

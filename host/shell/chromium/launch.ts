@@ -1,9 +1,10 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
+import { isRecord, type Json } from "../../../shared/qelt3/ids";
 import { DevtoolsPipe } from "./devtoolsPipe";
-import { PAGE_HOST } from "./pageAddress";
+import { PAGE_HOST, PAGE_ORIGIN } from "./pageAddress";
 
 export interface LaunchOptions {
   readonly program: string;
@@ -48,10 +49,20 @@ const QUIET = [
 
 const LAST_WORDS_LENGTH = 1000;
 
+const CONTENT_SETTING = { allow: 1, block: 2 };
+
 const PREFERENCES = {
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
-  profile: { password_manager_enabled: false },
+  download_bubble: { partial_view_enabled: false },
+  profile: {
+    password_manager_enabled: false,
+    // One export may save several files.
+    default_content_setting_values: { automatic_downloads: CONTENT_SETTING.block },
+    content_settings: {
+      exceptions: { automatic_downloads: { [`${PAGE_ORIGIN}:80,*`]: { setting: CONTENT_SETTING.allow } } },
+    },
+  },
   translate: { enabled: false },
 };
 
@@ -69,6 +80,7 @@ export function launchBrowser(options: LaunchOptions): Browser {
       `--window-size=${options.width},${options.height}`,
       "--class=orbiden-manager",
       "--enable-unsafe-swiftshader", // draws 3D without a graphics card
+      "--autoplay-policy=no-user-gesture-required",
       ...QUIET,
       ...(options.headless ? ["--headless"] : []),
       ...(options.testPort ? [`--remote-debugging-port=${options.testPort}`] : []),
@@ -101,11 +113,29 @@ function exitOf(child: ChildProcess): Promise<BrowserExit> {
   });
 }
 
-/** Settings that have no switch. The browser adds its own to the file later. */
+/** Applies the settings that have no switch, keeping those that the browser has added to the file. */
 function prepareProfile(profile: string): void {
   const folder = join(profile, "Default");
   const path = join(folder, "Preferences");
-  if (existsSync(path)) return;
+  const stored = readPreferences(path);
+  const preferences = JSON.stringify(merge(stored, PREFERENCES));
+  if (preferences === JSON.stringify(stored)) return;
   mkdirSync(folder, { recursive: true });
-  writeFileSync(path, JSON.stringify(PREFERENCES));
+  writeFileSync(path, preferences);
+}
+
+function readPreferences(path: string): unknown {
+  try {
+    return JSON.parse(readFileSync(path, "utf8"));
+  } catch {
+    return {}; // the first start, or a damaged file
+  }
+}
+
+function merge(base: unknown, changes: Json): Json {
+  const merged = isRecord(base) ? { ...base } : {};
+  for (const [key, value] of Object.entries(changes)) {
+    merged[key] = isRecord(value) ? merge(merged[key], value) : value;
+  }
+  return merged;
 }

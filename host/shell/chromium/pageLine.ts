@@ -1,4 +1,6 @@
 import { randomBytes } from "node:crypto";
+import { isRecord } from "../../../shared/qelt3/ids";
+import { PAGE_ORIGIN } from "./pageAddress";
 import type { FromPage, ToPage } from "./pageScript";
 import type { PageServer } from "./pageServer";
 import type { DevtoolsSession } from "./protocol";
@@ -8,10 +10,28 @@ type OnCall = (group: string, method: string, args: readonly unknown[]) => Promi
 /** Longer answers go over the page server: the debugging pipe would hold them several times over. */
 const MAX_PIPED_LENGTH = 1 << 16;
 
-/** The host's end of the line to the page. */
+/** Null for anything but a well-formed message: the page can replace the `JSON.stringify` that writes them. */
+function parseMessage(payload: string): FromPage | null {
+  let message: unknown;
+  try {
+    message = JSON.parse(payload);
+  } catch {
+    return null;
+  }
+  if (!isRecord(message)) return null;
+  const { kind, url, id, group, method, args } = message;
+  if (kind === "start" || kind === "resize") return { kind };
+  if (kind === "newWindow" && typeof url === "string") return { kind, url };
+  const isCall = kind === "call" && typeof id === "number" && Array.isArray(args);
+  return isCall && typeof group === "string" && typeof method === "string"
+    ? { kind, id, group, method, args }
+    : null;
+}
+
+/** The host's end of the connection to the app page. It accepts messages from the page's main frame only. */
 export class PageLine {
   readonly binding = `line${randomBytes(16).toString("hex")}`;
-  /** The script context of the document that is shown. */
+  /** The script context of the app page; null while the main frame shows anything else. */
   private context: number | null = null;
 
   constructor(
@@ -21,24 +41,26 @@ export class PageLine {
     private readonly onMessage: (message: Exclude<FromPage, { kind: "call" }>) => void,
   ) {}
 
-  /** Listens to the page or to a frame in it. */
-  async enable(frame: DevtoolsSession): Promise<void> {
-    frame.on("Runtime.bindingCalled", ({ name, payload, executionContextId }) => {
-      if (name === this.binding) this.receive(JSON.parse(payload), executionContextId);
+  /** Call before the page's `Runtime` domain is enabled. */
+  async enable(mainFrame: string): Promise<void> {
+    const { page } = this;
+    page.on("Runtime.executionContextCreated", ({ context: { id, origin, auxData } }) => {
+      if (auxData?.frameId === mainFrame && auxData.isDefault)
+        this.context = origin === PAGE_ORIGIN ? id : null;
     });
-    // Whatever a document logs is held for this listener, scenes of hundreds of megabytes included.
-    frame.on("Runtime.consoleAPICalled", ({ args }) => {
-      if (!args.some(({ objectId }) => objectId)) return;
-      frame.send("Runtime.releaseObjectGroup", { objectGroup: "console" }).catch(() => {});
+    page.on("Runtime.executionContextsCleared", () => {
+      this.context = null; // the next process may use the same id for another frame
     });
-    await Promise.all([
-      frame.send("Runtime.enable"),
-      frame.send("Runtime.addBinding", { name: this.binding }),
-    ]);
+    page.on("Runtime.bindingCalled", ({ name, payload, executionContextId }) => {
+      if (name !== this.binding || executionContextId !== this.context) return;
+      const message = parseMessage(payload);
+      if (message) this.receive(message, executionContextId);
+    });
+    await page.send("Runtime.addBinding", { name: this.binding });
   }
 
   send(message: ToPage, context = this.context): void {
-    if (context === null) return;
+    if (context === null || context !== this.context) return;
     const request = {
       functionDeclaration: `function (message) { ${this.binding}(message); }`,
       arguments: [{ value: message }],
@@ -52,10 +74,7 @@ export class PageLine {
       this.answer(message, context);
       return;
     }
-    if (message.kind === "start") {
-      this.context = context;
-      this.server.dropStored();
-    }
+    if (message.kind === "start") this.server.dropStored();
     this.onMessage(message);
   }
 

@@ -1,10 +1,9 @@
-import type { KeyCommand, PageChannel } from "../hostShell";
+import type { PageChannel } from "../hostShell";
 import { PAGE_ORIGIN, SHELL_PATH, schemePath } from "./pageAddress";
 
 /** What the page tells the shell. */
 export type FromPage =
   | { readonly kind: "start" | "resize" }
-  | { readonly kind: "key"; readonly index: number }
   | { readonly kind: "newWindow"; readonly url: string }
   | {
       readonly kind: "call";
@@ -22,37 +21,29 @@ export type ToPage =
   | { readonly kind: "stored"; readonly id: number; readonly address: string; readonly isBytes: boolean }
   | { readonly kind: "failure"; readonly id: number; readonly message: string };
 
-type Key = Pick<KeyCommand, "key" | "modifiers" | "whileFullScreen">;
-
 export interface PageScriptOptions {
-  /** The name, never the same twice, under which the browser puts the way out and the shell finds the way in. */
+  /** A random name: first of the binding that sends to the host, then of the function that receives from it. */
   readonly binding: string;
   readonly schemes: readonly string[];
-  readonly keys: readonly Key[];
   readonly preload: (channel: PageChannel) => void;
 }
 
 /**
- * The script that runs in every document before any of its own. It is put together from the texts of the
- * functions below, so each may use nothing but its arguments and the page's globals.
+ * The script that runs in every document before its own scripts, and connects the app page to the host. It is built
+ * from the source of the functions below, so each may use only its arguments and the page's globals.
  */
-export function pageScript({ binding, schemes, keys, preload }: PageScriptOptions): string {
-  const text = JSON.stringify;
+export function pageScript({ binding, schemes, preload }: PageScriptOptions): string {
+  const { stringify } = JSON;
   return `{
-    const post = (${takeBinding})(${text(binding)});
-    (${watchKeys})(post, ${text(keys)});
-    (${hideBrowser})(post, ${text(BROWSER_KEYS)}, ${text(COMMAND_KEY)});
-    if (window === window.top && location.origin === ${text(PAGE_ORIGIN)}) {
-      (${forwardSchemes})(${schemePath}, ${text(schemes)}, ${text(SHELL_PATH)});
-      (${preload})((${openChannel})(post, ${text(binding)}, ${text(process.platform)}));
+    const post = (${takeBinding})(${stringify(binding)});
+    if (window === window.top && location.origin === ${stringify(PAGE_ORIGIN)}) {
+      (${forwardSchemes})(${schemePath}, ${stringify(schemes)}, ${stringify(SHELL_PATH)});
+      (${forwardWindowOpen})(post);
+      (${preload})((${openChannel})(post, ${stringify(binding)}, ${stringify(process.platform)}));
       post({ kind: "start" });
     }
   }`;
 }
-
-/** Keys that open tabs, windows, history, downloads, sources, search and the like while the command key is down. */
-const BROWSER_KEYS = "defghjklnopstu";
-const COMMAND_KEY = process.platform === "darwin" ? "metaKey" : "ctrlKey";
 
 type Post = (message: FromPage) => void;
 
@@ -107,6 +98,7 @@ function openChannel(post: Post, binding: string, platform: string): PageChannel
 
   return {
     platform,
+    hasSystemTitleBar: true, // the browser can't hide it
     call: (group, method, ...args) =>
       new Promise((resolve, reject) => {
         const id = ++lastId;
@@ -140,43 +132,12 @@ function forwardSchemes(path: typeof schemePath, schemes: readonly string[], she
   };
 }
 
-/** Swallows the host's keys before any listener of the page. */
-function watchKeys(post: Post, keys: readonly Key[]): void {
-  const fullScreen = matchMedia("(display-mode: fullscreen)");
-  const swallow = (event: KeyboardEvent): void => {
-    if (!event.isTrusted || !event.key) return; // a form that the browser fills in sends keys without a name
-    const index = keys.findIndex(
-      ({ key, modifiers = [], whileFullScreen }) =>
-        key.toLowerCase() === event.key.toLowerCase() &&
-        modifiers.every((modifier) => event[`${modifier}Key`]) &&
-        (!whileFullScreen || fullScreen.matches),
-    );
-    if (index < 0) return;
-    event.preventDefault();
-    event.stopImmediatePropagation();
-    post({ kind: "key", index });
+/** The app page may open URLs at any time; only its frames and links need a gesture. */
+function forwardWindowOpen(post: Post): void {
+  const { open } = window;
+  window.open = (url = "", target, features) => {
+    if (/^_(?:self|parent|top)$/i.test(target ?? "")) return open(url, target, features);
+    post({ kind: "newWindow", url: new URL(url, document.baseURI).href });
+    return null;
   };
-  window.addEventListener("keydown", swallow, { capture: true });
-}
-
-/** Keeps the browser from answering the user with windows, menus and pages of its own. */
-function hideBrowser(post: Post, browserKeys: string, commandKey: typeof COMMAND_KEY): void {
-  const refuseWindow = (event: MouseEvent): void => {
-    const hasModifier = event.ctrlKey || event.metaKey || event.shiftKey;
-    const asksForWindow = event.button === 1 || (event.button === 0 && hasModifier);
-    const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement && node.href !== "");
-    if (!asksForWindow || !link || event.defaultPrevented) return;
-    event.preventDefault();
-    post({ kind: "newWindow", url: (link as HTMLAnchorElement).href });
-  };
-  window.addEventListener("click", refuseWindow);
-  window.addEventListener("auxclick", refuseWindow);
-  window.addEventListener("contextmenu", (event) => {
-    const isText =
-      event.target instanceof Element && event.target.closest("input, textarea, [contenteditable]");
-    if (!isText) event.preventDefault();
-  });
-  window.addEventListener("keydown", (event) => {
-    if (event[commandKey] && browserKeys.includes(event.key.toLowerCase())) event.preventDefault();
-  });
 }

@@ -1,5 +1,4 @@
 import { randomBytes } from "node:crypto";
-import { open } from "node:fs/promises";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { dirname, sep } from "node:path";
@@ -7,11 +6,11 @@ import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { ReadableStream } from "node:stream/web";
 import { fileURLToPath } from "node:url";
-import { contentType } from "../../../shared/contentType";
 import type { SchemeResponse } from "../hostShell";
 import type { ChromiumSession } from "./chromiumSession";
 import { PAGE_HOST, PAGE_ORIGIN, PageAddress, SHELL_PATH } from "./pageAddress";
 import { permissionsPolicy } from "./permissions";
+import { sendFile } from "./sendFile";
 
 /**
  * Sent beside the host's own policy. The browser then opens no window and no outside program for the page; the
@@ -22,7 +21,6 @@ const SANDBOX =
 
 const ANSWERS = `${SHELL_PATH}/answers/`;
 const TOKEN_COOKIE = "shell-token";
-const CHUNK_SIZE = 1 << 20;
 
 export interface LoadFailure {
   readonly code: number;
@@ -154,20 +152,6 @@ function end(response: ServerResponse, status: number, text: string): void {
 
 /** Undoes `schemePath`. */
 const schemeAddress = (url: string): string => url.slice(SHELL_PATH.length + 1).replace("/", ":///");
-
-/** False when there is no such file. */
-async function sendFile(path: string, response: ServerResponse): Promise<boolean> {
-  const file = await open(path).catch(() => null);
-  const stats = await file?.stat();
-  if (!file || !stats?.isFile()) {
-    await file?.close();
-    return false;
-  }
-  if (!response.hasHeader("Content-Type")) response.setHeader("Content-Type", contentType(path));
-  response.setHeader("Content-Length", stats.size);
-  await pipeline(file.createReadStream({ highWaterMark: CHUNK_SIZE }), response);
-  return true;
-}
 
 /** Passes a request on to the development server. */
 async function forward(address: string, response: ServerResponse): Promise<NetError | null> {

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
 import type { CookieJar } from "tough-cookie";
 import type { CookieStore, ShellCookie } from "../hostShell";
@@ -62,8 +62,9 @@ export class SessionCookies implements CookieStore {
       writeFileSync(fresh, JSON.stringify({ ...stored, cookies }), { mode: 0o600 });
       renameSync(fresh, this.path);
     } catch (error) {
-      // The session goes on, and ends with the app.
+      // The session now lasts until the app quits. The old file must go: it may hold a session that was signed out of.
       console.warn("[session] the cookies could not be stored", error);
+      rmSync(this.path, { force: true });
     }
   }
 }

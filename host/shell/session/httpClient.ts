@@ -25,12 +25,12 @@ export class SessionHttpClient implements HttpClient {
   }
 
   private async send(url: string, request: HttpRequest): Promise<Response> {
-    const { method, body, credentials } = request;
+    const { method, body, credentials, signal } = request;
     const target = this.route.forRequest(url);
     const headers = new Headers({ ...request.headers, ...target.headers });
     const cookie = credentials === "include" ? await this.cookies.header(url) : "";
     if (cookie) headers.set("Cookie", cookie);
-    const response = await fetch(target.url, { method, headers, body, redirect: "manual" });
+    const response = await fetch(target.url, { method, headers, body, signal, redirect: "manual" });
     if (credentials === "include") await this.cookies.receive(url, response.headers.getSetCookie());
     return response;
   }

@@ -108,6 +108,18 @@ test("a session goes on when its cookies can't be stored", async () => {
   rmdirSync(inTheWay);
 });
 
+test("removed cookies don't come back after a restart when the disk is full", async () => {
+  const { fetch, cookies } = openSession();
+  await fetch(`${WWW}/sign-in`);
+  const inTheWay = `${cookieFile}.new`;
+  mkdirSync(inTheWay);
+  const warn = vi.spyOn(console, "warn").mockReturnValue();
+  await cookies.remove("https://orbiden.example/", "id");
+  warn.mockRestore();
+  rmdirSync(inTheWay);
+  expect(await openSession().cookies.get({ domain: "orbiden.example" })).toEqual([]);
+});
+
 test("only the platform's addresses are led to the local platform", () => {
   const local = new PlatformRoute("http://127.0.0.1:9");
   const real = new PlatformRoute(undefined);

@@ -21,11 +21,13 @@ declare global {
 export interface TestWindow {
   readonly shell: ChromiumShell;
   readonly window: ChromiumWindow;
-  /** The page as a user's hands and eyes, by way of the shell's port for tests. */
-  readonly page: Page;
   /** The folder that holds `page/index.html`. */
   readonly folder: string;
   close(): Promise<void>;
+}
+
+export interface DrivenWindow extends TestWindow {
+  readonly page: Page;
 }
 
 export interface TestWindowOptions {
@@ -48,7 +50,6 @@ export async function openTestWindow(test: TestWindowOptions): Promise<TestWindo
     userData: join(folder, "data"),
     chromium: findChromium() ?? "",
     headless: true,
-    testPort: ANY_PORT,
     ...test.settings,
   };
   const shell = new ChromiumShell(settings);
@@ -70,16 +71,20 @@ export async function openTestWindow(test: TestWindowOptions): Promise<TestWindo
     ...test.options,
   });
   await window.loadFile(join(folder, "page/index.html"));
-  const { browser, page } = await connectToPage(settings.userData);
   return {
     shell,
     window,
-    page,
     folder,
     async close() {
-      await browser.close();
       await shell.close();
       rmSync(folder, { recursive: true, force: true });
     },
   };
+}
+
+/** A test window with Playwright attached, which also changes how workers, frames and downloads start. */
+export async function openDrivenWindow(test: TestWindowOptions): Promise<DrivenWindow> {
+  const opened = await openTestWindow({ ...test, settings: { ...test.settings, testPort: ANY_PORT } });
+  const { browser, page } = await connectToPage(opened.shell.app.userData);
+  return { ...opened, page, close: () => browser.close().then(opened.close) };
 }
