@@ -22,12 +22,24 @@ async function restart(): Promise<void> {
   app = await stage.startApp();
 }
 
+it("draws no title bar under the system's, and reserves the scrollbar's width", async () => {
+  const layout = await app.page.getByRole("main").evaluate((main: HTMLElement) => {
+    const width = main.clientWidth;
+    main.append(Object.assign(document.createElement("div"), { style: "height: 200vh" }));
+    const shift = width - main.clientWidth;
+    main.lastChild?.remove();
+    return { top: main.offsetTop, shift };
+  });
+  expect(layout).toEqual({ top: 0, shift: 0 });
+});
+
 it("walks from the workspaces to a project", async () => {
   await button("Northlight Studio").click();
   await shot(app.page, "folders");
   await button("Lighting").click();
   await app.page.getByText("Solveig table lamp").waitFor();
   await shot(app.page, "projects");
+  expect(await app.page.locator("a[href^='#']").count()).toBe(0); // the browser would show the install path on hover
   await button("Solveig table lamp").click();
   await app.page.getByText(/viewer/i).waitFor();
   await shot(app.page, "viewer");

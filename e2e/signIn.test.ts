@@ -44,6 +44,26 @@ it("signs in by e-mail and out again", async () => {
   await signOut();
 });
 
+it("ends running downloads at sign-out", async () => {
+  await signIn(app.page, "ada");
+  await button("Northlight Studio").click();
+  await button("Lighting").click();
+  const restore = stage.platform.disturb("/shared_project/", "hang");
+  await button("Download project").first().click();
+  const url = "https://public.orbiden.example/shared_project/any";
+  const download = app.page.evaluate((url) => desktopApi.files.downloadProject("p1", url).catch(String), url);
+  await signOut();
+  expect(await download).toMatch(/aborted/);
+  restore();
+
+  await signIn(app.page, "ada");
+  await button("Northlight Studio").click();
+  await button("Lighting").click();
+  await button("Download project").first().waitFor();
+  expect([await button("Downloading…").count(), stage.registry, stage.archives]).toEqual([0, [], []]);
+  await signOut();
+});
+
 it("signs in on the website and takes the link that comes back to a second start of the app", async () => {
   await button("Use single sign-on").click();
   await app.page.getByText("Complete this in the browser, then return here.").waitFor();

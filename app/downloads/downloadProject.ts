@@ -6,6 +6,7 @@ import type { PlatformBridge } from "../platform/platformBridge";
 import type { ProjectListItem } from "../screens/queries";
 import { fetchArMeta } from "./arMeta";
 import { fetchArButtonImageAsDataUrl, fetchXrButtonImageDataUrl } from "./buttonImages";
+import { downloadSignal } from "./cancelDownloads";
 import { getDownloadCandidates } from "./candidates";
 import { prewarmArOffline } from "./prewarmArOffline";
 import { fetchProjectFileUrlsCached } from "./projectFileUrls";
@@ -25,6 +26,7 @@ export async function downloadProject(
 ): Promise<DownloadedProject> {
   const { id } = project;
   if (!id) throw new Error("Missing project id");
+  const signal = downloadSignal();
   const { graphql } = platform.api;
   const [fileUrls, ar, xrButtonImage] = await Promise.all([
     fetchProjectFileUrlsCached(queryClient, platform, id),
@@ -35,9 +37,11 @@ export async function downloadProject(
   const candidates = getDownloadCandidates(project.sharedProjectId, fileUrls, project.sharedUrl);
   if (candidates.length === 0) throw new Error("No download URL candidates available for this project");
   const { localPath } = await downloadFirstSuccessfulCandidate(candidates, async (candidate) => {
+    signal.throwIfAborted();
     try {
       return await platform.files.downloadProject(id, candidate);
     } catch (error) {
+      signal.throwIfAborted();
       console.warn("[Downloads] candidate failed", {
         projectId: id,
         candidate: summarizeUrl(candidate),
@@ -74,6 +78,7 @@ export async function downloadProject(
     arEnableXr: ar.enableXr,
     arOfflineReady,
   };
+  signal.throwIfAborted();
   await platform.db.upsertProject(record);
   return record;
 }

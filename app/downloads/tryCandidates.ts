@@ -1,4 +1,5 @@
 import { PLATFORM_DOMAIN } from "../../shared/platformDomain";
+import { isCancellation } from "./cancelDownloads";
 
 /** The HTTP status that a download's error names; text of the bridge may stand before it. */
 export function parseArchiveDownloadHttpStatus(error: unknown): number | null {
@@ -13,6 +14,8 @@ function orbidenApiPathname(url: string): string | null {
   const { hostname, pathname } = new URL(url);
   return hostname.endsWith(`.${PLATFORM_DOMAIN}`) ? pathname : null;
 }
+
+const isDiskFull = (error: unknown): boolean => /\b(?:ENOSPC|EDQUOT)\b|no space left/i.test(String(error));
 
 /**
  * Tries the addresses in order until one yields an archive. A path at which the platform itself failed isn't
@@ -30,6 +33,7 @@ export async function downloadFirstSuccessfulCandidate(
     try {
       return { localPath: await attempt(candidate), candidate };
     } catch (error) {
+      if (isCancellation(error) || isDiskFull(error)) throw error; // no other URL would help
       lastError = error;
       if (path !== null && (parseArchiveDownloadHttpStatus(error) ?? 0) >= 500) failedPaths.add(path);
     }

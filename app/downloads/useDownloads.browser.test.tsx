@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { DownloadedProject } from "../../shared/downloadedProject";
 import type { PlatformBridge } from "../platform/platformBridge";
 import { PlatformContext } from "../platform/usePlatform";
+import { cancelDownloads } from "./cancelDownloads";
 import type { DownloadRequest } from "./downloadProject";
 import { useDownloads } from "./useDownloads";
 import { useVersionStore } from "./versionStore";
@@ -23,6 +24,7 @@ const request: DownloadRequest = {
 };
 
 let root: Root;
+let queryClient: QueryClient;
 let manager: ReturnType<typeof useDownloads>;
 let onOtherScreen: ReturnType<typeof useDownloads>;
 let stored: DownloadedProject[];
@@ -65,10 +67,11 @@ beforeEach(async () => {
   vi.stubGlobal("IS_REACT_ACT_ENVIRONMENT", true);
   stored = [];
   answers = {};
+  queryClient = new QueryClient();
   root = createRoot(document.createElement("div"));
   await act(async () =>
     root.render(
-      <QueryClientProvider client={new QueryClient()}>
+      <QueryClientProvider client={queryClient}>
         <PlatformContext value={platform}>
           <Screens />
         </PlatformContext>
@@ -137,6 +140,30 @@ it("logs no signature of an address that fails", async () => {
   await expect(download()).rejects.toThrow("offline");
   expect(JSON.stringify(warned.mock.calls)).not.toContain("secret");
   expect(stored).toEqual([]);
+});
+
+it("reports a full disk instead of trying further URLs", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  downloadProject.mockRejectedValue(new Error("Download failed: 404 host/path"));
+  downloadProject.mockRejectedValueOnce(new Error("ENOSPC: no space left on device, write"));
+  const download = async () => act(() => manager.download.mutateAsync(request));
+  await expect(download()).rejects.toThrow("ENOSPC");
+});
+
+it("stores nothing of running and waiting downloads that were cancelled", async () => {
+  let finish = (_path: string) => {};
+  downloadProject.mockImplementation(() => new Promise((resolve) => (finish = resolve)));
+  await act(async () => manager.download.mutate(request));
+  await settle();
+  onlineManager.setOnline(false);
+  await act(async () => manager.download.mutate({ ...request, project: { ...request.project, id: "p2" } }));
+
+  await act(async () => cancelDownloads(queryClient));
+  finish("projects/p1.qelt3");
+  await act(async () => onlineManager.setOnline(true));
+  await settle();
+  expect([stored, manager.downloads, manager.isDownloading("p2")]).toEqual([[], [], false]);
+  expect(downloadProject).toHaveBeenCalledOnce();
 });
 
 it("lists and removes without the platform, and downloads as soon as it is back", async () => {

@@ -1,13 +1,13 @@
 import { useMutation, useMutationState, useQuery, useQueryClient } from "@tanstack/react-query";
-import type { DownloadedProject } from "../../shared/downloadedProject";
+import { type DownloadedProject, sanitizeDownloadedProjects } from "../../shared/downloadedProject";
 import { mergeDownloadedProject } from "../platform/mergeDownloadedProject";
 import { normalizeError } from "../platform/normalizeError";
 import { usePlatform } from "../platform/usePlatform";
+import { DOWNLOAD_MUTATION_KEY } from "./cancelDownloads";
 import { type DownloadRequest, downloadProject } from "./downloadProject";
 import { useVersionStore } from "./versionStore";
 
 const DOWNLOADS_KEY = ["downloads"];
-const DOWNLOAD_MUTATION_KEY = ["downloadProject"];
 const NO_DOWNLOADS: readonly DownloadedProject[] = [];
 
 type RemovalRequest = Pick<DownloadedProject, "uuid" | "localFilePath">;
@@ -25,7 +25,7 @@ export function useDownloads() {
 
   const { data: downloads = NO_DOWNLOADS, isLoading } = useQuery({
     queryKey: DOWNLOADS_KEY,
-    queryFn: () => platform.db.getDownloadedProjects(),
+    queryFn: () => platform.db.getDownloadedProjects().then(sanitizeDownloadedProjects),
     networkMode: "always",
   });
   const refresh = () => void queryClient.invalidateQueries({ queryKey: DOWNLOADS_KEY });

@@ -1,4 +1,4 @@
-import type { DownloadedProject } from "../../shared/downloadedProject";
+import { type DownloadedProject, sanitizeDownloadedProjects } from "../../shared/downloadedProject";
 import { member } from "../platform/member";
 import type { GraphqlRequest, PlatformBridge } from "../platform/platformBridge";
 import { getPlatformOrigin } from "../platform/platformUrl";
@@ -73,7 +73,7 @@ function findUpdate(project: DownloadedProject, listed: ListedProject): ProjectU
 /** Compares every download with what the platform lists and marks what is out of date or too new for this app. */
 export async function checkVersions(platform: PlatformBridge): Promise<void> {
   const startedAt = Date.now();
-  const projects = await platform.db.getDownloadedProjects();
+  const projects = sanitizeDownloadedProjects(await platform.db.getDownloadedProjects());
   const folderIds = new Set(
     projects.map(({ folderId }) => folderId?.trim()).filter((id) => id !== undefined),
   );

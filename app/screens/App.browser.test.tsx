@@ -193,6 +193,37 @@ it("asks before it removes a download, and stays when that fails", async () => {
   expect(logged).not.toHaveBeenCalled();
 });
 
+it("keeps the focus among the cards after opening or removing one", async () => {
+  const tile = (name: string) => page.getByRole("button", { name });
+  const removeFirst = async () => {
+    await tile("Remove download").first().click();
+    await app.press("Remove");
+  };
+  app.downloads = [stored("x"), stored("y")];
+  await app.start();
+  await app.follow("Downloads");
+  await app.press("Stored y");
+  await app.press("Back");
+  await expect.element(tile("Stored y")).toHaveFocus();
+  await removeFirst();
+  await expect.element(tile("Stored y")).toHaveFocus();
+  await removeFirst();
+  await expect.element(page.getByRole("heading", { level: 1 })).toHaveFocus();
+});
+
+it("lists downloads whose records have fields of the wrong type", async () => {
+  const damaged = {
+    name: { en: "Chair" },
+    thumbnailUrl: 7,
+    localVersion: [],
+  } as unknown as DownloadedProject;
+  app.downloads = [stored("x", damaged), stored("y")];
+  await app.start();
+  await app.follow("Downloads");
+  await app.sees("Project");
+  await app.sees("Stored y");
+});
+
 it("works by keyboard from the account menu to the last question", async () => {
   let refuse = () => {};
   app.deleteAccount = () => new Promise((_, reject) => (refuse = () => reject(new Error("offline"))));

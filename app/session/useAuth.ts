@@ -1,6 +1,7 @@
 import { type QueryClient, useQueryClient } from "@tanstack/react-query";
 import { useMemo } from "react";
 import { MINIMAL_SESSION_USER_QUERY, parseSessionUser, type SessionUser } from "../../shared/auth/session";
+import { cancelDownloads } from "../downloads/cancelDownloads";
 import type { PlatformBridge } from "../platform/platformBridge";
 import { usePlatform } from "../platform/usePlatform";
 import type { AuthUser } from "./authSnapshot";
@@ -76,6 +77,7 @@ export function createAuth(platform: PlatformBridge, queryClient: QueryClient) {
   }
 
   async function clearLocalData(): Promise<void> {
+    cancelDownloads(queryClient);
     await platform.clearAllLocalProjectDownloads().catch(() => {});
     queryClient.removeQueries({ predicate: ({ queryKey }) => USER_LISTS.includes(queryKey[0]) });
   }

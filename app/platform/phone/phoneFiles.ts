@@ -36,6 +36,7 @@ type LocalProjects = Pick<PlatformBridge, "clearAllLocalProjectDownloads" | "fil
 export function phoneFiles(shell: PhoneShell): LocalProjects {
   const folder = new DataFolder(shell);
   const downloader = new ArchiveDownloader(shell);
+  let cancellation = new AbortController();
   const { Preferences } = shell.Plugins;
   const registry = createProjectsDb(
     async () => JSON.parse((await Preferences.get({ key: PROJECTS_KEY })).value ?? "[]"),
@@ -64,6 +65,8 @@ export function phoneFiles(shell: PhoneShell): LocalProjects {
 
   return {
     async clearAllLocalProjectDownloads() {
+      cancellation.abort();
+      cancellation = new AbortController();
       await pruneViewerCache(0);
       for (const name of await folder.listFiles(PROJECTS_FOLDER)) {
         await folder.delete(`${PROJECTS_FOLDER}/${name}`);
@@ -73,7 +76,9 @@ export function phoneFiles(shell: PhoneShell): LocalProjects {
     files: {
       async downloadProject(uuid, url) {
         const filePath = archivePath(uuid);
+        const { signal } = cancellation;
         const { bytes, fromSharedProject } = await downloader.fetchArchiveBytes(url);
+        signal.throwIfAborted();
         try {
           await folder.write(filePath, bytes);
         } catch (error) {

@@ -35,6 +35,25 @@ it.each([
   await expect.poll(() => getComputedStyle(tooltip()).opacity).toBe("1");
 });
 
+it("measures again when the label changes, and stays inside a scrolling area", async () => {
+  const render = (label: string) =>
+    root.render(
+      <div style={{ width: 300, paddingTop: 100, overflow: "hidden", textAlign: "right" }}>
+        <HoverTooltip label={label}>
+          <button type="button">x</button>
+        </HoverTooltip>
+      </div>,
+    );
+  const left = document.getElementById("root")!.offsetLeft;
+  const right = () => tooltip().getBoundingClientRect().right - left;
+  render("Download");
+  await userEvent.hover(page.getByRole("button"));
+  await expect.poll(right).toBeCloseTo(292, 0);
+  render("Already downloaded some time ago");
+  await expect.poll(() => tooltip().textContent).toContain("Already");
+  await expect.poll(right).toBeCloseTo(292, 0);
+});
+
 it("shows a touch screen the control alone", async () => {
   vi.spyOn(navigator, "userAgent", "get").mockReturnValue("Mozilla/5.0 (iPad)");
   vi.spyOn(navigator, "maxTouchPoints", "get").mockReturnValue(5);

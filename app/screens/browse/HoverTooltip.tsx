@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from "react";
+import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import styles from "./HoverTooltip.module.css";
 
 const EDGE_PX = 8;
@@ -10,6 +10,16 @@ function isTouchDevice(): boolean {
     isPhoneOrTablet &&
     (navigator.maxTouchPoints > 0 || window.matchMedia("(hover: none), (pointer: coarse)").matches)
   );
+}
+
+/** The horizontal extent in which a tooltip isn't clipped: the app, less a scrolling ancestor's outside and scrollbar. */
+function visibleBounds(control: HTMLElement): { left: number; right: number } {
+  let area = control.parentElement ?? document.body;
+  while (area.id !== "root" && getComputedStyle(area).overflowX === "visible" && area.parentElement) {
+    area = area.parentElement;
+  }
+  const { left } = area.getBoundingClientRect();
+  return { left, right: left + area.clientWidth };
 }
 
 interface HoverTooltipProps {
@@ -29,21 +39,23 @@ export function HoverTooltip({ label, children }: HoverTooltipProps) {
     if (!wrapper.current || !tooltip.current) return;
     const control = wrapper.current.getBoundingClientRect();
     const { width } = tooltip.current.getBoundingClientRect();
-    const root = document.getElementById("root")?.getBoundingClientRect();
+    const bounds = visibleBounds(wrapper.current);
     const left = control.left + (control.width - width) / 2;
-    const toRight = Math.max((root?.left ?? 0) + EDGE_PX - left, 0);
-    const toLeft = Math.max(left + toRight + width - ((root?.right ?? window.innerWidth) - EDGE_PX), 0);
+    const toRight = Math.max(bounds.left + EDGE_PX - left, 0);
+    const toLeft = Math.max(left + toRight + width - (bounds.right - EDGE_PX), 0);
     setShift(toRight - toLeft);
   }
   const onEnter = () => void requestAnimationFrame(keepInside);
 
-  const onResize = useEffectEvent(() => {
+  const remeasure = useEffectEvent(() => {
     if (wrapper.current?.matches(":hover, :focus-within")) keepInside();
   });
   useEffect(() => {
-    window.addEventListener("resize", onResize);
-    return () => window.removeEventListener("resize", onResize);
+    window.addEventListener("resize", remeasure);
+    return () => window.removeEventListener("resize", remeasure);
   }, []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the label determines the width
+  useLayoutEffect(() => remeasure(), [label]);
 
   if (isPlain) return children;
   return (

@@ -1,6 +1,7 @@
 import { Check, Download, RefreshCw } from "lucide-react";
 import { useState } from "react";
 import { useNavigate } from "react-router";
+import { isCancellation } from "../../downloads/cancelDownloads";
 import { useDownloads } from "../../downloads/useDownloads";
 import { normalizeError } from "../../platform/normalizeError";
 import { isWeb } from "../../platform/shellKind";
@@ -66,12 +67,14 @@ export function ProjectCard({ project, workspaceId, folderId }: ProjectCardProps
     try {
       await download.mutateAsync({ project, workspaceId, folderId });
     } catch (error) {
+      if (isCancellation(error)) return;
       console.error("[ProjectCard] download failed", { projectId: id, name, error: normalizeError(error) });
     }
   }
 
   return (
     <ProjectTile
+      projectId={id}
       name={name}
       picture={hasFailed ? null : thumbnail}
       onPictureError={() => {

@@ -4,8 +4,10 @@ import { classes } from "../../ui/classes";
 import { Picture } from "../../ui/Picture";
 import { Skeleton } from "../../ui/Skeleton";
 import styles from "./ProjectTile.module.css";
+import { useFocusOnReturn } from "./tileFocus";
 
 interface ProjectTileProps {
+  readonly projectId: string;
   readonly name: string;
   readonly picture?: string | null;
   readonly onPictureError?: () => void;
@@ -19,17 +21,23 @@ interface ProjectTileProps {
 }
 
 export function ProjectTile(props: ProjectTileProps) {
-  const { name, picture, onPictureError, badge, warning, actions, opensWhole, onOpen } = props;
+  const { projectId, name, picture, onPictureError, badge, warning, actions, opensWhole, onOpen } = props;
   const badgeId = useId();
+  const { button, rememberOpened } = useFocusOnReturn(projectId);
   return (
     <li className={styles.tile}>
       <button
+        ref={button}
         type="button"
+        data-tile=""
         className={classes(styles.open, opensWhole && styles.whole)}
         aria-label={name}
         aria-describedby={badge ? badgeId : undefined}
         disabled={!onOpen}
-        onClick={onOpen}
+        onClick={() => {
+          rememberOpened();
+          onOpen?.();
+        }}
       >
         <Picture src={picture} fallback={<Box />} onError={onPictureError} />
         {badge && (

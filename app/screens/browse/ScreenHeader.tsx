@@ -1,6 +1,6 @@
 import { ArrowLeft } from "lucide-react";
-import { Link } from "react-router";
 import { IconButton } from "../../ui/IconButton";
+import { RouteLink } from "../../ui/RouteLink";
 import { useLayoutContext } from "../layout/layoutContext";
 import styles from "./ScreenHeader.module.css";
 import { SearchBar } from "./SearchBar";
@@ -27,11 +27,11 @@ export function ScreenHeader({ title, parents = [], searchPlaceholder, onBack }:
         )}
         {parents.map(({ title: parent, to }) => (
           <span key={to} className={styles.parent}>
-            <Link to={to}>{parent}</Link>
+            <RouteLink to={to}>{parent}</RouteLink>
             <span aria-hidden="true">/</span>
           </span>
         ))}
-        <h1>{title}</h1>
+        <h1 tabIndex={-1}>{title}</h1>
       </div>
       {searchPlaceholder ? (
         <SearchBar placeholder={searchPlaceholder} fullWidth={isNarrowLayout} />

@@ -21,6 +21,7 @@ export function DownloadedCard(props: DownloadedCardProps) {
   const { project, hasUpdate, incompatible, isDeleting, isUpdating, onView, onDelete, onUpdate } = props;
   return (
     <ProjectTile
+      projectId={project.uuid}
       name={project.name}
       picture={project.thumbnailUrl}
       badge={hasUpdate ? { text: "Update available", isNews: true } : null}

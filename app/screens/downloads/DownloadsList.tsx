@@ -1,5 +1,5 @@
 import { Download } from "lucide-react";
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { useNavigate } from "react-router";
 import type { DownloadedProject } from "../../../shared/downloadedProject";
 import { useDownloads } from "../../downloads/useDownloads";
@@ -8,6 +8,7 @@ import { EmptyState } from "../../ui/EmptyState";
 import { ConfirmDialog } from "../account/ConfirmDialog";
 import { ItemList, ItemSkeletons } from "../browse/ItemList";
 import { ScreenHeader } from "../browse/ScreenHeader";
+import { focusTileAt } from "../browse/tileFocus";
 import { useLayoutContext } from "../layout/layoutContext";
 import type { ViewerNavState } from "../viewerNavState";
 import { DownloadedCard } from "./DownloadedCard";
@@ -35,6 +36,12 @@ export function DownloadsList() {
   const { projectUpdates, incompatibleProjects } = useVersionStore();
   const navigate = useNavigate();
   const [leaving, setLeaving] = useState<DownloadedProject | null>(null);
+  const [removed, setRemoved] = useState<{ readonly index: number } | null>(null);
+
+  // The button that opened the dialog went with its card, so the focus moves to the card now in its place.
+  useEffect(() => {
+    if (removed) focusTileAt(removed.index);
+  }, [removed]);
 
   function view(project: DownloadedProject): void {
     const { uuid, workspaceId, folderId, arXrButtonImage } = project;
@@ -60,7 +67,10 @@ export function DownloadsList() {
   async function removeLeaving(): Promise<void> {
     if (leaving === null) return;
     const { uuid, localFilePath } = leaving;
+    const index = downloads.findIndex((project) => project.uuid === uuid);
     await remove.mutateAsync({ uuid, localFilePath });
+    await new Promise((resolve) => setTimeout(resolve)); // the query cache notifies the list in a later task
+    setRemoved({ index });
     setLeaving(null);
   }
 

@@ -1,6 +1,7 @@
 import { ChevronRight, Download, Folder } from "lucide-react";
-import { Link, useLocation } from "react-router";
+import { useLocation } from "react-router";
 import { version } from "../../../package.json";
+import { RouteLink } from "../../ui/RouteLink";
 import { UserProfileMenu } from "../account/UserProfileMenu";
 import type { LayoutOutletContext } from "./layoutContext";
 import styles from "./Sidebar.module.css";
@@ -23,7 +24,7 @@ export function Sidebar({ layout, onSignOutClick, onDeleteAccountClick }: Sideba
     <div className={styles.sidebar} data-narrow={isNarrowLayout ? "" : undefined}>
       <nav className={styles.entries}>
         {ENTRIES.map(({ to, label, Icon, holds }) => (
-          <Link
+          <RouteLink
             key={to}
             to={to}
             onClick={showContentPanel}
@@ -32,7 +33,7 @@ export function Sidebar({ layout, onSignOutClick, onDeleteAccountClick }: Sideba
             <Icon />
             {label}
             {isNarrowLayout && <ChevronRight className={styles.arrow} />}
-          </Link>
+          </RouteLink>
         ))}
       </nav>
       <footer className={styles.footer}>
