@@ -1,6 +1,6 @@
 import Papa from "papaparse";
 import { expect, it, vi } from "vitest";
-import { type Cell, DataSet, fetchDatasetFromLink, parseCSV } from "./dataSet";
+import { type Cell, DataSet, fetchDatasetFromLink, parseCSV, parseStoredTable } from "./dataSet";
 
 it.each<[string, Cell[][]]>([
   ["", []],
@@ -60,7 +60,7 @@ it("writes text that reads back to the same table", () => {
     [Number.NaN, Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY, 1e21, 1e-7],
   ];
   const text = new DataSet(table, 5).toCsvString();
-  expect(parseCSV(text)).toEqual({ columns: table, rowCount: 5 });
+  expect(parseStoredTable(text)).toEqual({ columns: table, rowCount: 5 });
   expect(
     new DataSet(
       [

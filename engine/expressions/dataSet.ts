@@ -100,7 +100,7 @@ export class DataSet extends LibraryObject<ChangeRecord<DataSet, DataSetChangeTy
     return this.columns.slice(firstColumn, endColumn).flatMap((column) => column.slice(firstRow, endRow));
   }
 
-  /** CSV text that `parseCSV` reads back to the same table. */
+  /** The stored form: one line of JSON values per row. `parseStoredTable` reads it back. */
   toCsvString(): string {
     if (this.columns.length === 0) return "";
     let text = "";
@@ -128,11 +128,32 @@ function isIndex(value: number, max: number): boolean {
   return Number.isInteger(value) && value >= 0 && value <= max;
 }
 
-function toCsvField(cell: Cell | undefined): string {
-  if (typeof cell === "string") return `"${cell.replaceAll('"', '""')}"`;
-  if (cell === undefined) return '""';
-  // A field of blanks is what reads as a number that is none.
-  return Number.isNaN(cell) ? " " : String(cell);
+function toCsvField(cell: Cell = ""): string {
+  // JSON has no word for infinity, but reads a number that overflows as one.
+  if (cell === Number.POSITIVE_INFINITY || cell === Number.NEGATIVE_INFINITY) return `${Math.sign(cell)}e999`;
+  return JSON.stringify(cell);
+}
+
+/** Reads what `toCsvString` wrote. A file whose lines aren't JSON values is read as plain CSV. */
+export function parseStoredTable(text: string): TableInfo {
+  const rows = parseJsonRows(text);
+  if (rows === null) return parseCSV(text, ",");
+  const columns = rows[0].map((_, column) => rows.map((row) => row[column] ?? Number.NaN));
+  return { columns, rowCount: rows.length };
+}
+
+function parseJsonRows(text: string): (Cell | null)[][] | null {
+  try {
+    const rows: unknown[][] = text
+      .replace(/\n$/, "")
+      .split("\n")
+      .map((line) => JSON.parse(`[${line}]`));
+    const isRow = (row: unknown[]) =>
+      row.length === rows[0].length && row.every((cell) => cell === null || typeof cell !== "object");
+    return rows[0].length > 0 && rows.every(isRow) ? (rows as (Cell | null)[][]) : null;
+  } catch {
+    return null;
+  }
 }
 
 /**

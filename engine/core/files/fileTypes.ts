@@ -24,9 +24,6 @@ const TYPE_BY_SIGNATURE: ReadonlyMap<number, string> = new Map([
   [0x25504446, "application/pdf"],
   [0x3c3f786d, "image/svg+xml"], // "<?xm"
   [0x3c737667, "image/svg+xml"], // "<svg"
-  [0xffd8ffdb, "image/jpeg"],
-  [0xffd8ffe0, "image/jpeg"],
-  [0xffd8ffe1, "image/jpeg"],
   [0x504b0304, "application/zip"],
 ]);
 
@@ -74,7 +71,10 @@ export function isZipFile(file: Blob): boolean {
 /** The type that the content's first bytes tell; what tells nothing counts as JSON, and too little as no type. */
 export function getImageArraybufferMimeType(bytes: ArrayBuffer): string {
   if (bytes.byteLength < 4) return "";
-  return TYPE_BY_SIGNATURE.get(new DataView(bytes).getUint32(0)) ?? "application/json";
+  const signature = new DataView(bytes).getUint32(0);
+  // The fourth byte of a JPEG names its first segment, which can be of any kind.
+  if (signature >>> 8 === 0xffd8ff) return "image/jpeg";
+  return TYPE_BY_SIGNATURE.get(signature) ?? "application/json";
 }
 
 /** As `getImageArraybufferMimeType`; a blob that can't be read has no type. */

@@ -1,14 +1,17 @@
 import { decompressSync, unzipSync, Zip, ZipDeflate } from "fflate";
-import { deflateRaw } from "pako";
+import { Deflate } from "pako";
 import { yieldToPage } from "../page/yieldToPage";
-import { type BinaryData, bytesOf, concatUint8Arrays, toBinaryBytes } from "./binary";
-import { type FileData, NamedBlob } from "./files";
+import { type BinaryData, bytesOf, toBinaryBytes } from "./binary";
+import { type FileData, type NamedArrayBuffer, NamedBlob } from "./files";
 
 /** How many bytes are packed or unpacked at a time; the page gets its turn in between. */
 const SLICE_SIZE = 4 * 1024 * 1024;
 
-/** One time for all entries: equal files give equal archives. */
-const ENTRY_TIME = Date.UTC(2024, 0, 1);
+/** One time for all entries: equal files give equal archives. ZIP stores local time, so it is local here too. */
+const ENTRY_TIME = new Date(2024, 0, 1).getTime();
+
+/** Milliseconds after which packing gives the page a turn. */
+const TIME_SLICE_MS = 25;
 
 type Bytes = Uint8Array<ArrayBuffer>;
 
@@ -34,17 +37,26 @@ class ZipWriter {
 }
 
 /** A ZIP archive of the files; of those with one name the last counts. */
-export async function unifiedZipFilesPromise(files: readonly NamedBlob[]): Promise<Blob> {
+export async function unifiedZipFilesPromise(
+  files: readonly (NamedBlob | NamedArrayBuffer)[],
+): Promise<Blob> {
   try {
     const writer = new ZipWriter();
-    for (const [name, blob] of new Map(files.map((file) => [file.name, file.blob]))) {
+    let turnStart = performance.now();
+    for (const [name, file] of new Map(files.map((file) => [file.name, file]))) {
       const entry = writer.addEntry(name, ENTRY_TIME);
+      const data = "blob" in file ? file.blob : new Uint8Array(file.arrayBuffer);
+      const size = data instanceof Blob ? data.size : data.length;
       let end = 0;
       do {
-        const slice = blob.slice(end, end + SLICE_SIZE);
+        const slice = data.slice(end, end + SLICE_SIZE);
         end += SLICE_SIZE;
-        entry.push(new Uint8Array(await slice.arrayBuffer()), end >= blob.size);
-      } while (end < blob.size);
+        entry.push(slice instanceof Blob ? new Uint8Array(await slice.arrayBuffer()) : slice, end >= size);
+        if (performance.now() - turnStart > TIME_SLICE_MS) {
+          await yieldToPage();
+          turnStart = performance.now();
+        }
+      } while (end < size);
     }
     return writer.finish();
   } catch (error) {
@@ -101,7 +113,10 @@ export function unifiedZipFileBuffers(
   buffers: readonly (ArrayBuffer | ArrayBufferView<ArrayBuffer>)[],
   level: 4 | 6 = 6,
 ): Uint8Array<ArrayBuffer> {
-  return deflateRaw(concatUint8Arrays(buffers.map(bytesOf)), { level }) as Bytes;
+  const deflate = new Deflate({ level, raw: true });
+  for (const buffer of buffers) deflate.push(bytesOf(buffer), false);
+  deflate.push(new Uint8Array(), true);
+  return deflate.result as Bytes;
 }
 
 /** Inflates a raw, zlib or gzip stream. */

@@ -120,7 +120,7 @@ export class CameraSettingsAspectRatio extends withFields(FieldOfViewSettings, {
   /** Width by height of what is drawn; in a stored camera, of what it was framed in. */
   cameraAspect: 1.6,
   /** Whether the framed width stays in view where less of it would fit. */
-  fitOriginal: true,
+  fitOriginal: true as boolean | undefined, // unset in the oldest cameras
 }) {
   constructor(enabled = false) {
     super();

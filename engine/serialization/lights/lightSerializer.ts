@@ -1,12 +1,13 @@
 import type { Light } from "../../scene/lights/light";
 import type { FileStatisticsTracker } from "../data/fileStatisticsTracker";
+import { readFields, writeFields } from "../records/fieldTable";
 import {
   deserializeLibraryObject,
   type LibraryObjectNode,
   serializeLibraryObject,
 } from "../records/libraryObjectNode";
 import { LibraryObjectSerializer, type SerializedObject } from "../serializer";
-import type { LightField, LightRecord } from "./lightFields";
+import type { LightField } from "./lightFields";
 
 type LightClass<Kind extends Light> = new (
   settings?: Kind["settings"],
@@ -26,17 +27,15 @@ export abstract class LightSerializer<Kind extends Light> extends LibraryObjectS
   }
 
   serialize(_tracker: FileStatisticsTracker, light: Kind): SerializedObject<LibraryObjectNode> {
-    const settings = Object.fromEntries(this.fields.map((field) => [field.key, field.write(light)]));
+    const settings = writeFields(this.fields, light.settings, light);
     return { node: { ...serializeLibraryObject(light), settings }, binaryDependencies: [] };
   }
 
   deserialize(serializedObject: LibraryObjectNode, light: Kind): void {
     deserializeLibraryObject(light, serializedObject);
     // An older layout has the record in a list.
-    const [record] = [serializedObject.settings].flat() as LightRecord[];
-    const settings = this.makeSettingsInstance();
-    for (const field of this.fields) field.read?.(record, settings, light);
-    light.setSettings(settings);
+    const [record] = [serializedObject.settings].flat();
+    light.setSettings(readFields(this.fields, record, this.makeSettingsInstance(), light));
   }
 
   makeInstance(id: string, settings?: Kind["settings"] | null, instanceId?: string | null): Kind {

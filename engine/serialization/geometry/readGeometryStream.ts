@@ -1,0 +1,123 @@
+import { Inflate } from "pako";
+import { concatUint8Arrays } from "../../core/files/binary";
+import { SerializationError } from "../../core/files/serializationError";
+import type { GeometryRecord } from "./geometryRecord";
+import { getBufferOffsets, MAX_HEADERS_END, SLOTS, type Slot, WriteBuffer } from "./writeBuffer";
+
+/** The arrays that a stream stores, each in a buffer of its own. */
+export type GeometryArrays = { [Name in Slot]?: InstanceType<(typeof SLOTS)[Name]["Array"]> };
+
+const MIB = 2 ** 20;
+/** How many stored bytes are inflated at a time. */
+const SLICE_LENGTH = 64 * 1024;
+/** No DEFLATE stream grows by more than this. */
+const MAX_DEFLATE_RATIO = 1032;
+/** Real meshes shrink to a twentieth at best; this leaves ample room and still stops bombs. */
+const MAX_MESH_RATIO = 256;
+const ALWAYS_ALLOWED_LENGTH = 16 * MIB;
+const MAX_LENGTH = 2048 * MIB;
+
+/**
+ * Reads the arrays of a stream. The table is checked before anything is allocated, inflated bytes go straight to their
+ * arrays, and nothing behind the last array is inflated.
+ */
+export function readGeometryStream(
+  record: GeometryRecord,
+  stored: Uint8Array,
+): { version: number; arrays: GeometryArrays } {
+  const chunks = record.version ? inflateChunks(stored) : [stored].values();
+  const hasTable = (record.version ?? 0) >= 4;
+  const start = takeBytes(chunks, MAX_HEADERS_END);
+  const table = hasTable ? WriteBuffer.fromStream(start) : getBufferOffsets(record);
+  const places = [...table.entries].map(([slot, { offset, length }]) => ({
+    slot,
+    start: table.headLength + offset,
+    length,
+    isOpenEnded: slot === "triangulations" && !hasTable,
+  }));
+  const endOf = (some: typeof places) => Math.max(0, ...some.map(({ start, length }) => start + length));
+  const requiredLength = endOf(places.filter(({ isOpenEnded }) => !isOpenEnded));
+  checkLength(requiredLength, table, record, stored.length);
+
+  const targets = places.map((place) => ({ ...place, bytes: new Uint8Array(place.length) }));
+  const wantedLength = endOf(places);
+  let position = 0;
+  for (let chunk: Uint8Array | undefined = start; chunk; ) {
+    for (const { start, bytes } of targets) {
+      const from = Math.max(start, position);
+      const to = Math.min(start + bytes.length, position + chunk.length);
+      if (from < to) bytes.set(chunk.subarray(from - position, to - position), from - start);
+    }
+    position += chunk.length;
+    chunk = position < wantedLength ? chunks.next().value : undefined;
+  }
+  if (position < requiredLength) throw createCutError(requiredLength);
+
+  const arrays: Record<string, ArrayBufferView> = {};
+  for (const { slot, start, bytes, isOpenEnded } of targets) {
+    const { Array } = SLOTS[slot];
+    const length = Math.min(bytes.length, position - start) / Array.BYTES_PER_ELEMENT;
+    if (!Number.isInteger(length) && !isOpenEnded) {
+      throw new SerializationError(`Geometry stream has a broken "${slot}" array.`);
+    }
+    arrays[slot] = new Array(bytes.buffer, 0, Math.floor(length));
+  }
+  return { version: table.version, arrays };
+}
+
+function createCutError(length: number): Error {
+  return new SerializationError(`Geometry stream is shorter than the ${length} bytes that it declares.`);
+}
+
+/** Refuses a table that can't be true, or whose arrays would fill the memory. */
+function checkLength(
+  end: number,
+  { entries }: WriteBuffer,
+  record: GeometryRecord,
+  storedLength: number,
+): void {
+  if (end > storedLength * (record.version ? MAX_DEFLATE_RATIO : 1)) throw createCutError(end);
+
+  const lengthOf = (slot: Slot) => entries.get(slot)?.length ?? 0;
+  // Arrays may overlap in a damaged table, and each gets its own memory.
+  const total = Math.max(
+    end,
+    [...entries.keys()].reduce((sum, slot) => sum + lengthOf(slot), 0),
+  );
+  // Morph targets are mostly zeros, so they do shrink enormously.
+  const morphLength = Math.min(
+    lengthOf("morphPositions") + lengthOf("morphNormals"),
+    2 * lengthOf("vertices") * (record.morphTargetNames?.length ?? 0),
+  );
+  if (total > MAX_LENGTH || total - morphLength > ALWAYS_ALLOWED_LENGTH + storedLength * MAX_MESH_RATIO) {
+    throw new SerializationError(
+      `Geometry stream of ${storedLength} bytes is too large unpacked: ${total} bytes.`,
+    );
+  }
+}
+
+/** Joins chunks until there are that many bytes, or no more chunks. */
+function takeBytes(chunks: Iterator<Uint8Array>, length: number): Uint8Array {
+  let bytes: Uint8Array = new Uint8Array();
+  while (bytes.length < length) {
+    const { value, done } = chunks.next();
+    if (done) break;
+    bytes = bytes.length === 0 ? value : concatUint8Arrays([bytes, value]);
+  }
+  return bytes;
+}
+
+function* inflateChunks(stored: Uint8Array): Generator<Uint8Array, undefined> {
+  // No raw stream begins like a zlib or gzip one.
+  const inflate = new Inflate({ raw: stored[0] !== 0x78 && stored[0] !== 0x1f });
+  const chunks: Uint8Array[] = [];
+  inflate.onData = (chunk) => chunks.push(chunk);
+  // The first slices are small: the table may say that the rest isn't worth inflating.
+  for (let from = 0, length = 1024; from < stored.length && !inflate.ended; length = SLICE_LENGTH) {
+    inflate.push(stored.subarray(from, from + length), from + length >= stored.length);
+    from += length;
+    if (inflate.err)
+      throw new SerializationError(`Geometry stream can't be inflated: ${inflate.msg || "cut off"}.`);
+    yield* chunks.splice(0);
+  }
+}

@@ -1,0 +1,85 @@
+import { sceneObjects } from "../core/sceneObjects";
+import { userInterfaceObjects } from "../ui/model/vocabulary";
+import {
+  DirectionalLightSerializer,
+  PointLightSerializer,
+  RectangleLightSerializer,
+  SpotLightSerializer,
+} from "./lights/lightSerializers";
+import { BoneObjectSerializer } from "./objects/boneObjectSerializer";
+import { BufferObjectSerializer } from "./objects/bufferObjectSerializer";
+import { CameraSerializer } from "./objects/cameraSerializer";
+import { EmptyObjectSerializer } from "./objects/emptyObjectSerializer";
+import { LineObjectSerializer } from "./objects/lineObjectSerializer";
+import { ObjectSwitcherSerializer } from "./objects/objectSwitcherSerializer";
+import { UVProjectionSerializer } from "./objects/uvProjectionSerializer";
+import type { Serializer } from "./serializer";
+import {
+  ColorDataSerializer,
+  InputFieldDataSerializer,
+  SliderDataSerializer,
+} from "./ui/boundWidgetSerializers";
+import {
+  ButtonDataSerializer,
+  DividerDataSerializer,
+  EmbedDataSerializer,
+  ImageDataSerializer,
+  TextDataSerializer,
+} from "./ui/contentSerializers";
+import { ContainerDataSerializer, CustomizerSerializer } from "./ui/panelSerializers";
+import { MaterialSwitcherDataSerializer, ObjectSwitcherDataSerializer } from "./ui/switcherSerializers";
+
+/** Types that only older projects have. Those with a serializer are read into objects of current kinds. */
+export const ExtinctSceneObjects = {
+  LINE_OBJECT: "LINE_OBJECT",
+  WHEELS: "WHEELS",
+  UV_PROJECTION: "UV_PROJECTION",
+  BOOLEAN_UNION: "BOOLEAN_UNION",
+  BOOLEAN_INTERSECT: "BOOLEAN_INTERSECT",
+  BOOLEAN_SUBTRACT: "BOOLEAN_SUBTRACT",
+  HDR_LIGHT: "HDR_LIGHT",
+  TUBE_LIGHT: "TUBE_LIGHT",
+  HEMISPHERE_LIGHT: "HEMISPHERE_LIGHT",
+} as const;
+export type ExtinctSceneObjects = (typeof ExtinctSceneObjects)[keyof typeof ExtinctSceneObjects];
+
+type Row = readonly [type: string, serializer: new () => Serializer];
+
+/** One row per kind of 3D object and user-interface element. */
+const ROWS: readonly Row[] = [
+  [ExtinctSceneObjects.LINE_OBJECT, LineObjectSerializer],
+  [ExtinctSceneObjects.UV_PROJECTION, UVProjectionSerializer],
+  [sceneObjects.EMPTY_OBJECT, EmptyObjectSerializer],
+  [sceneObjects.OBJECT_SWITCHER, ObjectSwitcherSerializer],
+  [sceneObjects.BUFFER_OBJECT, BufferObjectSerializer],
+  [sceneObjects.CAMERA, CameraSerializer],
+  [sceneObjects.SPOT_LIGHT, SpotLightSerializer],
+  [sceneObjects.POINT_LIGHT, PointLightSerializer],
+  [sceneObjects.DIRECTIONAL_LIGHT, DirectionalLightSerializer],
+  [sceneObjects.RECTANGLE_LIGHT, RectangleLightSerializer],
+  [sceneObjects.BONE, BoneObjectSerializer],
+  [userInterfaceObjects.CUSTOMIZER, CustomizerSerializer],
+  [userInterfaceObjects.MATERIAL_SWITCHER_DATA, MaterialSwitcherDataSerializer],
+  [userInterfaceObjects.OBJECT_SWITCHER_DATA, ObjectSwitcherDataSerializer],
+  [userInterfaceObjects.TEXT, TextDataSerializer],
+  [userInterfaceObjects.DIVIDER, DividerDataSerializer],
+  [userInterfaceObjects.BUTTON, ButtonDataSerializer],
+  [userInterfaceObjects.IMAGE, ImageDataSerializer],
+  [userInterfaceObjects.CONTAINER, ContainerDataSerializer],
+  [userInterfaceObjects.SLIDER, SliderDataSerializer],
+  [userInterfaceObjects.COLOR_PANEL, ColorDataSerializer],
+  [userInterfaceObjects.INPUT_FIELD, InputFieldDataSerializer],
+  [userInterfaceObjects.EMBED, EmbedDataSerializer],
+];
+
+/** The serializer of each stored type. Materials, textures and other items are read by their category instead. */
+export class NodeSerializerMap {
+  private static instance: NodeSerializerMap | null = null;
+
+  readonly map: ReadonlyMap<string, Serializer> = new Map(ROWS.map(([type, Class]) => [type, new Class()]));
+
+  static getInstance(): NodeSerializerMap {
+    NodeSerializerMap.instance ??= new NodeSerializerMap();
+    return NodeSerializerMap.instance;
+  }
+}
