@@ -92,7 +92,7 @@ export function writeVector(
 }
 
 /** Whether copying the value into the vector would change nothing. */
-function hasValue(vector: ExpressionVector3, value: VectorSource): boolean {
+export function hasValue(vector: ExpressionVector3, value: VectorSource): boolean {
   if ("isVector3" in value) return vector.equalsVec3(value);
   return "isEuler" in value ? vector.equalsEuler(value) : vector.equals(value);
 }

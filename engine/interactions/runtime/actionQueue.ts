@@ -1,0 +1,73 @@
+import { Signal } from "../../core/signal";
+import type { Plugin } from "../../scene/plugin/plugin";
+import type { DragTransforms } from "../drag/dragTransforms";
+import type { Interaction } from "../model/interaction";
+import type { InteractionAction } from "../model/interactionAction";
+import { type InteractionTriggerType, WhileTriggerPhase } from "../model/interactionTypes";
+
+/** Why an interaction runs. All null when another interaction has triggered it. */
+export interface Cause {
+  readonly triggerObject: Plugin | null | undefined;
+  readonly customTransformations: DragTransforms | null;
+  readonly triggerType: InteractionTriggerType | null;
+  readonly whileTriggerType: WhileTriggerPhase | null;
+}
+
+export interface PendingAction extends Cause {
+  readonly action: InteractionAction;
+  /** Seconds waited so far. */
+  time: number;
+}
+
+/** The actions that wait for their delay, oldest first. */
+export class ActionQueue {
+  readonly sigPendingActions = new Signal();
+  /** A set, which can be walked while the actions that run add to it, empty it or walk it themselves. */
+  private readonly pending = new Set<PendingAction>();
+  /** The interactions queued since the last frame that had work, which ends chains that trigger each other. */
+  private readonly usedInFrame = new Map<Interaction, WhileTriggerPhase>();
+  private isAdvancing = false;
+
+  isEmpty(): boolean {
+    return this.pending.size === 0;
+  }
+
+  wasUsedInFrame(interaction: Interaction): boolean {
+    return this.usedInFrame.has(interaction);
+  }
+
+  /** Returns false when the interaction was queued in this phase already. */
+  add(interaction: Interaction, cause: Cause): boolean {
+    const phase = cause.whileTriggerType ?? WhileTriggerPhase.None;
+    if (this.usedInFrame.get(interaction) === phase) return false;
+    this.usedInFrame.set(interaction, phase);
+    interaction.forEachAction((action) => this.pending.add({ ...cause, action, time: 0 }));
+    return true;
+  }
+
+  /** Runs the actions whose delay has elapsed, among them those that are queued meanwhile. */
+  advance(seconds: number, run: (entry: PendingAction) => void): void {
+    if (this.isEmpty()) return;
+    // A screenshot action renders a frame inside this one.
+    const isNested = this.isAdvancing;
+    this.isAdvancing = true;
+    try {
+      for (const entry of this.pending) {
+        entry.action.interpret();
+        entry.time += seconds;
+        if (entry.time < entry.action.delay) continue;
+        this.pending.delete(entry);
+        run(entry);
+      }
+    } finally {
+      this.isAdvancing = isNested;
+      if (!isNested) this.usedInFrame.clear();
+    }
+    this.sigPendingActions.emit();
+  }
+
+  clear(): void {
+    this.pending.clear();
+    this.usedInFrame.clear();
+  }
+}
