@@ -1,7 +1,10 @@
 import type { LibraryObject } from "../core/libraryObject";
-import type { Matrix4 } from "../core/math";
+import type { Matrix4, Vector3 } from "../core/math";
+import type { MaterialPBR } from "../materials/materialPbr";
+import type { Light } from "./lights/light";
 import type { MeshTask } from "./meshTask";
 import type { Plugin } from "./plugin/plugin";
+import type { GaussianSplatTask, SelectionTask, SpriteLine, SpritePoint } from "./renderTasks";
 import type { Selection } from "./selection/selection";
 
 // What scene objects use of the folders above this one, which know them; callers hand it in.
@@ -32,7 +35,27 @@ export interface RenderScene {
   readonly options: RenderSceneOptions | null;
   /** The task comes from `beginMeshTask` and is valid only during the call. */
   addMeshTask(task: Readonly<MeshTask>): void;
-  addLight(light: Plugin, disableShadows: boolean): void;
+  /**
+   * Draws a task's faces as a shadow that was baked into their light map. Returns false where the scene isn't collected
+   * for display, as for picking; the caller then adds an ordinary mesh task.
+   */
+  addBakedShadowCatcherTask(task: Readonly<MeshTask>, blackPoint: number, whitePoint: number): boolean;
+  addSelectionTask(task: SelectionTask): void;
+  addLight(light: Light, disableShadows: boolean): void;
+  addSpritePoint(sprite: SpritePoint): void;
+  addSpriteLine(sprite: SpriteLine): void;
+  /** The callback learns, some frames later, whether the point was in view and in front of all opaque surfaces. */
+  addVisibilityTest(position: Vector3, callback: (isVisible: boolean) => void): void;
+  /**
+   * Cuts away what lies on the +z side of the matrix, from the given geometry instances or, with null, from all.
+   * Without a material, each cut is capped with that of its mesh.
+   */
+  addClippingPlane(
+    worldMatrix: Matrix4,
+    material: MaterialPBR | null,
+    objectsIds: readonly string[] | null,
+  ): void;
+  addGaussianSplatTask(task: GaussianSplatTask): void;
 }
 
 /** The objects that show screen-space reflections; in place of a selection, null stands for all. */

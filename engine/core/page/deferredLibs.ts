@@ -6,8 +6,6 @@ export const deferredLibs = {
   VECTOR_GRAPHICS_OFFSET: "vector_graphics_offset",
   QELT_WASM_BOOLEAN: "qelt-wasm-boolean",
   QELT_WASM_BOOLEAN_GLUE: "qelt-wasm-boolean.glue",
-  QELT_WASM_DECALS: "qelt-wasm-decals",
-  QELT_WASM_DECALS_GLUE: "qelt-wasm-decals.glue",
   QELT_WASM_OCCT: "qelt-wasm-occt",
   QELT_WASM_OCCT_GLUE: "qelt-wasm-occt.glue",
 } as const;
@@ -20,8 +18,6 @@ const FILES: Readonly<Record<DeferredLib, string>> = {
   vector_graphics_offset: "vector_graphics_offset.js",
   "qelt-wasm-boolean": "qelt-wasm-boolean.wasm",
   "qelt-wasm-boolean.glue": "qelt-wasm-boolean.js",
-  "qelt-wasm-decals": "qelt-wasm-decals.wasm",
-  "qelt-wasm-decals.glue": "qelt-wasm-decals.js",
   "qelt-wasm-occt": "qelt-wasm-occt.wasm",
   "qelt-wasm-occt.glue": "qelt-wasm-occt.js",
 };

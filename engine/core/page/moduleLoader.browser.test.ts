@@ -7,7 +7,7 @@ import { Vector3 } from "../math";
 import { AppContext } from "../settings/appContext";
 import { deferredLibs } from "./deferredLibs";
 import { importDeferredModule, initImportMap } from "./moduleLoader";
-import { WebAssemblyModuleBoolean, WebAssemblyModuleDecals } from "./wasmModules";
+import { WebAssemblyModuleBoolean, WebAssemblyModuleOcct } from "./wasmModules";
 
 /** A module whose factory makes an object that keeps the constructor table it is given. */
 const glue = URL.createObjectURL(
@@ -72,7 +72,5 @@ it("loads a WebAssembly module once and hands it the engine's types", async () =
   const module = await WebAssemblyModuleBoolean.get();
   expect(module).toMatchObject({ table: { Vector3 } });
   expect([await first, WebAssemblyModuleBoolean.getSync()]).toEqual([module, module]);
-  await expect(WebAssemblyModuleDecals.get()).rejects.toThrow(
-    "The module qelt-wasm-decals.glue can't be loaded",
-  );
+  await expect(WebAssemblyModuleOcct.get()).rejects.toThrow("The module qelt-wasm-occt.glue can't be loaded");
 });

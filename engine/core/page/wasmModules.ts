@@ -1,8 +1,8 @@
-import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import type { FlattenedGeometryBake } from "../geometryBake";
 import { Matrix3, Matrix4, Vector2, Vector3, Vector4 } from "../math";
 import { AppContext } from "../settings/appContext";
 import { type DeferredLib, deferredLibImports, deferredLibs } from "./deferredLibs";
+import { type ModuleFactory, withVendorFiles } from "./moduleFactory";
 import { importDeferredModule, initImportMap } from "./moduleLoader";
 import { getModuleLoaderUrl } from "./scriptLoading";
 
@@ -13,19 +13,27 @@ interface WebAssemblyModule {
   setConstructorTable(constructors: typeof CONSTRUCTORS): void;
 }
 
-/** Loads a WebAssembly module when it is first asked for, and keeps it. */
-class WebAssemblyModuleHolder<Module extends WebAssemblyModule> {
+/**
+ * Loads one of the engine's heavy modules when it is first asked for, and keeps it. A module is TypeScript behind a dynamic
+ * import, so that the build splits it off and it runs in Node too. Its holder lies beside it:
+ *
+ *   export const WebAssemblyModuleDecals = new WebAssemblyModuleHolder(() => import("./generateDecal"));
+ */
+export class WebAssemblyModuleHolder<Module> {
   private module: Module | null = null;
   private loading: Promise<Module> | null = null;
 
-  constructor(private readonly glue: DeferredLib) {}
+  constructor(private readonly load: () => Promise<Module>) {}
 
-  /** The module; fails when it can't be loaded, and the next call tries again. */
+  /** Rejects when the module can't be loaded; the next call tries again. */
   get(): Promise<Module> {
-    this.loading ??= this.load().catch((error) => {
-      this.loading = null;
-      throw error;
-    });
+    this.loading ??= this.load().then(
+      (module) => (this.module = module),
+      (error) => {
+        this.loading = null;
+        throw error;
+      },
+    );
     return this.loading;
   }
 
@@ -37,24 +45,20 @@ class WebAssemblyModuleHolder<Module extends WebAssemblyModule> {
   isReady(): boolean {
     return this.module !== null;
   }
+}
 
-  setConstructorTable(module: Module): void {
-    module.setConstructorTable(CONSTRUCTORS);
-  }
-
-  private async load(): Promise<Module> {
-    const { assetsPath } = AppContext.conf;
-    await initImportMap({
-      imports: deferredLibImports(assetsPath),
-      loaderUrl: getModuleLoaderUrl(assetsPath),
-    });
-    const createModule = await importDeferredModule<() => Module | Promise<Module>>(this.glue);
-    if (createModule === undefined) throw new Error(`The module ${this.glue} can't be loaded`);
-    const module = await createModule();
-    this.module = module;
-    this.setConstructorTable(module);
-    return module;
-  }
+/** Starts a module from its glue script in the vendor folder. */
+async function loadGlue<Module extends WebAssemblyModule>(
+  glue: DeferredLib,
+  workerScript?: string,
+): Promise<Module> {
+  const { assetsPath } = AppContext.conf;
+  await initImportMap({ imports: deferredLibImports(assetsPath), loaderUrl: getModuleLoaderUrl(assetsPath) });
+  const createModule = await importDeferredModule<ModuleFactory<Module>>(glue);
+  if (createModule === undefined) throw new Error(`The module ${glue} can't be loaded`);
+  const module = await withVendorFiles(createModule, workerScript)();
+  module.setConstructorTable(CONSTRUCTORS);
+  return module;
 }
 
 export interface CadMeshingSettings {
@@ -126,33 +130,9 @@ export interface BooleanModule extends WebAssemblyModule {
   ): readonly BooleanMesh[];
 }
 
-export interface DecalMesh {
-  readonly positions: Float32Array;
-  readonly normals: Float32Array;
-  readonly uvs: Float32Array;
-  readonly joints?: ArrayLike<number>;
-  readonly weights?: Float32Array;
-}
-
-export interface DecalsModule extends WebAssemblyModule {
-  /** Cuts the part of the target under the outline, given as x, y pairs, and lifts it by the offset. */
-  generateDecal(
-    target: QeltBufferGeometry,
-    pivot: Vector3,
-    origin: Vector3,
-    left: Vector3,
-    up: Vector3,
-    outline: Float32Array,
-    offset: number,
-  ): DecalMesh;
-}
-
-export const WebAssemblyModuleOcct = new WebAssemblyModuleHolder<OcctModule>(
-  deferredLibs.QELT_WASM_OCCT_GLUE,
+export const WebAssemblyModuleOcct = new WebAssemblyModuleHolder(() =>
+  loadGlue<OcctModule>(deferredLibs.QELT_WASM_OCCT_GLUE, "qelt-wasm-occt.js"),
 );
-export const WebAssemblyModuleBoolean = new WebAssemblyModuleHolder<BooleanModule>(
-  deferredLibs.QELT_WASM_BOOLEAN_GLUE,
-);
-export const WebAssemblyModuleDecals = new WebAssemblyModuleHolder<DecalsModule>(
-  deferredLibs.QELT_WASM_DECALS_GLUE,
+export const WebAssemblyModuleBoolean = new WebAssemblyModuleHolder(() =>
+  loadGlue<BooleanModule>(deferredLibs.QELT_WASM_BOOLEAN_GLUE),
 );

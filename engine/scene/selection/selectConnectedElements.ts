@@ -1,16 +1,5 @@
+import { growFull } from "../../geometry/tools/growFull";
 import { Selection } from "./selection";
-
-interface Connected<T> {
-  getNeighbours(): readonly T[];
-}
-
-/** The elements and all that they are connected to, near ones first. */
-export function growFull<T extends Connected<T>>(elements: Iterable<T>): Set<T> {
-  const connected = new Set(elements);
-  // The walk comes to the elements that it adds.
-  for (const element of connected) for (const neighbour of element.getNeighbours()) connected.add(neighbour);
-  return connected;
-}
 
 /** Selects the connected pieces of a mesh that the selected vertices or else edges or else faces are in. */
 export function selectConnectedElements(selection: Selection): Selection {

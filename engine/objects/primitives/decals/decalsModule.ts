@@ -1,0 +1,3 @@
+import { WebAssemblyModuleHolder } from "../../../core/page/wasmModules";
+
+export const WebAssemblyModuleDecals = new WebAssemblyModuleHolder(() => import("./generateDecal"));
