@@ -57,6 +57,11 @@ export class TextureConfig {
     this.mapping.copy(mapping);
   }
 
+  /** Unlike `mapping.isDefault()`, this creates no settings. */
+  hasDefaultMapping(): boolean {
+    return this.ownMapping?.isDefault() ?? true;
+  }
+
   /** As `mapping`. */
   get filters(): TextureFilterSettings {
     if (this.ownFilters === null) {

@@ -1,12 +1,12 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { Matrix4, Quaternion, Vector3, Vector4 } from "../../core/math";
 import type { MeshTask } from "../meshTask";
+import { NullRenderScene } from "../nullRenderScene";
 import {
   LIGHTS_AND_CAMERA_MATERIAL_FACES_SEMITRANSPARENT as FACES,
   LIGHTS_AND_CAMERA_MATERIAL_LINES as LINES,
 } from "../outlines/outlineMaterials";
 import { SUB_INDEX_NONE } from "../plugin/pluginEnums";
-import type { RenderScene } from "../sceneServices";
 import { TestObject } from "../testing/testObjects";
 import { Camera } from "./camera";
 import { CameraType } from "./cameraSettings";
@@ -19,7 +19,8 @@ beforeEach(() => {
 
 function collect(options: object | null = {}, parentTransformation = new Matrix4()): MeshTask[] {
   const tasks: MeshTask[] = [];
-  const scene: RenderScene = { options, addMeshTask: (task) => tasks.push({ ...task }), addLight: () => {} };
+  const scene = new NullRenderScene(options);
+  scene.addMeshTask = (task) => tasks.push({ ...task });
   camera.collectRenderTasks(scene, parentTransformation);
   return tasks;
 }

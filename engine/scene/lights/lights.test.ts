@@ -3,11 +3,11 @@ import { Euler, Matrix4, Quaternion, Vector2, Vector3 } from "../../core/math";
 import { recordChanges } from "../../materials/testing/testChanges";
 import { Camera } from "../cameras/camera";
 import type { MeshTask } from "../meshTask";
+import { NullRenderScene } from "../nullRenderScene";
 import {
   LIGHTS_AND_CAMERA_MATERIAL_FACES_SEMITRANSPARENT as FACES,
   LIGHTS_AND_CAMERA_MATERIAL_LINES as LINES,
 } from "../outlines/outlineMaterials";
-import type { RenderScene } from "../sceneServices";
 import { TestObject } from "../testing/testObjects";
 import { DirectionalLight, DirectionalLightSettings } from "./directionalLight";
 import type { Light } from "./light";
@@ -193,11 +193,9 @@ describe("drawing", () => {
   function collect(light: Light, options: object | null) {
     const tasks: MeshTask[] = [];
     const lights: unknown[] = [];
-    const scene: RenderScene = {
-      options,
-      addMeshTask: (task) => tasks.push({ ...task }),
-      addLight: (...args) => lights.push(args),
-    };
+    const scene = new NullRenderScene(options);
+    scene.addMeshTask = (task) => tasks.push({ ...task });
+    scene.addLight = (...args) => lights.push(args);
     light.collectRenderTasks(scene, new Matrix4().makeScale(2, 2, 2));
     return { tasks, lights };
   }

@@ -16,6 +16,10 @@ export class RenderDirectionalLight extends RenderLight<DirectionalLight> {
 export class RenderShadowsDirectionalLight extends RenderDirectionalLight {
   /** Its columns are the light's right, up and forward directions. */
   readonly sourceShadowViewProjMatrix = new Matrix4();
+  /** The renderer fits the shadow to the view of each frame. */
+  readonly finalShadowViewProjMatrix = new Matrix4();
+  /** The depth of that volume. */
+  shadowDistance = 0;
 
   protected override place(light: DirectionalLight, matrix: Matrix4): void {
     super.place(light, matrix);

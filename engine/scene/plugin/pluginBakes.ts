@@ -9,7 +9,8 @@ import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometr
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import type { MaterialInterface } from "../../materials/materialInterface";
 import type { MeshTask } from "../meshTask";
-import type { RenderScene, RenderSceneOptions, UV1Data, UV1Library } from "../sceneServices";
+import { NullRenderScene } from "../nullRenderScene";
+import type { UV1Data, UV1Library } from "../sceneServices";
 import { ExportBoneData, ExportMeshData, ExportObjectData } from "./exportObjectData";
 import type { Plugin } from "./plugin";
 
@@ -77,22 +78,19 @@ function convertGeometries<From extends BakedShape, To extends BakedShape>(
 export type ObjectStats = [vertices: number, edges: number, faces: number, objects: number];
 
 /** A render scene that only counts the meshes it is given. */
-class MeshCounter implements RenderScene {
-  readonly options: RenderSceneOptions = { renderModeActive: true };
+class MeshCounter extends NullRenderScene {
   readonly stats: ObjectStats = [0, 0, 0, 0];
 
-  addMeshTask({ geometry }: MeshTask): void {
+  override addMeshTask({ geometry }: MeshTask): void {
     const { vertexCount, edgeCount, faceCount } = geometry.getStats();
     [vertexCount, edgeCount, faceCount, 1].forEach((count, i) => {
       this.stats[i] += count;
     });
   }
-
-  addLight(): void {}
 }
 
 export function getStats(plugin: Plugin): ObjectStats {
-  const counter = new MeshCounter();
+  const counter = new MeshCounter({ renderModeActive: true });
   plugin.collectRenderTasks(counter, new Matrix4(), null);
   return counter.stats;
 }

@@ -1,7 +1,8 @@
 import { Matrix4 } from "../../core/math";
 import type { MeshTask } from "../meshTask";
+import { NullRenderScene } from "../nullRenderScene";
 import type { Plugin } from "../plugin/plugin";
-import type { ReflectionSelection, RenderScene, RenderSceneOptions } from "../sceneServices";
+import type { ReflectionSelection, RenderSceneOptions } from "../sceneServices";
 
 /** What an object draws, by default as in a viewer. */
 export function collectTasks(
@@ -11,11 +12,8 @@ export function collectTasks(
   parentMatrix = new Matrix4(),
 ): MeshTask[] {
   const tasks: MeshTask[] = [];
-  const scene: RenderScene = {
-    options,
-    addMeshTask: (task) => tasks.push({ ...task }),
-    addLight: () => {},
-  };
+  const scene = new NullRenderScene(options);
+  scene.addMeshTask = (task) => tasks.push({ ...task });
   object.collectRenderTasks(scene, parentMatrix, ssr);
   return tasks;
 }

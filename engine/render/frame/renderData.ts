@@ -1,0 +1,53 @@
+import { Vector3 } from "../../core/math";
+import type { ShaderProgram } from "../gl/shaderProgram";
+import type { GeometryBuffer } from "../resources/geometryBuffer";
+import type { MorphTargetTexture } from "../resources/morphTargetTexture";
+
+// The GPU data that the renderer attaches to items. The records are pooled, and valid until it prepares another scene.
+
+/** What a run of PBR items is drawn with. Slots without a texture read as white, or as a flat normal. */
+export class RenderDataPBR {
+  colorOpacityTexture: WebGLTexture | null = null;
+  normalReflectivityTexture: WebGLTexture | null = null;
+  aoRoughnessMetalnessTexture: WebGLTexture | null = null;
+  emissionThicknessTexture: WebGLTexture | null = null;
+  iridescenceTexture: WebGLTexture | null = null;
+  /** Null without one, as is the light map. */
+  heightTexture: WebGLTexture | null = null;
+  lightmapTexture: WebGLTexture | null = null;
+  lightmapWidth = 0;
+  lightmapHeight = 0;
+  lightmapRGBE = true;
+
+  // Whether the two slots that share a texture need their own UVs and samplers.
+  separateColorOpacity = false;
+  separateNormalReflectivity = false;
+  separateRoughnessMetalness = false;
+  separateEmissionThickness = false;
+  aoUvTransformation = false;
+  lightmapUvTransformation = false;
+
+  morph: MorphTargetTexture | null = null;
+  /** The variant of the colour pass; null until it is compiled. */
+  colorShader: ShaderProgram<string> | null = null;
+}
+
+export class RenderDataFlatColor {
+  geometryBuffer!: GeometryBuffer;
+}
+
+export class RenderDataMatcap {
+  geometryBuffer!: GeometryBuffer;
+  matcapTexture: WebGLTexture | null = null;
+  morph: MorphTargetTexture | null = null;
+}
+
+/** Of an item of the picking scene. */
+export class RenderDataSelection {
+  geometryBuffer!: GeometryBuffer;
+  /** Both indices as colours. */
+  readonly objectIndex = new Vector3();
+  readonly selectSubIndex = new Vector3();
+  selectPriority = 0;
+  morph: MorphTargetTexture | null = null;
+}

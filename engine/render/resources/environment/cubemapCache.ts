@@ -1,0 +1,75 @@
+import type { HDRImage } from "../../../materials/hdrImage";
+import type { WebGLContext } from "../../gl/webglContext";
+import { AgingCache, type CacheEntry } from "../agingCache";
+import { type EnvironmentCubemap, EnvironmentFilter } from "./environmentFilter";
+
+const CUBEMAP_UNUSED_FRAME_LIMIT = 50;
+
+interface CubemapCacheEntry extends CacheEntry {
+  /** Null until the image has been filtered. */
+  cubemap: EnvironmentCubemap | null;
+}
+
+/** The filtered cube maps of HDR images. Any change of an image drops its entry, and the next request filters anew. */
+export class CubemapCache {
+  /** A lower bound for the roughness of the sharpest level, on top of each image's own. */
+  static minRoughness = 0;
+
+  private readonly entries = new AgingCache<string, CubemapCacheEntry>(CUBEMAP_UNUSED_FRAME_LIMIT);
+  private readonly filter: EnvironmentFilter;
+
+  constructor(private readonly webGL: WebGLContext) {
+    this.filter = new EnvironmentFilter(webGL);
+  }
+
+  /** Null while the image loads; the first request starts the filtering. */
+  getCubemap(image: HDRImage): EnvironmentCubemap | null {
+    const entry = this.entries.get(image.getDatabaseId());
+    if (entry === undefined) {
+      this.cacheCubemap(image, false).catch(() => {}); // the image reports its failure to those who load it
+      return null;
+    }
+    entry.unusedCounter = Math.min(entry.unusedCounter, 0);
+    return entry.cubemap;
+  }
+
+  /** Resolves when the image has been filtered, or at once if that is done or under way. */
+  async cacheCubemap(image: HDRImage, doNotDelete: boolean): Promise<void> {
+    const id = image.getDatabaseId();
+    if (this.entries.get(id)) return;
+    const remove = () => this.entries.delete(id);
+    const entry: CubemapCacheEntry = {
+      cubemap: null,
+      unusedCounter: doNotDelete ? Number.NEGATIVE_INFINITY : 0,
+      dispose: () => {
+        image.sigChange.disconnect(remove, this);
+        this.webGL.gl.deleteTexture(entry.cubemap?.diffuse ?? null);
+        this.webGL.gl.deleteTexture(entry.cubemap?.specular ?? null);
+      },
+    };
+    this.entries.set(id, entry);
+    image.sigChange.connect(remove, this);
+
+    const pixels = await image.loadProcessed();
+    if (pixels === null || this.entries.get(id) !== entry) return;
+    const minRoughness = Math.max(CubemapCache.minRoughness, image.filters.filteringMinRoughness);
+    entry.cubemap = this.filter.filter(pixels, minRoughness);
+  }
+
+  updateUnusedCounters(): void {
+    this.entries.age();
+  }
+
+  getUsedMemory(): number {
+    return this.entries.sum(({ cubemap }) => cubemap?.sizeInBytes ?? 0);
+  }
+
+  releaseResources(): void {
+    this.entries.clear();
+  }
+
+  dispose(): void {
+    this.releaseResources();
+    this.filter.dispose();
+  }
+}

@@ -1,0 +1,293 @@
+import { base64ToBinaryConvert } from "../../core/files/binary";
+import { HDRData } from "../../core/math/hdrData";
+import type { QeltTexture } from "../../textures/qeltTexture";
+import type { WrapMode } from "../../textures/textureConfig";
+import type { TextureFilterSettings } from "../../textures/textureFilterSettings";
+import { NO_TESTS } from "../gl/drawState";
+import { withTemporaryFramebuffer } from "../gl/framebuffers";
+import { GL_WRAP_MODES } from "../gl/samplerSet";
+import { ShaderProgram } from "../gl/shaderProgram";
+import { mipChainMemorySize } from "../gl/textureMemory";
+import { createClampedTexture, createDataTexture } from "../gl/textures";
+import type { WebGLContext } from "../gl/webglContext";
+import { AgingCache, type CacheEntry } from "./agingCache";
+import fragment from "./channelCombine.glsl?raw";
+
+const TEXTURE_UNUSED_FRAME_LIMIT = 50;
+
+/** Normal maps are filtered differently, and are flat rather than white while they load. */
+export const TextureType = { Color: 0, NormalMap: 1 } as const;
+export type TextureType = (typeof TextureType)[keyof typeof TextureType];
+
+/** What a channel of a packed texture takes from its image. `channelCombine.glsl` knows the numbers. */
+export const TextureSource = {
+  Red: 0,
+  Green: 1,
+  Blue: 2,
+  Alpha: 3,
+  Luminance: 4,
+  One: 5,
+  Half: 6,
+  Zero: 7,
+} as const;
+export type TextureSource = (typeof TextureSource)[keyof typeof TextureSource];
+
+/** An asset as a slot shows it. */
+export interface FilteredTexture {
+  readonly texture?: QeltTexture | null;
+  readonly filters?: TextureFilterSettings | null;
+  /** `Color` by default. */
+  readonly type?: TextureType;
+}
+
+/** One channel of a packed texture. Without an asset, its source is one of the constants. */
+export interface Channel extends FilteredTexture {
+  readonly source: TextureSource;
+  readonly multiplier?: number;
+}
+export type Channels = readonly [r: Channel, g: Channel, b: Channel, a: Channel];
+
+export interface GPUTexture {
+  readonly texture: WebGLTexture;
+  readonly width: number;
+  readonly height: number;
+  /** The bytes encode HDR colours. */
+  readonly rgbe: boolean;
+}
+
+interface TextureCacheEntry extends GPUTexture, CacheEntry {
+  /** Of the assets that it was made from. */
+  readonly version: string;
+  readonly sizeInBytes: number;
+}
+
+const SAMPLERS = ["uTextureR", "uTextureG", "uTextureB", "uTextureA"] as const;
+const UNIFORMS = [...SAMPLERS, "uSources", "uMultipliers"] as const;
+const RGBA: Channels = [
+  { source: TextureSource.Red },
+  { source: TextureSource.Green },
+  { source: TextureSource.Blue },
+  { source: TextureSource.Alpha },
+];
+
+/**
+ * The GPU copies of texture assets, plain or packed from several, kept for as long as they are asked for. A texture
+ * keeps the wrapping of the request that built it; on WebGL 2 the sampler decides anyway.
+ */
+export class TextureCache {
+  private readonly entries = new AgingCache<string, TextureCacheEntry>(TEXTURE_UNUSED_FRAME_LIMIT);
+  private readonly shader: ShaderProgram<(typeof UNIFORMS)[number]>;
+  private readonly white: GPUTexture;
+  private readonly flatNormal: GPUTexture;
+  private placeholderBytes = 8;
+
+  constructor(private readonly webGL: WebGLContext) {
+    this.shader = new ShaderProgram(webGL, { fragment, uniforms: UNIFORMS });
+    this.white = this.createPlaceholder([255, 255, 255, 255]);
+    this.flatNormal = this.createPlaceholder([127, 127, 255, 255]);
+  }
+
+  getWhiteTexture(): WebGLTexture {
+    return this.white.texture;
+  }
+
+  getNormalTexture(): WebGLTexture {
+    return this.flatNormal.texture;
+  }
+
+  getUsedMemory(): number {
+    return this.placeholderBytes + this.entries.sum((entry) => entry.sizeInBytes);
+  }
+
+  /** A placeholder while the asset loads, or if there is none. */
+  getTexture(
+    texture: QeltTexture | null,
+    filters: TextureFilterSettings | null,
+    type: TextureType,
+    wrapping: WrapMode,
+  ): GPUTexture {
+    if (!texture?.isReady()) return type === TextureType.NormalMap ? this.flatNormal : this.white;
+    const image = { texture, filters, type };
+    const key = getKey(image);
+    const version = `${texture.getRevision()}`;
+    return this.find(key, version) ?? this.store(key, version, [image], this.uploadWhole(image), wrapping);
+  }
+
+  /** One texture whose channels come from up to four assets, as large as the largest. White while any of them loads. */
+  combineTextures(channels: Channels, wrapping: WrapMode): GPUTexture {
+    let key = "";
+    let version = "";
+    for (const channel of channels) {
+      if (channel.texture?.isReady() === false) return this.white;
+      key += `${getKey(channel)};${channel.source};${channel.multiplier ?? 1};`;
+      version += `${channel.texture?.getRevision()};`;
+    }
+    return this.find(key, version) ?? this.store(key, version, channels, this.pack(channels), wrapping);
+  }
+
+  combineTexturesRGB_A({ texture, filters, type }: FilteredTexture, alpha: Channel, wrapping: WrapMode) {
+    const channel = (source: TextureSource) => ({ texture, filters, type, source });
+    const { Red, Green, Blue } = TextureSource;
+    return this.combineTextures([channel(Red), channel(Green), channel(Blue), alpha], wrapping);
+  }
+
+  /** Reads a texture back as an image file. */
+  saveTexture({ texture, width, height }: GPUTexture, mimeType = "image/png", quality = 1): Blob {
+    const { gl } = this.webGL;
+    const pixels = new Uint8Array(width * height * 4);
+    this.withAttached(texture, () => gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, pixels));
+    const image = new ImageData(width, height);
+    const rowBytes = 4 * width;
+    for (let row = 0; row < height; row++) {
+      image.data.set(pixels.subarray(row * rowBytes, (row + 1) * rowBytes), (height - 1 - row) * rowBytes);
+    }
+    const canvas = Object.assign(document.createElement("canvas"), { width, height });
+    canvas.getContext("2d", { willReadFrequently: true })?.putImageData(image, 0, 0);
+    return new Blob([base64ToBinaryConvert(canvas.toDataURL(mimeType, quality))], { type: mimeType });
+  }
+
+  updateUnusedCounters(): void {
+    this.entries.age();
+  }
+
+  /** The placeholders stay, but no longer count. */
+  releaseResources(): void {
+    this.entries.clear();
+    this.placeholderBytes = 0;
+  }
+
+  dispose(): void {
+    this.releaseResources();
+    this.shader.dispose();
+    for (const { texture } of [this.white, this.flatNormal]) this.webGL.gl.deleteTexture(texture);
+  }
+
+  private find(key: string, version: string): GPUTexture | null {
+    const entry = this.entries.get(key);
+    if (entry?.version !== version) return null;
+    entry.unusedCounter = 0;
+    return entry;
+  }
+
+  private store(
+    key: string,
+    version: string,
+    images: readonly FilteredTexture[],
+    result: GPUTexture,
+    wrapping: WrapMode,
+  ): GPUTexture {
+    const { gl, gl2 } = this.webGL;
+    this.finishTexture(result.texture, wrapping);
+    const assets = new Set(images.flatMap(({ texture }) => texture ?? []));
+    const remove = () => this.entries.delete(key);
+    for (const asset of assets) asset.sigDisposeTexture.connect(remove, this);
+    return this.entries.set(key, {
+      ...result,
+      version,
+      unusedCounter: 0,
+      sizeInBytes: mipChainMemorySize(this.webGL, gl2?.RGBA8 ?? gl.RGBA, result.width, result.height),
+      dispose: () => {
+        gl.deleteTexture(result.texture);
+        for (const asset of assets) asset.sigDisposeTexture.disconnect(remove, this);
+      },
+    });
+  }
+
+  /** One level with nearest filtering, the image's top row at v = 1. */
+  private upload({ texture: asset, filters, type }: FilteredTexture): GPUTexture {
+    const { gl, state } = this.webGL;
+    const filter = filters ? { settings: filters, isNormal: type === TextureType.NormalMap } : null;
+    const image = asset!.getTextureData(filter);
+    const { width, height } = image;
+    const texture = createClampedTexture(this.webGL, gl.NEAREST);
+    state.setUnpackFlipY(true);
+    if ("getContext" in image) gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA, gl.RGBA, gl.UNSIGNED_BYTE, image);
+    else gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA, width, height, 0, gl.RGBA, gl.UNSIGNED_BYTE, image.data);
+    return { texture, width, height, rgbe: image instanceof HDRData };
+  }
+
+  private uploadWhole(image: FilteredTexture): GPUTexture {
+    const source = this.upload(image);
+    if (this.fitSize(source.width) === source.width && this.fitSize(source.height) === source.height)
+      return source;
+    const enlarged = this.renderToTexture([source, source, source, source], RGBA);
+    this.webGL.gl.deleteTexture(source.texture);
+    return { ...enlarged, rgbe: source.rgbe };
+  }
+
+  private pack(channels: Channels): GPUTexture {
+    const sources: (GPUTexture | null)[] = [];
+    for (const channel of channels) {
+      const first = channels.findIndex((other) => isSameImage(channel, other));
+      sources.push(channel.texture ? (sources[first] ?? this.upload(channel)) : null);
+    }
+    const packed = this.renderToTexture(sources, channels);
+    for (const source of new Set(sources)) if (source) this.webGL.gl.deleteTexture(source.texture);
+    return packed;
+  }
+
+  /** WebGL 1 can only repeat and mipmap sides that are powers of two. */
+  private fitSize(size: number): number {
+    return this.webGL.gl2 ? size : 2 ** Math.ceil(Math.log2(size));
+  }
+
+  private renderToTexture(sources: readonly (GPUTexture | null)[], channels: Channels): GPUTexture {
+    const { webGL } = this;
+    const width = this.fitSize(Math.max(...sources.map((source) => source?.width ?? 1)));
+    const height = this.fitSize(Math.max(...sources.map((source) => source?.height ?? 1)));
+    const texture = createDataTexture(webGL, { width, height, data: null });
+    const uniforms = this.shader.use();
+    SAMPLERS.forEach((name, i) => {
+      uniforms[name].bind((sources[i] ?? this.white).texture);
+    });
+    uniforms.uSources.setArray(channels.map(({ source }) => source));
+    uniforms.uMultipliers.setArray(channels.map(({ multiplier = 1 }) => multiplier));
+    webGL.state.apply(NO_TESTS);
+    webGL.state.setViewport(0, 0, width, height);
+    this.withAttached(texture, () => webGL.drawFullscreen());
+    return { texture, width, height, rgbe: false };
+  }
+
+  private withAttached(texture: WebGLTexture, job: () => void): void {
+    const { gl } = this.webGL;
+    withTemporaryFramebuffer(this.webGL, () => {
+      gl.framebufferTexture2D(gl.FRAMEBUFFER, gl.COLOR_ATTACHMENT0, gl.TEXTURE_2D, texture, 0);
+      job();
+    });
+  }
+
+  /** Gives a texture its mipmaps, filters and wrapping. */
+  private finishTexture(texture: WebGLTexture, wrapping: WrapMode): void {
+    const { gl, state, gl_maxTextureAnisotropy: anisotropy } = this.webGL;
+    const extension = anisotropy > 0 ? this.webGL.gl_ext_texture_filter_anisotropic : null;
+    const target = gl.TEXTURE_2D;
+    state.editTexture(texture);
+    gl.generateMipmap(target);
+    if (extension) gl.texParameterf(target, extension.TEXTURE_MAX_ANISOTROPY_EXT, anisotropy);
+    gl.texParameteri(
+      target,
+      gl.TEXTURE_MIN_FILTER,
+      extension ? gl.NEAREST_MIPMAP_LINEAR : gl.LINEAR_MIPMAP_LINEAR,
+    );
+    gl.texParameteri(target, gl.TEXTURE_MAG_FILTER, gl.LINEAR);
+    gl.texParameteri(target, gl.TEXTURE_WRAP_S, GL_WRAP_MODES[wrapping] ?? gl.REPEAT);
+    gl.texParameteri(target, gl.TEXTURE_WRAP_T, GL_WRAP_MODES[wrapping] ?? gl.REPEAT);
+  }
+
+  private createPlaceholder(texel: number[]): GPUTexture {
+    const size = { width: 1, height: 1 };
+    return {
+      ...size,
+      texture: createDataTexture(this.webGL, { ...size, data: Uint8Array.from(texel) }),
+      rgbe: false,
+    };
+  }
+}
+
+function getKey({ texture, filters, type = TextureType.Color }: FilteredTexture): string {
+  return `${texture?.databaseId ?? ""};${filters?.getFilterString() ?? ""};${type}`;
+}
+
+function isSameImage(a: FilteredTexture, b: FilteredTexture): boolean {
+  return a.texture === b.texture && a.filters === b.filters && a.type === b.type;
+}

@@ -1,0 +1,93 @@
+import { type Matrix4, Vector3, Vector4 } from "../../core/math";
+import { UV_TYPE } from "../../geometry/geometry";
+import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
+import type { MaterialPBR } from "../../materials/materialPbr";
+import { beginMeshTask } from "../../scene/meshTask";
+import { RenderTrianglesItemPBR } from "./renderItems";
+
+/** Caps are only drawn inside the cut solids, so they just have to be larger than any section. */
+const CAP_HALF_SIZE = 10000;
+const UNITS_PER_UV = 100;
+const CAP_CORNERS = [-1, -1, 1, -1, 1, 1, -1, -1, 1, 1, -1, 1];
+const CAP_UNUSED_LIMIT = 50;
+
+const axis = new Vector3();
+const origin = new Vector3();
+
+/** A plane that cuts items, and the cap that closes the cuts. */
+export class RenderClippingPlane {
+  /** Unit normal and offset; the positive side is cut away. */
+  readonly plane = new Vector4();
+  /** The geometry instances to cut; null for all. */
+  objectsIds: readonly string[] | null = null;
+  readonly objects: RenderTrianglesItemPBR[] = [];
+  readonly itemPBR = new RenderTrianglesItemPBR();
+
+  init(worldMatrix: Matrix4, material: MaterialPBR, caps: CapGeometries): this {
+    const tilingX = 1 / axis.setFromMatrixColumn(worldMatrix, 0).length();
+    const tilingY = 1 / axis.setFromMatrixColumn(worldMatrix, 1).length();
+    axis.setFromMatrixColumn(worldMatrix, 2).normalize();
+    this.plane.set(axis.x, axis.y, axis.z, -axis.dot(origin.setFromMatrixPosition(worldMatrix)));
+    this.objects.length = 0;
+    const task = beginMeshTask(worldMatrix, caps.get(tilingX, tilingY));
+    task.ssr = true;
+    this.itemPBR.init(task, material).worldMatrixDeterminant = 1;
+    return this;
+  }
+
+  cut(item: RenderTrianglesItemPBR): void {
+    this.objects.push(item);
+    item.clippingPlanes.push(this);
+  }
+}
+
+interface PlaneGeometry {
+  readonly tilingX: number;
+  readonly tilingY: number;
+  readonly geometry: QeltBufferGeometry;
+  unusedCounter: number;
+}
+
+/** The quads of caps, one for each UV tiling, which follows from the scale of the plane. */
+export class CapGeometries {
+  readonly planeGeometries: PlaneGeometry[] = [];
+
+  get(tilingX: number, tilingY: number): QeltBufferGeometry {
+    let entry = this.planeGeometries.find((cap) => cap.tilingX === tilingX && cap.tilingY === tilingY);
+    if (entry === undefined) {
+      entry = { tilingX, tilingY, geometry: createCapGeometry(tilingX, tilingY), unusedCounter: 0 };
+      this.planeGeometries.push(entry);
+    }
+    entry.unusedCounter = 0;
+    return entry.geometry;
+  }
+
+  /** Once per collection. */
+  age(): void {
+    const { planeGeometries } = this;
+    for (let i = planeGeometries.length - 1; i >= 0; i--) {
+      if (++planeGeometries[i].unusedCounter >= CAP_UNUSED_LIMIT) planeGeometries.splice(i, 1);
+    }
+  }
+}
+
+function createCapGeometry(tilingX: number, tilingY: number): QeltBufferGeometry {
+  const geometry = new QeltBufferGeometry();
+  const vertices = new Float32Array(18);
+  const normals = new Float32Array(18);
+  const uvs = new Float32Array(12);
+  for (let corner = 0; corner < 6; corner++) {
+    const x = CAP_CORNERS[2 * corner] * CAP_HALF_SIZE;
+    const y = CAP_CORNERS[2 * corner + 1] * CAP_HALF_SIZE;
+    vertices.set([x, y, 0], 3 * corner);
+    normals.set([0, 0, 1], 3 * corner);
+    uvs.set([(x * tilingX) / UNITS_PER_UV, (y * tilingY) / UNITS_PER_UV], 2 * corner);
+  }
+  geometry.vertices = vertices;
+  geometry.normals = normals;
+  geometry.uvs.set(UV_TYPE.TEXCOORD0, uvs);
+  geometry.createVertexIndices();
+  geometry.computeTangents();
+  geometry.uvIndices.set(UV_TYPE.TEXCOORD0, geometry.getIndicesFromNgons());
+  return geometry;
+}

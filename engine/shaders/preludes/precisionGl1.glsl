@@ -1,0 +1,4 @@
+precision highp int;
+precision highp float;
+precision highp sampler2D;
+precision highp samplerCube;

@@ -1,0 +1,2 @@
+#include <precisionGl1>
+#define ATTRIBUTE(slot) attribute

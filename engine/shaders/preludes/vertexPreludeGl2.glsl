@@ -1,0 +1,3 @@
+#include <headerGl2>
+#define varying out
+#define ATTRIBUTE(slot) layout(location = slot) in
