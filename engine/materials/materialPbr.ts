@@ -140,7 +140,12 @@ export class MaterialPBR extends withFields(MaterialInterface, {
           return this.configs[index];
         },
         set(this: MaterialPBR, config: TextureConfig) {
-          this.configs[index].copy(config);
+          const slot = this.configs[index];
+          const { revision } = this;
+          const differs = !slot.equals(config);
+          slot.copy(config);
+          // A new tint or wrap mode isn't emitted, but caches have to notice it.
+          if (differs && this.revision === revision) this.revision++;
         },
       });
     }

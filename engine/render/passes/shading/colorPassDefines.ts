@@ -1,0 +1,161 @@
+import { BackgroundType } from "../../../materials/bgOptions";
+import { AlphaMode } from "../../../materials/materialEnums";
+import type { MaterialPBR } from "../../../materials/materialPbr";
+import type { RenderDataPBR } from "../../frame/renderData";
+import type { RenderInfo } from "../../frame/renderInfo";
+import type { WebGLContext } from "../../gl/webglContext";
+import { getProjectedGround } from "./pbrSurface";
+
+/** What a variant of the colour pass depends on, besides the frame. */
+export interface ColorShaderRequest {
+  material: MaterialPBR;
+  /** Only its flags and morph targets are read. */
+  data: RenderDataPBR;
+  bakePreview: boolean;
+  /** 0 without shadow maps. */
+  invShadowMapSize: number;
+  transparent: boolean;
+  sss: boolean;
+  ssr: boolean;
+  jointCount: number;
+  clippingPlaneCount: number;
+  morphTargetCount: number;
+  /** The cap of a clipping plane, which no lightmap was baked for. */
+  cap?: boolean;
+}
+
+/** What WebGL 2 guarantees to a fragment program. */
+const MAX_FRAGMENT_SAMPLERS = 16;
+/** With fewer, WebGL 1 does without the lookup tables and the back faces of refracting items. */
+const UNITS_FOR_TABLES = 11;
+
+/** The switches of `pbr.vert.glsl` and `pbr.frag.glsl`. */
+export function createColorPassDefines() {
+  return {
+    SHADOWS_RECTANGLE_LIGHT_COUNT: 0,
+    RECTANGLE_LIGHT_COUNT: 0,
+    SHADOWS_SPHERE_LIGHT_COUNT: 0,
+    SPHERE_LIGHT_COUNT: 0,
+    SHADOWS_SPOT_LIGHT_COUNT: 0,
+    SPOT_LIGHT_COUNT: 0,
+    SHADOWS_DIRECTIONAL_LIGHT_COUNT: 0,
+    DIRECTIONAL_LIGHT_COUNT: 0,
+    SSS: false,
+    SSR: false,
+    TRANSPARENT: false,
+    SSAO: false,
+    FADING: false,
+    SOFT_SHADOWS: false,
+    ENV_SHADOW: false,
+    TRANSPARENT_BACKGROUND: false,
+    ABSORPTION_FROM_BACKFACE: false,
+    INTEGRATED_BRDF: false,
+    INV_SHADOW_MAP_SIZE: 0,
+    PROJECTED_GROUND: false,
+    ALPHA_CUTOFF: false,
+    CLEARCOAT: false,
+    LIGHTMAP: false,
+    LIGHTMAP_PREVIEW: false,
+    LIGHTMAP_RGBE: false,
+    SHADOW_CATCHER: false,
+    SEPARATE_COLOR_OPACITY: false,
+    SEPARATE_NORMAL_REFLECTIVITY: false,
+    SEPARATE_ROUGHNESS_METALNESS: false,
+    SEPARATE_EMISSION_THICKNESS: false,
+    AO_UV_TRANSFORMATION: false,
+    LIGHTMAP_UV_TRANSFORMATION: false,
+    IRIDESCENCE: false,
+    EMISSION_THICKNESS: false,
+    HIGHLIGHT: 1,
+    HEIGHT_MAP: false,
+    CLIPPING_PLANE_COUNT: 0,
+    WEBXR_ENVIRONMENT: false,
+    JOINTS: 0,
+    MORPH_TARGETS: 0,
+    MORPH_STRIDE: 1,
+    MORPH_TARGETS_HAS_NORMALS: false,
+    LTC_TABLE: false,
+    SEPARATE_SAMPLERS: false,
+  };
+}
+export type ColorPassPBRDefines = ReturnType<typeof createColorPassDefines>;
+
+/** Fills in all but `HIGHLIGHT`. */
+export function setColorPassDefines(
+  d: ColorPassPBRDefines,
+  webGL: WebGLContext,
+  info: RenderInfo,
+  request: ColorShaderRequest,
+): void {
+  const { scene } = info;
+  const { material, data, transparent } = request;
+  const { ssrSettings, ssaoSettings, pcssSettings } = info.settings.twoRendererSettings;
+  const isWebGL2 = webGL.gl2 !== null;
+  const hasTables = webGL.gl_maxCombinedTextureImageUnits >= UNITS_FOR_TABLES;
+  // Screen-space effects need a surface that has a depth image of its own.
+  const hasOwnDepth = !transparent || info.orderIndependentTransparency;
+
+  d.SHADOWS_RECTANGLE_LIGHT_COUNT = scene.shadowsRectangleLights.length;
+  d.RECTANGLE_LIGHT_COUNT = scene.rectangleLights.length;
+  d.SHADOWS_SPHERE_LIGHT_COUNT = scene.shadowsSphereLights.length;
+  d.SPHERE_LIGHT_COUNT = scene.sphereLights.length;
+  d.SHADOWS_SPOT_LIGHT_COUNT = scene.shadowsSpotLights.length;
+  d.SPOT_LIGHT_COUNT = scene.spotLights.length;
+  d.SHADOWS_DIRECTIONAL_LIGHT_COUNT = scene.shadowsDirectionalLights.length;
+  d.DIRECTIONAL_LIGHT_COUNT = scene.directionalLights.length;
+  d.LTC_TABLE = hasTables && info.ltcTexture !== null;
+  d.INV_SHADOW_MAP_SIZE = Number.isFinite(request.invShadowMapSize) ? request.invShadowMapSize : 0;
+  d.SOFT_SHADOWS = isWebGL2 && pcssSettings.isUsed() && hasOwnDepth;
+  d.ENV_SHADOW = isWebGL2 && info.envShadowViewProjMatrix !== null;
+
+  d.SSS = request.sss && hasOwnDepth;
+  d.SSR = isWebGL2 && ssrSettings.isUsed() && request.ssr;
+  d.SSAO = isWebGL2 && ssaoSettings.isUsed();
+  d.TRANSPARENT = transparent;
+  d.FADING = info.fadingDensity > 0;
+  d.TRANSPARENT_BACKGROUND = info.backgroundType === BackgroundType.NONE;
+  d.ABSORPTION_FROM_BACKFACE = hasTables && info.orderIndependentTransparency;
+  d.INTEGRATED_BRDF = hasTables;
+  d.PROJECTED_GROUND = getProjectedGround(info) !== null;
+  d.WEBXR_ENVIRONMENT = info.envXR;
+
+  d.ALPHA_CUTOFF = material.alphaMode === AlphaMode.MASK;
+  d.CLEARCOAT = material.clearcoat > 0;
+  d.SHADOW_CATCHER = material.shadowCatcher;
+  d.IRIDESCENCE = material.iridescenceConfig.texture !== null;
+  d.EMISSION_THICKNESS =
+    material.emissionConfig.texture !== null || material.thicknessConfig.texture !== null;
+  d.LIGHTMAP_PREVIEW = request.bakePreview && info.lightmapPreviewTexture !== null;
+  d.LIGHTMAP =
+    d.LIGHTMAP_PREVIEW ||
+    (!request.cap && material.lightmapEnabled && material.lightmapConfig.texture !== null);
+  d.LIGHTMAP_RGBE = data.lightmapRGBE;
+  d.SEPARATE_COLOR_OPACITY = data.separateColorOpacity;
+  d.SEPARATE_NORMAL_REFLECTIVITY = data.separateNormalReflectivity;
+  d.SEPARATE_ROUGHNESS_METALNESS = data.separateRoughnessMetalness;
+  d.SEPARATE_EMISSION_THICKNESS = data.separateEmissionThickness;
+  d.AO_UV_TRANSFORMATION = data.aoUvTransformation;
+  d.LIGHTMAP_UV_TRANSFORMATION = data.lightmapUvTransformation;
+
+  d.HEIGHT_MAP = isWebGL2 && material.heightConfig.texture !== null;
+  d.CLIPPING_PLANE_COUNT = request.clippingPlaneCount;
+  d.JOINTS = request.jointCount;
+  d.MORPH_TARGETS = isWebGL2 ? request.morphTargetCount : 0;
+  d.MORPH_STRIDE = data.morph?.stride ?? 1;
+  d.MORPH_TARGETS_HAS_NORMALS = data.morph?.hasNormals ?? false;
+
+  // Rather than fail to link, the second slot of a pair takes the wrap mode of the first.
+  d.SEPARATE_SAMPLERS = isWebGL2 && countSamplers(d) <= MAX_FRAGMENT_SAMPLERS;
+}
+
+/** How many samplers the fragment program has at most, if each separate slot gets its own. */
+function countSamplers(d: ColorPassPBRDefines): number {
+  const always = 8; // three material textures, two of the environment, two tables, the shadows
+  const hasAO = d.SSAO && !d.TRANSPARENT;
+  const halfResolution = hasAO || d.SOFT_SHADOWS ? 2 : 0;
+  const refraction = d.TRANSPARENT ? 3 : 0;
+  const separate =
+    +d.SEPARATE_COLOR_OPACITY + +d.SEPARATE_NORMAL_REFLECTIVITY + +d.SEPARATE_ROUGHNESS_METALNESS;
+  const emission = d.EMISSION_THICKNESS ? 1 + +d.SEPARATE_EMISSION_THICKNESS : 0;
+  return always + halfResolution + refraction + separate + emission + +hasAO + +d.SSR + +d.IRIDESCENCE;
+}

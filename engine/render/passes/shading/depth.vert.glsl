@@ -1,0 +1,29 @@
+// For the depth pass and the shadow maps. A variant has only the outputs it needs, so that the plainest one takes a
+// single matrix per item.
+
+#include <meshVertex>
+
+#if CLIPPING_PLANE_COUNT
+varying vec3 vWorldPosition;
+#endif
+#ifdef NORMAL
+uniform mat4 uViewMatrix;
+varying vec3 vViewPosition;
+#endif
+#ifdef ALPHA_CUTOFF
+uniform vec3 uOpacityUvTransformR0, uOpacityUvTransformR1;
+varying vec2 vUVOpacity;
+#endif
+
+void main() {
+  MeshVertex vertex = projectVertex();
+#if CLIPPING_PLANE_COUNT
+  vWorldPosition = (vertex.toWorld * vertex.position).xyz;
+#endif
+#ifdef NORMAL
+  vViewPosition = (uViewMatrix * (vertex.toWorld * vertex.position)).xyz;
+#endif
+#ifdef ALPHA_CUTOFF
+  vUVOpacity = transformUv(aUv0, uOpacityUvTransformR0, uOpacityUvTransformR1);
+#endif
+}

@@ -1,0 +1,57 @@
+// Image-based light, for the colour pass and the reflection trace. Follows `pbrSurface`.
+
+#include <rgbmCodec>
+#include <specularOcclusion>
+
+uniform samplerCube sEnvDiffuse;
+uniform samplerCube sEnvSpecular;
+uniform sampler2D sEnvIntegratedBDRF;
+uniform sampler2D sReflectionRefractionTexture;
+uniform vec4 uReflectionRefractionMaxLod_envSpecularMaxLod_envIntensity_envMaxIntensity;
+uniform mat3 uEnvRotation;
+uniform float uGroundSize;
+
+#define ENV_MAX_LOD uReflectionRefractionMaxLod_envSpecularMaxLod_envIntensity_envMaxIntensity.y
+
+vec3 environmentRadiance(vec4 texel) {
+  vec4 env = uReflectionRefractionMaxLod_envSpecularMaxLod_envIntensity_envMaxIntensity;
+#if __VERSION__ == 100
+  texel = RGBMToLinear(texel, env.w);
+#endif
+  return texel.rgb * env.z;
+}
+
+vec3 environmentDiffuse(vec3 normal) {
+#ifdef WEBXR_ENVIRONMENT
+  return environmentRadiance(textureCubeLod(sEnvSpecular, uEnvRotation * normal, ENV_MAX_LOD));
+#else
+  return environmentRadiance(textureCube(sEnvDiffuse, uEnvRotation * normal));
+#endif
+}
+
+// What a layer sees of the environment, before its reflectance is applied.
+vec3 environmentSpecular(Layer layer, vec3 V, float ao) {
+  vec3 direction = reflect(-V, layer.normal);
+#ifdef PROJECTED_GROUND
+  // The lower half of the image lies on the plane z = 0, projected from uGroundSize above the origin.
+  if (direction.z < 0.0) {
+    direction = normalize(vPosition - direction * (vPosition.z / direction.z) - vec3(0.0, 0.0, uGroundSize));
+  }
+#endif
+  vec4 texel = textureCubeLod(sEnvSpecular, uEnvRotation * direction, layer.roughness * ENV_MAX_LOD);
+  // A normal can face away from the viewer, and the power of a negative number is undefined.
+  float NdotV = max(dot(layer.normal, V), 1e-6 - ao);
+  return environmentRadiance(texel) * computeSpecOcclusion(NdotV, ao, layer.roughness);
+}
+
+// The share of the environment that a layer of full intensity reflects.
+vec3 calcPrefilteredColorMultiplier(Layer layer, vec3 V, float fresnelIntensity) {
+  float NdotV = dot(layer.normal, V);
+#ifdef INTEGRATED_BRDF
+  vec2 brdf = texture2D(sEnvIntegratedBDRF, vec2(layer.roughness, max(NdotV, 0.00001))).rg;
+  return layer.f0 * brdf.x + brdf.y * fresnelIntensity;
+#else
+  // The half vector of a mirror reflection is the normal, on the viewer's side.
+  return layer.f0 + (1.0 - layer.f0) * pow(max(1.0 - abs(NdotV), 0.0001), 5.0) * fresnelIntensity;
+#endif
+}

@@ -1,0 +1,51 @@
+// Looks through a transparent surface into the blurred image of what lies behind it.
+
+#include <depth>
+#include <flatMipmaps>
+#include <readDepth>
+#include <schlickFresnel>
+
+uniform mat4 uViewProjectionMatrix;
+uniform vec3 uRefraction_invIOR_Thickness;
+uniform vec4 uRefractionColor_depth;
+uniform vec2 uInvRefractionSize;
+uniform sampler2D sRefractionBackFaceDepthTexture;
+#ifndef CALC_SSR
+uniform sampler2D sReflectionRefractionDepthTexture;
+#endif
+
+void addRefraction(inout Lighting sum, inout Surface s, vec3 V, float viewDepth, vec3 tint) {
+  float amount = uRefraction_invIOR_Thickness.x;
+  float thickness = uRefraction_invIOR_Thickness.z * s.thickness;
+  vec3 ray = refract(-V, s.normal, uRefraction_invIOR_Thickness.y);
+  vec4 exit = uViewProjectionMatrix * vec4(vPosition + ray * thickness / max(dot(-s.normal, ray), 0.4), 1.0);
+  vec2 uv = exit.xy / exit.w * 0.5 + 0.5;
+
+#ifdef ABSORPTION_FROM_BACKFACE
+  float backFace = READ_DEPTH(sRefractionBackFaceDepthTexture, gl_FragCoord.xy * uInvResolution);
+  float end = min(backFace, READ_DEPTH(sReflectionRefractionDepthTexture, uv));
+  float path = max(viewDepth - getViewDepthDynamic(end, uProjectionMatrix), 0.0);
+#else
+  float path = thickness;
+#endif
+  vec3 passed = amount * pow(max(uRefractionColor_depth.rgb, 0.000001), vec3(path / max(uRefractionColor_depth.w, 0.0001)));
+  float NdotV = max(dot(s.normal, V), 0.00001);
+  passed *= 1.0 - SchlickFresnel(s.f0, NdotV);
+#ifdef CLEARCOAT
+  passed *= 1.0 - SchlickFresnel(clearcoatLayer(s).f0, NdotV);
+#endif
+
+  float lod = s.roughness * uReflectionRefractionMaxLod_envSpecularMaxLod_envIntensity_envMaxIntensity.x;
+#if __VERSION__ == 100
+  vec4 behind = sampleFlatMipmapsLinearLod(sReflectionRefractionTexture, uv, lod, uInvRefractionSize);
+#else
+  vec4 behind = textureLod(sReflectionRefractionTexture, uv, lod);
+#endif
+#ifdef TRANSPARENT_BACKGROUND
+  // Where nothing is behind, the page shows through instead.
+  s.opacity *= 1.0 - luminance(passed) * behind.a;
+  behind.rgb *= 1.0 - behind.a;
+#endif
+  sum.diffuse *= 1.0 - amount;
+  sum.specular += s.baseColor * behind.rgb * passed * tint;
+}
