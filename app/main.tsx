@@ -9,7 +9,7 @@ import { App } from "./screens/App";
 import { ErrorBoundary } from "./screens/ErrorBoundary";
 import { installPressFeedback } from "./screens/layout/pressFeedback";
 import { patchConsoleForXcode } from "./screens/start/nativeLog";
-import { Uncovering } from "./screens/start/Uncovering";
+import { SplashScreenRemover } from "./screens/start/SplashScreenRemover";
 
 patchConsoleForXcode();
 installPressFeedback();
@@ -23,7 +23,7 @@ if (isPhoneShell()) {
 
 createRoot(document.getElementById("root") as HTMLElement).render(
   <StrictMode>
-    <Uncovering />
+    <SplashScreenRemover />
     <ErrorBoundary>
       <QueryClientProvider client={queryClient}>
         <HashRouter>

@@ -1,16 +1,16 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
 import type { DesktopApp } from "./desktopApp";
-import { Stage, shot, signIn } from "./stage";
+import { shot, signIn, TestEnvironment } from "./testEnvironment";
 
-let stage: Stage;
+let env: TestEnvironment;
 let app: DesktopApp;
 
 beforeAll(async () => {
-  stage = await Stage.open();
-  app = await stage.startApp();
+  env = await TestEnvironment.open();
+  app = await env.startApp();
   await signIn(app.page, "ada");
 });
-afterAll(() => stage.close());
+afterAll(() => env.close());
 
 const button = (name: string | RegExp) => app.page.getByRole("button", { name });
 const link = (name: string | RegExp) => app.page.getByRole("link", { name });
@@ -19,7 +19,7 @@ const card = (name: string) => app.page.getByRole("listitem").filter({ hasText: 
 
 async function restart(): Promise<void> {
   await app.stop();
-  app = await stage.startApp();
+  app = await env.startApp();
 }
 
 it("draws no title bar under the system's, and reserves the scrollbar's width", async () => {
@@ -33,7 +33,7 @@ it("draws no title bar under the system's, and reserves the scrollbar's width", 
   expect(layout).toEqual({ top: 0, shift: 0 });
 });
 
-it("walks from the workspaces to a project", async () => {
+it("navigates from the workspaces to a project", async () => {
   await button("Northlight Studio").click();
   await shot(app.page, "folders");
   await button("Lighting").click();
@@ -59,25 +59,25 @@ it("finds projects of a whole workspace", async () => {
   await button("Sound").click();
 });
 
-it("downloads a project, offers its update and takes it", async () => {
+it("downloads a project, offers its update and applies it", async () => {
   await card("Sonde speaker").getByRole("button", { name: "Download project" }).click();
   await card("Sonde speaker").getByText("Downloaded", { exact: true }).waitFor();
-  const [before] = stage.registry;
-  expect(stage.archives).toEqual([before.localFilePath]);
+  const [before] = env.registry;
+  expect(env.archives).toEqual([before.localFilePath]);
 
   await restart();
   await link("Downloads").click();
   await button("Update download").waitFor();
   await shot(app.page, "downloads-update");
   await button("Update download").click();
-  await expect.poll(() => stage.registry[0].sharedProjectId).not.toBe(before.sharedProjectId);
+  await expect.poll(() => env.registry[0].sharedProjectId).not.toBe(before.sharedProjectId);
   await button(/Updat/).waitFor({ state: "detached" });
-  expect(stage.registry.map(({ uuid }) => uuid)).toEqual([before.uuid]);
+  expect(env.registry.map(({ uuid }) => uuid)).toEqual([before.uuid]);
 });
 
 it("lists and opens what is downloaded when it starts without a network", async () => {
   await shot(app.page, "downloads");
-  stage.platform.setOnline(false);
+  env.platform.setOnline(false);
   await restart();
   await app.page.getByText("Sonde speaker").waitFor();
   await shot(app.page, "offline-downloads");
@@ -86,7 +86,7 @@ it("lists and opens what is downloaded when it starts without a network", async 
     .getByText("You are offline and workspaces, folders, and projects cannot be loaded.")
     .waitFor();
   await shot(app.page, "offline-browse");
-  stage.platform.setOnline(true);
+  env.platform.setOnline(true);
   await app.page.getByText("Northlight Studio").waitFor();
 });
 
@@ -96,7 +96,7 @@ it("removes a download after asking", async () => {
   await shot(app.page, "remove");
   await app.page.getByRole("alertdialog").getByRole("button", { name: "Remove" }).click();
   await app.page.getByText("No downloaded projects yet").waitFor();
-  await expect.poll(() => [stage.registry, stage.archives]).toEqual([[], []]);
+  await expect.poll(() => [env.registry, env.archives]).toEqual([[], []]);
   await shot(app.page, "downloads-empty");
 });
 

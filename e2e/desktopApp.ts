@@ -13,21 +13,21 @@ declare global {
 }
 
 export interface StartOptions {
-  /** The user's home folder: starts that share it find each other's files. */
+  /** The user's home folder; app runs that share it share their files. */
   readonly home: string;
-  /** The address of the platform that answers for the real one. */
+  /** The URL of the local platform. */
   readonly platformUrl: string;
-  /** What else stands on the command line, such as a link of the app. */
+  /** Further command-line arguments, such as a deep link. */
   readonly args?: readonly string[];
-  /** The built host, when it isn't the product's own. */
+  /** The host's entry script; the production build by default. */
   readonly entry?: string;
   readonly env?: NodeJS.ProcessEnv;
 }
 
-/** Everything that the app keeps for the user. */
+/** The app's user-data folder. */
 export const userDataIn = (home: string): string => join(home, ".config/orbiden-manager");
 
-/** What a start of the app finds in its environment. */
+/** The environment variables of an app run. */
 export const environmentOf = ({ home, platformUrl, env }: StartOptions): NodeJS.ProcessEnv => ({
   PATH: process.env.PATH,
   HOME: home,
@@ -48,9 +48,9 @@ function launch(options: StartOptions): ChildProcess {
   });
 }
 
-/** The built app, running as it does for a user, with its page in reach. */
+/** The built app, with Playwright attached to its page. */
 export class DesktopApp {
-  /** What the page wrote to its console as errors, and what it failed on. */
+  /** The page's console errors and uncaught exceptions. */
   readonly errors: string[] = [];
 
   private constructor(
@@ -64,7 +64,7 @@ export class DesktopApp {
     page.on("pageerror", (error) => this.errors.push(String(error)));
   }
 
-  /** Completes when the first screen shows. */
+  /** Resolves when the first screen shows. */
   static async start(options: StartOptions): Promise<DesktopApp> {
     const userData = userDataIn(options.home);
     forgetPort(userData);
@@ -75,13 +75,13 @@ export class DesktopApp {
     return new DesktopApp(process, browser, page, options.home);
   }
 
-  /** Starts the app once more, as the desktop does for a link; answers when that start has ended. */
+  /** Starts a second instance, as the desktop does for a deep link, and returns its exit code. */
   static async startAgain(options: StartOptions): Promise<number | null> {
     const [code] = await once(launch(options), "exit");
     return code;
   }
 
-  /** The addresses that the app handed to the user's own browser. */
+  /** The URLs that the app opened in the system browser. */
   get opened(): string[] {
     const log = join(this.home, "opened");
     return existsSync(log) ? readFileSync(log, "utf8").trimEnd().split("\n") : [];
@@ -91,7 +91,7 @@ export class DesktopApp {
     await this.end("SIGTERM", [0, null]);
   }
 
-  /** Ends the app as a power cut would. */
+  /** Kills the app without a clean shutdown. */
   async kill(): Promise<void> {
     await this.end("SIGKILL", [null, "SIGKILL"]);
   }

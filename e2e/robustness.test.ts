@@ -4,18 +4,18 @@ import { chromium } from "playwright";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { findChromium } from "../scripts/chromium.mjs";
 import type { DesktopApp } from "./desktopApp";
-import { Stage, shot, signIn } from "./stage";
+import { shot, signIn, TestEnvironment } from "./testEnvironment";
 
-let stage: Stage;
+let env: TestEnvironment;
 let app: DesktopApp;
 
 beforeAll(async () => {
-  stage = await Stage.open();
-  app = await stage.startApp();
+  env = await TestEnvironment.open();
+  app = await env.startApp();
   await signIn(app.page, "ada");
   await app.page.getByText("Northlight Studio").waitFor();
 });
-afterAll(() => stage.close());
+afterAll(() => env.close());
 
 const site = "https://www.orbiden.example";
 
@@ -28,7 +28,7 @@ it.each([
   ["p1", `${site}/broken`, "Download failed: 500 www.orbiden.example/broken"],
   ["p1", `${site}/hosted/page.css`, "Downloaded payload is not a valid .qelt3 archive (expected ZIP header)"],
 ])("refuses to download %s from %s", async (id, url, message) => {
-  const undo = [stage.platform.disturb("/refused", 403), stage.platform.disturb("/broken", 500)];
+  const undo = [env.platform.injectFault("/refused", 403), env.platform.injectFault("/broken", 500)];
   const outcome = await app.page.evaluate(
     ([id, url]) => desktopApi.files.downloadProject(id, url).catch((error) => String(error)),
     [id, url],
@@ -36,7 +36,7 @@ it.each([
   for (const restore of undo) restore();
   expect(outcome).toContain(message);
   expect(outcome).not.toContain("secret");
-  expect([stage.registry, stage.archives]).toEqual([[], []]);
+  expect([env.registry, env.archives]).toEqual([[], []]);
 });
 
 it("keeps every archive and the list whole when it is killed during downloads", async () => {
@@ -57,14 +57,14 @@ it("keeps every archive and the list whole when it is killed during downloads", 
     await new Promise((resolve) => setTimeout(resolve, delay));
     await app.kill();
 
-    for (const archive of stage.archives) {
+    for (const archive of env.archives) {
       for (const [name, bytes] of Object.entries(unzipSync(readFileSync(archive)))) {
         if (/^nodes\/./.test(name)) JSON.parse(strFromU8(bytes));
       }
     }
-    for (const { localFilePath } of stage.registry) expect(stage.archives).toContain(localFilePath);
+    for (const { localFilePath } of env.registry) expect(env.archives).toContain(localFilePath);
 
-    app = await stage.startApp();
+    app = await env.startApp();
     await app.page.getByText("Northlight Studio").waitFor();
   }
 });
@@ -74,7 +74,7 @@ it("opens the same page in a plain browser", async () => {
   const page = await browser.newPage();
   const errors: string[] = [];
   page.on("pageerror", (error) => errors.push(String(error)));
-  await page.goto(stage.platform.url.replace("127.0.0.1", "localhost"));
+  await page.goto(env.platform.url.replace("127.0.0.1", "localhost"));
   await signIn(page, "ada");
   await page.getByRole("button", { name: "Fjell Goods" }).click();
   await page.getByRole("button", { name: "Watches" }).click();

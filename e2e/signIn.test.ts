@@ -3,27 +3,27 @@ import { afterAll, beforeAll, expect, it } from "vitest";
 import { SAMPLE_PASSWORD } from "../localPlatform/sample/accounts";
 import { findChromium } from "../scripts/chromium.mjs";
 import type { DesktopApp } from "./desktopApp";
-import { Stage, shot, signIn } from "./stage";
+import { shot, signIn, TestEnvironment } from "./testEnvironment";
 
-let stage: Stage;
+let env: TestEnvironment;
 let app: DesktopApp;
 /** The user's own browser, which knows nothing of the app. */
 let browser: Browser;
 
 beforeAll(async () => {
-  stage = await Stage.open();
+  env = await TestEnvironment.open();
   browser = await chromium.launch({ executablePath: findChromium() ?? undefined });
-  app = await stage.startApp();
+  app = await env.startApp();
 });
 afterAll(async () => {
   await browser.close();
-  await stage.close();
+  await env.close();
 });
 
 const button = (name: string | RegExp) => app.page.getByRole("button", { name });
 const arrive = () => app.page.getByText("Northlight Studio").waitFor();
 
-/** Signs in on a page of the website, which then leads on to where it was asked to. */
+/** Signs in on a page of the website, which then redirects to its `next` URL. */
 async function signInOnWebsite(website: Page, name: string): Promise<void> {
   await website.getByLabel("Email").fill(`${name}@orbiden.example`);
   await website.getByLabel("Password").fill(SAMPLE_PASSWORD);
@@ -48,7 +48,7 @@ it("ends running downloads at sign-out", async () => {
   await signIn(app.page, "ada");
   await button("Northlight Studio").click();
   await button("Lighting").click();
-  const restore = stage.platform.disturb("/shared_project/", "hang");
+  const restore = env.platform.injectFault("/shared_project/", "hang");
   await button("Download project").first().click();
   const url = "https://public.orbiden.example/shared_project/any";
   const download = app.page.evaluate((url) => desktopApi.files.downloadProject("p1", url).catch(String), url);
@@ -60,11 +60,11 @@ it("ends running downloads at sign-out", async () => {
   await button("Northlight Studio").click();
   await button("Lighting").click();
   await button("Download project").first().waitFor();
-  expect([await button("Downloading…").count(), stage.registry, stage.archives]).toEqual([0, [], []]);
+  expect([await button("Downloading…").count(), env.registry, env.archives]).toEqual([0, [], []]);
   await signOut();
 });
 
-it("signs in on the website and takes the link that comes back to a second start of the app", async () => {
+it("signs in on the website and receives the deep link through a second instance", async () => {
   await button("Use single sign-on").click();
   await app.page.getByText("Complete this in the browser, then return here.").waitFor();
   await shot(app.page, "sign-in-waiting");
@@ -78,7 +78,7 @@ it("signs in on the website and takes the link that comes back to a second start
   await shot(website, "website-sign-in");
   await signInOnWebsite(website, "sven");
 
-  expect(await stage.startAgain(await link)).toBe(0);
+  expect(await env.startAgain(await link)).toBe(0);
   await arrive();
   await signOut();
 });
@@ -103,7 +103,7 @@ const gates: Record<string, () => Promise<void>> = {
   vera: async () => {
     await app.page.getByText("Verify your email").waitFor();
     const inbox = await browser.newPage();
-    await inbox.goto(`${stage.platform.url}/letters/`);
+    await inbox.goto(`${env.platform.url}/letters/`);
     await inbox
       .getByRole("link", { name: /confirm|verify/i })
       .first()
@@ -123,7 +123,7 @@ const gates: Record<string, () => Promise<void>> = {
   },
 };
 
-it.each(Object.keys(gates))("holds %s until the platform has what it needs", async (name) => {
+it.each(Object.keys(gates))("holds %s at a gate until it is passed", async (name) => {
   await signIn(app.page, name);
   await button("Sign in with a different account").waitFor();
   await shot(app.page, `gate-${name}`);

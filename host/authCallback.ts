@@ -11,7 +11,7 @@ import type { HostShell } from "./shell/hostShell";
 const LOGIN_CALLBACK_WINDOW_MS = 15 * 60 * 1000;
 const DEEP_LINK_PREFIX = `${AUTH_CALLBACK_SCHEME}://`;
 
-/** Makes the system hand the platform's sign-in links to this app. */
+/** Registers this app as the handler of sign-in deep links. */
 export function registerDeepLinkProtocol({ app }: HostShell): void {
   if (app.usesLauncher) {
     app.setDefaultProtocolClient(AUTH_CALLBACK_SCHEME, process.execPath, [resolve(process.argv[1] ?? ".")]);
@@ -29,11 +29,11 @@ export interface AuthCallbackOptions {
   readonly signIn: SignInService;
   readonly mainWindow: MainWindow;
   readonly bootLog: BootLog;
-  /** Remembers when a sign-in began: the link that ends it may start the app anew. */
+  /** Stores when a sign-in began, since its deep link may start a new process. */
   readonly startFile: string;
 }
 
-/** Signing in by the user's own browser: the platform's page there sends the outcome back as a link to the app. */
+/** Sign-in through the system browser: the platform's page returns the outcome as a deep link. */
 export class AuthCallback {
   constructor(private readonly options: AuthCallbackOptions) {}
 
@@ -42,7 +42,7 @@ export class AuthCallback {
     await this.options.shell.openExternal(getLoginUrl(target));
   }
 
-  /** Never fails: whatever goes wrong, the page asks for its session by itself. */
+  /** Never rejects: the page polls for its session anyway. */
   async handle(url: string): Promise<void> {
     try {
       await this.accept(url);
@@ -65,14 +65,14 @@ export class AuthCallback {
       bootLog("auth callback ignored: no login was started from this app");
       return;
     }
-    rmSync(startFile); // one code for each start, also while this one is being exchanged
+    rmSync(startFile); // one code per sign-in, even while this one is being exchanged
     if (!(await signIn.exchangeCode(result.code))) return;
     if ((await signIn.checkSession()) === null) return;
     mainWindow.send("sessionEstablished");
     mainWindow.current?.focus();
   }
 
-  /** A code that nobody here asked for could sign the user in to a stranger's account. */
+  /** An unsolicited code could sign the user in to a stranger's account. */
   private mayExchangeCallbackCode(): boolean {
     try {
       const startedAt = Number(readFileSync(this.options.startFile, "utf8"));

@@ -6,12 +6,12 @@ export type BootLog = (message: string) => void;
 
 const BOOT_LOG = join(tmpdir(), "orbiden-manager-desktop-boot.log");
 
-/** Notes what happens while there may be no window yet to show it. */
+/** Logs events to a file, since there may be no window yet. */
 export const bootLog: BootLog = (message) => {
   try {
     appendFileSync(BOOT_LOG, `${new Date().toISOString()} ${message}\n`);
   } catch {
-    // The app runs as well without a log.
+    // The app works without a log.
   }
 };
 

@@ -18,8 +18,8 @@ export type BridgeHandlers = {
   readonly [Group in keyof Groups]: Omit<Groups[Group], `on${string}`>;
 };
 
-/** Runs one request of the page. Only the handlers' own members can be named. */
-export async function answerCall(
+/** Dispatches one call of the page. Only own properties of the handlers can be called. */
+export async function dispatchCall(
   handlers: object,
   group: string,
   method: string,

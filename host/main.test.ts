@@ -17,14 +17,14 @@ const files = {
   "page/index.html": `<!doctype html><title>App</title><div id="app-loader"></div>
     <a href="mailto:a@b.example">mail</a><script src="page.js"></script>`,
   "page/page.js": `
-    globalThis.told = [];
-    desktopApi.auth.onSessionEstablished(() => told.push("session"));
-    desktopApi.auth.onAuthError((code) => told.push(code));
+    globalThis.events = [];
+    desktopApi.auth.onSessionEstablished(() => events.push("session"));
+    desktopApi.auth.onAuthError((code) => events.push(code));
     document.getElementById("app-loader").remove();`,
   "page/zintara/assets/font/a.txt": "asset",
 };
 
-/** A platform that signs in whoever brings the code "good". */
+/** A platform that signs in anyone with the code "good". */
 const codes: string[] = [];
 const platform = createServer(async (request, response) => {
   const body = await text(request);
@@ -56,7 +56,7 @@ async function startApp(changes: Partial<StartOptions> = {}): Promise<DesktopApp
 
 const bootLogFile = join(folder, "orbiden-manager-desktop-boot.log");
 const bootLog = (): string => readFileSync(bootLogFile, "utf8");
-const told = (page: Page) => page.evaluate<unknown[]>("told");
+const events = (page: Page) => page.evaluate<unknown[]>("events");
 
 beforeAll(async () => {
   await new Promise<void>((done) => platform.listen(0, "127.0.0.1", done));
@@ -104,7 +104,7 @@ test("the page gets its policy, its files and the bridge, and nothing else", asy
       "blob: data:; worker-src 'self' blob:; img-src 'self' https: data: blob: zintara-asset:;",
   );
 
-  const answers = await page.evaluate(
+  const responses = await page.evaluate(
     async (urls) => {
       const read = async (url: string) => {
         const response = await fetch(url);
@@ -123,7 +123,7 @@ test("the page gets its policy, its files and the bridge, and nothing else", asy
       "zintara-asset:///assets/none",
     ],
   );
-  expect(answers).toEqual([
+  expect(responses).toEqual([
     "200 archive",
     "404 Not Found",
     "403 Forbidden",
@@ -162,7 +162,7 @@ test("the page gets its policy, its files and the bridge, and nothing else", asy
   expect(app.opened).toEqual(["https://outside.example/?a=1"]);
 });
 
-test("a sign-in that began here ends with the link that a second start hands over", async () => {
+test("a sign-in started by the app completes with the deep link of a second instance", async () => {
   const app = await startApp();
   const { page } = app;
   const secondStart = async (link: string) =>
@@ -172,7 +172,7 @@ test("a sign-in that began here ends with the link that a second start hands ove
   await secondStart("orbiden-manager://ar/close");
   await secondStart(`${LINK}?error=consent_required`);
   await secondStart(`${LINK}?error=unheard_of`);
-  await eventually(() => told(page)).toEqual(["consent_required", "unknown"]);
+  await eventually(() => events(page)).toEqual(["consent_required", "unknown"]);
 
   await page.evaluate(() => desktopApi.auth.openSystemBrowser({ kind: "email" }));
   expect(app.opened.at(-1)).toMatch(
@@ -180,12 +180,12 @@ test("a sign-in that began here ends with the link that a second start hands ove
   );
   await secondStart(`${LINK}?code=good`);
   await secondStart(`${LINK}?code=again`);
-  await eventually(() => told(page)).toEqual(["consent_required", "unknown", "session"]);
+  await eventually(() => events(page)).toEqual(["consent_required", "unknown", "session"]);
   expect(codes).toEqual(["good"]);
   expect(await page.evaluate(() => desktopApi.auth.checkSession())).toMatchObject({ id: "u1" });
 });
 
-test("a link that starts the app ends a sign-in only if one began here in the last quarter of an hour", async () => {
+test("a deep link at start-up completes a sign-in only if one began in the last 15 minutes", async () => {
   codes.length = 0;
   rmSync(bootLogFile);
   const startFile = join(userDataIn(folder), "sign-in-started");
@@ -203,7 +203,7 @@ test("a link that starts the app ends a sign-in only if one began here in the la
   expect(bootLog().match(/auth callback ignored: no login was started from this app/g)).toHaveLength(2);
 });
 
-test("a start that must fail says why in one line", () => {
+test("a failed start prints its reason in one line", () => {
   const cases: [NodeJS.ProcessEnv, RegExp][] = [
     [{ CHROMIUM_PATH: "/none" }, /^The app page could not be shown\. .*ENOENT\n$/],
     [{ XDG_CONFIG_HOME: entry }, /^The app can't use its folder .*\n$/],
@@ -216,7 +216,7 @@ test("a start that must fail says why in one line", () => {
   }
 });
 
-test("while it is developed the page comes from its server", async () => {
+test("in development the page comes from the development server", async () => {
   const server = createServer((request, response) => {
     const path = request.url === "/?a=1" ? "page/index.html" : "page/page.js";
     response.setHeader("Content-Type", path.endsWith("html") ? "text/html" : "text/javascript");

@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { AuthCallback, extractDeepLinkUrl, registerDeepLinkProtocol } from "./authCallback";
 import { bootLog, describeFailure } from "./bootLog";
-import { answerCall, bridgeHandlers } from "./bridgeHandlers";
+import { bridgeHandlers, dispatchCall } from "./bridgeHandlers";
 import { contentSecurityPolicy } from "./contentSecurityPolicy";
 import { KeepAwake } from "./keepAwake";
 import { UserData } from "./lib/userData";
@@ -29,7 +29,7 @@ registerPrivilegedSchemes(session);
 
 const devServerUrl = process.env.DEV_SERVER_URL;
 const isDev = Boolean(devServerUrl);
-/** As users of macOS expect it. */
+/** The macOS convention. */
 const outlivesWindow = process.platform === "darwin";
 
 const userData = new UserData(app.userData);
@@ -100,8 +100,8 @@ async function run(): Promise<void> {
 }
 
 async function registerBridgeHandlers(): Promise<object> {
-  // Both while the browser starts: the first request of a process takes much longer than the others, and the
-  // page's first screen waits for one.
+  // Both run while the browser starts: a process's first request is slow, and the page's first screen waits for
+  // one.
   const { ProjectFiles } = await import("./services/files");
   api.probeReachable();
   const handlers = bridgeHandlers({
@@ -120,7 +120,7 @@ async function registerBridgeHandlers(): Promise<object> {
 
 function createWindow(handlers: Promise<object>): void {
   const onCall = async (group: string, method: string, args: readonly unknown[]) =>
-    answerCall(await handlers, group, method, args);
+    dispatchCall(await handlers, group, method, args);
   mainWindow.create(onCall).catch((error) => reportFailure("The app page could not be shown.", error));
 }
 

@@ -4,7 +4,7 @@ import { MainWindow } from "./mainWindow";
 import { Events } from "./shell/events";
 import type { HostShell, ShellWindow, ShellWindowEvents } from "./shell/hostShell";
 
-/** A window on a system that fills the screen only when it is willing to. */
+/** A fake window whose system may refuse full screen. */
 function fakeShell() {
   const events = new Events<ShellWindowEvents>();
   const sent: unknown[] = [];
@@ -41,7 +41,7 @@ const openWindow = async (shell: HostShell): Promise<MainWindow> => {
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test("the page hears of the full screen that its viewer asked for, and of every end of one", async () => {
+test("reports entering full screen when the viewer requested it, and leaving it always", async () => {
   const { shell, window, system, sent } = fakeShell();
   const mainWindow = await openWindow(shell);
   window.setFullScreen(true);
@@ -75,7 +75,7 @@ test("the page hears of the full screen that its viewer asked for, and of every 
   expect(system.isFullScreen).toBe(false);
 });
 
-test("the display stays awake until the page lets it sleep or starts anew", async () => {
+test("the display stays awake until the page releases it or reloads", async () => {
   const { shell, system, events } = fakeShell();
   const keepAwake = new KeepAwake(shell);
   keepAwake.set(true);

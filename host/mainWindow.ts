@@ -31,7 +31,7 @@ export class MainWindow {
     this.appShellUrl = "file" in page ? pathToFileURL(page.file).href : page.devServerUrl;
   }
 
-  /** None before the window is made and after it is closed. */
+  /** Null before the window is created and after it is closed. */
   get current(): ShellWindow | null {
     return this.window?.isDestroyed() ? null : this.window;
   }
@@ -44,7 +44,7 @@ export class MainWindow {
     if (this.current) await this.fullScreen.request(this.current, enabled);
   }
 
-  /** Opens the window; completes when the page has loaded. */
+  /** Opens the window; resolves when the page has loaded. */
   async create(onCall: WindowOptions["onCall"]): Promise<void> {
     const { shell } = this.options;
     const window = shell.createWindow({
@@ -64,7 +64,7 @@ export class MainWindow {
     await this.load(window);
   }
 
-  /** Whether an address is the app page itself, on whatever route. */
+  /** Whether a URL is the app page itself, on whatever route. */
   isAppShellUrl(url: string): boolean {
     if (!URL.canParse(url) || !URL.canParse(this.appShellUrl)) return false;
     const [target, shell] = [new URL(url), new URL(this.appShellUrl)];
@@ -120,7 +120,7 @@ export class MainWindow {
     ];
   }
 
-  /** False, as the answer to whether the page may go there. */
+  /** Opens the URL in the system browser and returns false, to cancel the navigation. */
   private openOutside(url: string): false {
     this.options.openExternalUrl(url).catch((error) => this.options.bootLog(`openExternal failed: ${error}`));
     return false;

@@ -4,7 +4,7 @@ import type { HostShell } from "./shell/hostShell";
 
 export type OpenExternalUrl = (url: string) => Promise<void>;
 
-/** Web addresses open in the user's own browser; nothing else ever leaves the app. */
+/** Opens http(s) URLs in the system browser and refuses all others. */
 export function externalUrlOpener(shell: HostShell, bootLog: BootLog): OpenExternalUrl {
   return async (url) => {
     if (isHttpUrl(url)) await shell.openExternal(url);

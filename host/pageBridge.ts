@@ -2,7 +2,7 @@ import type { CallbackError } from "../shared/auth/urls";
 import type { DesktopApi, Unsubscribe } from "../shared/desktopApi";
 import type { PageChannel } from "./shell/hostShell";
 
-/** What the host tells the page unasked. */
+/** The events that the host pushes to the page. */
 export interface BridgeEvents {
   sessionEstablished: undefined;
   authError: CallbackError;
@@ -11,8 +11,8 @@ export interface BridgeEvents {
 }
 
 /**
- * Gives the page its one way to the host. Runs in the page before the page's own scripts, as the shell's
- * `preload`: only this function's text gets there.
+ * Defines `desktopApi`. Runs in the page before its own scripts, as the shell's `preload`: only this function's
+ * source is injected.
  */
 export function exposeDesktopApi(channel: PageChannel): void {
   const on = <Event extends keyof BridgeEvents>(
@@ -75,7 +75,7 @@ export function exposeDesktopApi(channel: PageChannel): void {
   };
   Object.defineProperty(window, "desktopApi", { value: desktopApi, enumerable: true });
 
-  // The page covers itself until its first screen is drawn.
+  // The page shows a splash screen until its first screen is drawn.
   let wasCovered = false;
   const observer = new MutationObserver(() => {
     const isCovered = document.querySelector("#app-loader, #root > [aria-busy]") !== null;

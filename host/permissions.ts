@@ -1,4 +1,4 @@
-/** What no page gets. Everything else is granted unasked. */
+/** All other permissions are granted without a prompt. */
 const DENIED_PERMISSIONS: ReadonlySet<string> = new Set([
   "media",
   "geolocation",

@@ -9,8 +9,8 @@ const LEAVE_MS = 40;
 const delay = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
 
 /**
- * The full screen that the viewer asks for. Systems take their time over it and may refuse, so the page is told
- * how it ended; a user who fills the screen by other means is none of the viewer's business.
+ * Handles the viewer's full-screen requests. Systems may delay or refuse them, so the outcome is reported to the
+ * page. Entering full screen by other means isn't reported.
  */
 export class ViewerFullScreen {
   private requestedUntil = 0;

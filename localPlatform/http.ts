@@ -5,20 +5,20 @@ import { isRecord, type Json } from "../shared/qelt3/ids";
 /** The platform's hosts, by the first label of their names. */
 export type HostLabel = "www" | "app" | "public" | "cloudfront";
 
-export interface Answer {
+export interface PlatformResponse {
   readonly status: number;
   readonly headers?: Readonly<Record<string, string | readonly string[]>>;
   readonly body?: string | Uint8Array;
 }
 
-/** One request, and the address it was sent to: forwarded from a real platform host, or asked by a browser here. */
+/** A request and its URL: forwarded for a real platform host, or sent directly by a browser. */
 export class PlatformRequest {
   readonly method: string;
   readonly label: string;
   readonly url: URL;
-  /** The named segments of the route that answers. */
+  /** The named segments of the matching route. */
   params: Readonly<Record<string, string>> = {};
-  /** The domain whose hosts the request came for; null when a browser asked this machine directly. */
+  /** The domain that the request was forwarded for; null for a direct request. */
   readonly forwardedDomain: string | null;
   private readonly ownOrigin: string;
 
@@ -41,8 +41,8 @@ export class PlatformRequest {
     this.url = url;
   }
 
-  /** The address of something on a platform host, as whoever asked can reach it. */
-  address(label: HostLabel, path: string): string {
+  /** The URL of a path on a platform host, in the form that this request's client can reach. */
+  urlOf(label: HostLabel, path: string): string {
     if (this.forwardedDomain !== null) return `https://${label}.${this.forwardedDomain}${path}`;
     return label === "www" ? this.ownOrigin + path : `${this.ownOrigin}/~${label}${path}`;
   }
@@ -63,7 +63,7 @@ export class PlatformRequest {
     return Buffer.concat(chunks).toString("utf8");
   }
 
-  /** The fields of a JSON body; none when it holds no record. */
+  /** The JSON body; empty unless it is an object. */
   async json(): Promise<Json> {
     try {
       const value: unknown = JSON.parse(await this.text());
@@ -78,14 +78,18 @@ export class PlatformRequest {
   }
 }
 
-export function json(value: unknown, status = 200, headers: Answer["headers"] = {}): Answer {
+export function json(
+  value: unknown,
+  status = 200,
+  headers: PlatformResponse["headers"] = {},
+): PlatformResponse {
   return { status, headers: { "Content-Type": "application/json", ...headers }, body: JSON.stringify(value) };
 }
 
-export function text(body: string, status = 200): Answer {
+export function text(body: string, status = 200): PlatformResponse {
   return { status, headers: { "Content-Type": "text/plain; charset=utf-8" }, body };
 }
 
-export function redirect(location: string, headers: Answer["headers"] = {}): Answer {
+export function redirect(location: string, headers: PlatformResponse["headers"] = {}): PlatformResponse {
   return { status: 302, headers: { Location: location, ...headers } };
 }

@@ -19,5 +19,5 @@ try {
   process.exit(1);
 }
 
-// Started as somebody's child, it ends with them.
+// When started as a child process, it exits with its parent.
 process.once("disconnect", () => process.exit());

@@ -8,7 +8,7 @@ import { SESSION_SECONDS, Sessions } from "./state/sessions";
 
 const SESSION_COOKIE = "orbiden_session";
 
-/** Everything that the platform remembers, and who of it is asking. */
+/** The platform's state, and the lookup of a request's account. */
 export class Platform {
   readonly accounts: Accounts;
   readonly sessions: Sessions;
@@ -27,7 +27,7 @@ export class Platform {
     return this.accounts.byId(this.sessions.accountId(request.cookie(SESSION_COOKIE)));
   }
 
-  /** Opens a session and answers the header that gives it to whoever asked. */
+  /** Opens a session and returns its cookie header. */
   signIn(request: PlatformRequest, account: Account): Record<"Set-Cookie", string> {
     return sessionCookie(request, this.sessions.open(account), SESSION_SECONDS);
   }
@@ -44,7 +44,7 @@ export class Platform {
   }
 }
 
-/** All hosts of the domain share the session. A browser that asks this machine directly keeps it for this host. */
+/** All hosts of the domain share the session cookie. For direct requests it is a host-only cookie. */
 function sessionCookie(request: PlatformRequest, token: string, seconds: number) {
   const attributes = [
     `${SESSION_COOKIE}=${token}`,

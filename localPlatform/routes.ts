@@ -8,12 +8,12 @@ import {
   LOGOUT_PATH,
   RESEND_VERIFICATION_PATH,
 } from "../shared/auth/urls";
-import type { Answer, HostLabel, PlatformRequest } from "./http";
+import type { HostLabel, PlatformRequest, PlatformResponse } from "./http";
 import { pageFont, pageStyles } from "./pages/page";
 import type { Platform } from "./platform";
-import { answerBinary } from "./services/binaries";
+import { serveBinary } from "./services/binaries";
 import { saveCountry, showCountry, showDashboard } from "./services/gates";
-import { answerGraphql } from "./services/graphql";
+import { executeGraphql } from "./services/graphql";
 import { showSignIn, signIn, signInFinished } from "./services/hostedSignIn";
 import { showLetters } from "./services/letters";
 import { emailLogin, emailSignup, providerSignIn } from "./services/nativeSignIn";
@@ -24,15 +24,15 @@ import * as shared from "./services/sharedProjects";
 import { resendVerification, sendFromPage, showVerifyEmail, verify } from "./services/verification";
 import { versionFile } from "./services/versionFile";
 
-type Handler = (platform: Platform, request: PlatformRequest) => Answer | Promise<Answer>;
+type Handler = (platform: Platform, request: PlatformRequest) => PlatformResponse | Promise<PlatformResponse>;
 type Route = readonly [hosts: readonly HostLabel[], method: "GET" | "POST", path: string, handler: Handler];
 
 const SITE = ["www", "app"] as const;
 const RESOURCES = "/api/qelt-resources/v1";
 
-/** What the platform answers, and where. A segment with a colon takes any text without a slash. */
+/** All routes. A segment with a colon matches any string without a slash. */
 const ROUTES: readonly Route[] = [
-  [SITE, "POST", GRAPHQL_PATH, answerGraphql],
+  [SITE, "POST", GRAPHQL_PATH, executeGraphql],
 
   [SITE, "POST", "/api/auth/native/email/login", emailLogin],
   [SITE, "POST", "/api/auth/native/email/signup", emailSignup],
@@ -75,9 +75,9 @@ const ROUTES: readonly Route[] = [
   [SITE, "GET", "/p/:shortId", shared.sharePage],
   [SITE, "GET", "/p/:shortId/download", shared.shareDownload],
 
-  [["cloudfront"], "GET", "/:a/:b/:c/:name", answerBinary],
-  [SITE, "GET", "/api/qelt-repo/v2/binary/:owner/:name", answerBinary],
-  [SITE, "GET", "/ar/data/:name", answerBinary],
+  [["cloudfront"], "GET", "/:a/:b/:c/:name", serveBinary],
+  [SITE, "GET", "/api/qelt-repo/v2/binary/:owner/:name", serveBinary],
+  [SITE, "GET", "/ar/data/:name", serveBinary],
   [SITE, "GET", "/zintara/version.json", versionFile],
 ];
 
@@ -88,7 +88,7 @@ const compiled = ROUTES.map(([hosts, method, path, handler]) => ({
   handler,
 }));
 
-/** The handler of a request, which gets its path's named segments. */
+/** Finds a request's handler and sets the request's `params`. */
 export function findRoute(request: PlatformRequest): Handler | null {
   const method = request.method === "HEAD" ? "GET" : request.method;
   for (const route of compiled) {

@@ -27,12 +27,12 @@ afterAll(async () => {
 const projects = WORKSPACES.flatMap((workspace) => workspace.folders.flatMap((folder) => folder.projects));
 const projectNamed = (start: string): Project => projects.find(({ name }) => name.startsWith(start))!;
 
-/** Somebody who asks for the platform's real addresses and keeps its cookie, as the app's host does. */
-class Visitor {
+/** A client that requests the platform's real URLs and keeps its cookie, as the app's host does. */
+class Client {
   cookie = "";
 
-  async fetch(address: string, init: RequestInit = {}): Promise<Response> {
-    const { host, pathname, search } = new URL(address, PRODUCTION_ORIGIN);
+  async fetch(url: string, init: RequestInit = {}): Promise<Response> {
+    const { host, pathname, search } = new URL(url, PRODUCTION_ORIGIN);
     const headers = { Cookie: this.cookie, "X-Forwarded-Host": host, "X-Forwarded-Proto": "https" };
     const response = await fetch(platform.url + pathname + search, {
       redirect: "manual",
@@ -48,8 +48,8 @@ class Visitor {
     return this.fetch(path, { method: "POST", body: JSON.stringify(body) });
   }
 
-  submit(address: string, fields: Record<string, string>): Promise<Response> {
-    return this.fetch(address, { method: "POST", body: new URLSearchParams(fields) });
+  submit(url: string, fields: Record<string, string>): Promise<Response> {
+    return this.fetch(url, { method: "POST", body: new URLSearchParams(fields) });
   }
 
   async query(query: string, variables?: object) {
@@ -68,11 +68,11 @@ class Visitor {
   }
 }
 
-const ada = () => new Visitor().signedIn("ada");
+const ada = () => new Client().signedIn("ada");
 
-it("answers every document of the app", async () => {
-  const visitor = await ada();
-  const { id } = (await visitor.user())!;
+it("executes every GraphQL document of the app", async () => {
+  const client = await ada();
+  const { id } = (await client.user())!;
   const [workspace] = WORKSPACES;
   const [folder] = workspace.folders;
   const [project] = folder.projects;
@@ -116,46 +116,46 @@ it("answers every document of the app", async () => {
     ["query ($id: UUID!) { project(id: $id) { scene files { purpose urls } } }", { id: project.id }],
   ];
   for (const [query, variables] of documents) {
-    const answer = await visitor.query(query, variables);
-    expect(answer.errors, query).toBeUndefined();
-    expect(Object.values(answer.data)[0], query).not.toBeNull();
+    const response = await client.query(query, variables);
+    expect(response.errors, query).toBeUndefined();
+    expect(Object.values(response.data)[0], query).not.toBeNull();
   }
-  expect((await visitor.user())?.profile.occupation).toBe("Research");
+  expect((await client.user())?.profile.occupation).toBe("Research");
 });
 
-it("refuses wrong documents, strangers and what belongs to others", async () => {
-  const visitor = await ada();
+it("refuses invalid documents, anonymous requests and other users' data", async () => {
+  const client = await ada();
   const [{ folders }] = WORKSPACES;
   const folderQuery = "query ($id: UUID!) { folder(id: $id) { name } }";
-  const code = async (who: Visitor, query: string, variables?: object) =>
+  const code = async (who: Client, query: string, variables?: object) =>
     (await who.query(query, variables)).errors?.[0].extensions?.code;
 
-  expect((await visitor.query("{ user { shoeSize } }")).errors[0].message).toContain("shoeSize");
-  expect((await visitor.query(folderQuery, { id: "../1" })).errors).toHaveLength(1);
-  expect((await visitor.query('{ folder(id: "../1") { name } }')).errors).toHaveLength(1);
-  expect(await code(new Visitor(), SESSION_USER_QUERY)).toBe("UNAUTHENTICATED");
-  expect(await code(await new Visitor().signedIn("emil"), folderQuery, { id: folders[0].id })).toBe(
+  expect((await client.query("{ user { shoeSize } }")).errors[0].message).toContain("shoeSize");
+  expect((await client.query(folderQuery, { id: "../1" })).errors).toHaveLength(1);
+  expect((await client.query('{ folder(id: "../1") { name } }')).errors).toHaveLength(1);
+  expect(await code(new Client(), SESSION_USER_QUERY)).toBe("UNAUTHENTICATED");
+  expect(await code(await new Client().signedIn("emil"), folderQuery, { id: folders[0].id })).toBe(
     "FORBIDDEN",
   );
   const others = 'mutation ($id: UUID!) { updateUser(id: $id, username: "x") { id } }';
-  expect(await code(visitor, others, { id: folders[0].id })).toBe("FORBIDDEN");
+  expect(await code(client, others, { id: folders[0].id })).toBe("FORBIDDEN");
 });
 
 it("keeps a session in one cookie until signing out", async () => {
-  const visitor = new Visitor();
+  const client = new Client();
   const body = { email: "ada@orbiden.example", password: SAMPLE_PASSWORD };
-  const [cookie] = (await visitor.post("/api/auth/native/email/login", body)).headers.getSetCookie();
+  const [cookie] = (await client.post("/api/auth/native/email/login", body)).headers.getSetCookie();
   for (const attribute of ["HttpOnly", "SameSite=Lax", "Secure", "Domain=orbiden.example", "Path=/"]) {
     expect(cookie.split("; ")).toContain(attribute);
   }
-  expect((await visitor.user())?.username).toBe("Ada Lind");
+  expect((await client.user())?.username).toBe("Ada Lind");
   const files = readdirSync(dataFolder).filter((name) => name.endsWith(".json"));
   const stored = files.map((name) => readFileSync(join(dataFolder, name), "utf8"));
-  const token = visitor.cookie.split("=")[1];
+  const token = client.cookie.split("=")[1];
   for (const secret of [token, SAMPLE_PASSWORD]) expect(stored.join()).not.toContain(secret);
 
-  const stolen = Object.assign(new Visitor(), { cookie: visitor.cookie });
-  await visitor.fetch("/api/auth/logout", { method: "POST" });
+  const stolen = Object.assign(new Client(), { cookie: client.cookie });
+  await client.fetch("/api/auth/logout", { method: "POST" });
   expect(await stolen.user()).toBeNull();
 });
 
@@ -176,45 +176,45 @@ it.each([
   ["signup", { ...signup, email: "liv@orbiden.example", tou: false }, 400, "consent_required"],
   ["signup", { ...signup, email: "liv@orbiden.example", password: "short" }, 400, "authentication_failed"],
 ])("refuses a %s of %j", async (type, body, status, error) => {
-  const answer = await new Visitor().post(`/api/auth/native/email/${type}`, body);
-  expect([answer.status, (await answer.json()).error]).toEqual([status, error]);
+  const response = await new Client().post(`/api/auth/native/email/${type}`, body);
+  expect([response.status, (await response.json()).error]).toEqual([status, error]);
 });
 
-it("slows down guessing", async () => {
-  const visitor = new Visitor();
+it("rate-limits password guesses", async () => {
+  const client = new Client();
   const guess = async () =>
-    (await visitor.post("/api/auth/native/email/login", { email: "ada@orbiden.example", password: "x" }))
+    (await client.post("/api/auth/native/email/login", { email: "ada@orbiden.example", password: "x" }))
       .status;
-  const answers = [];
-  for (let i = 0; i < 6; i++) answers.push(await guess());
-  expect(answers).toEqual([401, 401, 401, 401, 401, 429]);
+  const statuses = [];
+  for (let i = 0; i < 6; i++) statuses.push(await guess());
+  expect(statuses).toEqual([401, 401, 401, 401, 401, 429]);
 });
 
-it("lets a new user in once the address is confirmed", async () => {
-  const visitor = new Visitor();
-  await visitor.post("/api/auth/native/email/signup", { ...signup, email: "liv@orbiden.example" });
-  expect(await visitor.user()).toMatchObject({
+it("lets a new user in once the e-mail address is confirmed", async () => {
+  const client = new Client();
+  await client.post("/api/auth/native/email/signup", { ...signup, email: "liv@orbiden.example" });
+  expect(await client.user()).toMatchObject({
     emailVerified: false,
     profile: { complete: false, firstName: "Liv" },
   });
-  expect((await visitor.post("/api/auth/resend-verification", {})).status).toBe(200);
+  expect((await client.post("/api/auth/resend-verification", {})).status).toBe(200);
   const [link] = /\/api\/auth\/email-verification\/[\w-]+/.exec(
-    await (await visitor.fetch("/letters/")).text(),
+    await (await client.fetch("/letters/")).text(),
   )!;
-  const reader = new Visitor();
+  const reader = new Client();
   expect([(await reader.fetch(link)).status, (await reader.fetch(link)).status]).toEqual([200, 404]);
-  for (const who of [reader, visitor]) {
+  for (const who of [reader, client]) {
     expect(await who.user()).toMatchObject({ email: "liv@orbiden.example", emailVerified: true });
   }
 });
 
 it("deletes nobody's account but one's own", async () => {
-  const visitor = await ada();
-  const { id } = (await visitor.user())!;
-  const other = await new Visitor().signedIn("vera");
+  const client = await ada();
+  const { id } = (await client.user())!;
+  const other = await new Client().signedIn("vera");
   expect((await other.post(`/api/auth/user/${id}/deactivate`, {})).status).toBe(403);
-  expect((await visitor.post(`/api/auth/user/${id}/deactivate`, {})).status).toBe(200);
-  expect(await visitor.user()).toBeNull();
+  expect((await client.post(`/api/auth/user/${id}/deactivate`, {})).status).toBe(200);
+  expect(await client.user()).toBeNull();
 });
 
 const page = (target: Parameters<typeof loginUrl>[0]["target"]) =>
@@ -230,30 +230,30 @@ it.each([
 ] as const)(
   "sends the browser from the page for %j back to the app",
   async (target, name, password, result) => {
-    const browser = new Visitor();
-    const address = page(target);
-    expect(await (await browser.fetch(address)).text()).toContain('type="password"');
-    const answer = await browser.submit(address, { email: `${name}@orbiden.example`, password });
-    const callback = parseAuthCallback(answer.headers.get("location")!);
+    const browser = new Client();
+    const url = page(target);
+    expect(await (await browser.fetch(url)).text()).toContain('type="password"');
+    const response = await browser.submit(url, { email: `${name}@orbiden.example`, password });
+    const callback = parseAuthCallback(response.headers.get("location")!);
     expect(callback).toMatchObject(result);
     if (callback.kind !== "code") return;
 
-    const app = new Visitor();
+    const app = new Client();
     expect((await app.post("/api/auth/exchange-code", { code: callback.code })).status).toBe(200);
     expect((await app.user())?.email).toBe(`${name}@orbiden.example`);
     expect((await app.post("/api/auth/exchange-code", { code: callback.code })).status).toBe(400);
   },
 );
 
-it("sends a signed-in browser to no foreign address", async () => {
+it("never redirects a signed-in browser to a foreign URL", async () => {
   const fields = { email: "ada@orbiden.example", password: SAMPLE_PASSWORD };
   for (const next of [
     "https://elsewhere.example/",
     "orbiden-manager://auth/callback.elsewhere",
     "//elsewhere.example",
   ]) {
-    const answer = await new Visitor().submit(`/login/?${new URLSearchParams({ next })}`, fields);
-    expect(answer.headers.get("location")).toBe(`${PRODUCTION_ORIGIN}/login/finished/`);
+    const response = await new Client().submit(`/login/?${new URLSearchParams({ next })}`, fields);
+    expect(response.headers.get("location")).toBe(`${PRODUCTION_ORIGIN}/login/finished/`);
   }
 });
 
@@ -261,30 +261,30 @@ it.each([
   ["ada", null],
   ["vera", "/verify-email/"],
   ["hugo", "/usercheck/country/"],
-])("answers the gate probe of %s with %s", async (name, path) => {
-  const visitor = await new Visitor().signedIn(name);
+])("responds to the gate probe of %s with %s", async (name, path) => {
+  const client = await new Client().signedIn(name);
   const probe = async () => {
-    const { status, headers } = await visitor.fetch("/dashboard/", { method: "HEAD" });
+    const { status, headers } = await client.fetch("/dashboard/", { method: "HEAD" });
     return parseGateProbe({ status, location: headers.get("location") }, PRODUCTION_ORIGIN);
   };
   expect(await probe()).toEqual(path ? { blocked: true, url: PRODUCTION_ORIGIN + path } : { blocked: false });
   if (name !== "hugo") return;
-  await visitor.submit("/usercheck/country/", { country: "Norway" });
+  await client.submit("/usercheck/country/", { country: "Norway" });
   expect(await probe()).toEqual({ blocked: false });
 });
 
-async function publishedId(visitor: Visitor, project: Project): Promise<string> {
-  const { data } = await visitor.query("query ($id: UUID!) { project(id: $id) { published } }", {
+async function publishedId(client: Client, project: Project): Promise<string> {
+  const { data } = await client.query("query ($id: UUID!) { project(id: $id) { published } }", {
     id: project.id,
   });
   return data.project.published[0];
 }
 
 it("serves a shared project in every form", async () => {
-  const visitor = await ada();
-  const id = await publishedId(visitor, projectNamed("Halden lounge chair"));
+  const client = await ada();
+  const id = await publishedId(client, projectNamed("Halden lounge chair"));
   const resources = "/api/qelt-resources/v1";
-  const read = async (address: string) => (await visitor.fetch(address)).text();
+  const read = async (url: string) => (await client.fetch(url)).text();
 
   const payload = parseSharedProjectPayload(
     await read(`https://public.orbiden.example/shared_project/${id}`),
@@ -296,59 +296,58 @@ it("serves a shared project in every form", async () => {
   expect(await read(`${resources}/sharedProject/${id}/download`)).toBe(downloadUrl);
   expect(downloadUrl).toMatch(/^https:\/\/app\.orbiden\.example\/p\/\w+\/download$/);
 
-  const entries = unzipSync(new Uint8Array(await (await visitor.fetch(downloadUrl)).arrayBuffer()));
+  const entries = unzipSync(new Uint8Array(await (await client.fetch(downloadUrl)).arrayBuffer()));
   const names = Object.keys(entries);
   expect(names.slice(0, 3)).toEqual(["binaries/", "nodes/", `nodes/${id}`]);
   const binaries = payload.nodes.flatMap((node) => (node as { binaries: string[] }).binaries);
   expect(binaries).toHaveLength(2);
-  for (const address of binaries) {
-    const bytes = new Uint8Array(await (await new Visitor().fetch(address)).arrayBuffer());
-    expect(entries[`binaries/${address.split("/").pop()}`]).toEqual(bytes);
+  for (const url of binaries) {
+    const bytes = new Uint8Array(await (await new Client().fetch(url)).arrayBuffer());
+    expect(entries[`binaries/${url.split("/").pop()}`]).toEqual(bytes);
   }
 });
 
-it("keeps private archives for members, wherever they are asked for", async () => {
-  const visitor = await ada();
-  const id = await publishedId(visitor, projectNamed("Rondane"));
-  const addresses = [
+it("serves private archives to members only, on every route", async () => {
+  const client = await ada();
+  const id = await publishedId(client, projectNamed("Rondane"));
+  const urls = [
     `https://public.orbiden.example/shared_project/${id}`,
     `/api/qelt-resources/v1/public/shared_project/${id}`,
     `/api/qelt-resources/v1/sharedProject/${id}`,
   ];
-  const statuses = (who: Visitor) =>
-    Promise.all(addresses.map(async (address) => (await who.fetch(address)).status));
-  expect(await statuses(visitor)).toEqual([403, 404, 200]);
-  expect(await statuses(new Visitor())).toEqual([403, 404, 403]);
+  const statuses = (who: Client) => Promise.all(urls.map(async (url) => (await who.fetch(url)).status));
+  expect(await statuses(client)).toEqual([403, 404, 200]);
+  expect(await statuses(new Client())).toEqual([403, 404, 403]);
 });
 
-it("publishes the lively project anew once somebody has it", async () => {
-  const visitor = await ada();
+it("republishes the frequently updated project after a download", async () => {
+  const client = await ada();
   const project = projectNamed("Sonde");
-  const first = await publishedId(visitor, project);
-  const address = `https://public.orbiden.example/shared_project/${first}`;
-  await visitor.fetch(address);
-  const second = await publishedId(visitor, project);
+  const first = await publishedId(client, project);
+  const url = `https://public.orbiden.example/shared_project/${first}`;
+  await client.fetch(url);
+  const second = await publishedId(client, project);
   expect(second).not.toBe(first);
-  expect((await visitor.fetch(address)).status).toBe(200);
-  expect(await publishedId(visitor, project)).toBe(second);
+  expect((await client.fetch(url)).status).toBe(200);
+  expect(await publishedId(client, project)).toBe(second);
 });
 
-it("has a picture for every published project and workspace", async () => {
-  const pictures = [
+it("has an image for every published project and workspace", async () => {
+  const owners = [
     ...WORKSPACES,
     ...projects.filter((project) => project.publications > 0 && !project.deleted),
   ];
-  expect(pictures.every(({ picture }) => picture !== undefined)).toBe(true);
-  const visitor = await ada();
-  const { data } = await visitor.query("{ user { workspaces { items { picture } } } }");
-  const { status, headers } = await new Visitor().fetch(data.user.workspaces.items[0].picture);
+  expect(owners.every(({ picture }) => picture !== undefined)).toBe(true);
+  const client = await ada();
+  const { data } = await client.query("{ user { workspaces { items { picture } } } }");
+  const { status, headers } = await new Client().fetch(data.user.workspaces.items[0].picture);
   expect([status, headers.get("content-type")]).toEqual([200, "image/svg+xml"]);
   for (const path of ["/ar/data/ar-button.svg", "/api/qelt-repo/v2/binary/owner/enter-xr.svg"]) {
-    expect((await visitor.fetch(path)).status).toBe(200);
+    expect((await client.fetch(path)).status).toBe(200);
   }
 });
 
-it("names its own address to a browser that asks this machine directly", async () => {
+it("returns its own URLs to a browser that requests it directly", async () => {
   const host = platform.url.replace("127.0.0.1", "localhost");
   const login = await fetch(`${host}/api/auth/native/email/login`, {
     method: "POST",
@@ -356,12 +355,12 @@ it("names its own address to a browser that asks this machine directly", async (
   });
   const [cookie] = login.headers.getSetCookie();
   expect(cookie).not.toMatch(/Secure|Domain/);
-  const answer = await fetch(host + GRAPHQL_PATH, {
+  const response = await fetch(host + GRAPHQL_PATH, {
     method: "POST",
     headers: { Cookie: cookie.split(";")[0] },
     body: JSON.stringify({ query: "{ user { workspaces { items { picture } } } }" }),
   });
-  const { picture } = (await answer.json()).data.user.workspaces.items[0];
+  const { picture } = (await response.json()).data.user.workspaces.items[0];
   expect(picture.startsWith(`${host}/~cloudfront/`)).toBe(true);
   expect((await fetch(picture)).status).toBe(200);
 });
@@ -379,7 +378,7 @@ it.each([
   expect(await received).toBe(status);
 });
 
-it("serves the app page, and nothing beside its folder", async () => {
+it("serves the app page, and nothing outside its folder", async () => {
   const pageFolder = join(dataFolder, "page");
   mkdirSync(pageFolder);
   writeFileSync(join(pageFolder, "index.html"), "<title>The app</title>");
@@ -393,20 +392,20 @@ it("serves the app page, and nothing beside its folder", async () => {
 });
 
 it("remembers accounts and sessions over a restart", async () => {
-  const visitor = new Visitor();
-  await visitor.post("/api/auth/native/email/signup", { ...signup, email: "liv@orbiden.example" });
+  const client = new Client();
+  await client.post("/api/auth/native/email/signup", { ...signup, email: "liv@orbiden.example" });
   await platform.close();
   platform = await startPlatform({ port: 0, dataFolder });
-  expect((await visitor.user())?.email).toBe("liv@orbiden.example");
+  expect((await client.user())?.email).toBe("liv@orbiden.example");
 });
 
-it("can be disturbed and cut off", async () => {
-  const visitor = new Visitor();
-  const version = () => visitor.fetch("/zintara/version.json", { signal: AbortSignal.timeout(200) });
-  const settle = platform.disturb("/zintara/", 503);
+it("simulates failures and a lost network", async () => {
+  const client = new Client();
+  const version = () => client.fetch("/zintara/version.json", { signal: AbortSignal.timeout(200) });
+  const settle = platform.injectFault("/zintara/", 503);
   expect((await version()).status).toBe(503);
   settle();
-  const release = platform.disturb("/zintara/", "hang");
+  const release = platform.injectFault("/zintara/", "hang");
   await expect(version()).rejects.toThrow("timeout");
   release();
   platform.setOnline(false);

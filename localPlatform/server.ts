@@ -1,6 +1,6 @@
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo, Socket } from "node:net";
-import { type Answer, PlatformRequest, text } from "./http";
+import { PlatformRequest, type PlatformResponse, text } from "./http";
 import { html } from "./pages/html";
 import { page } from "./pages/page";
 import { Platform } from "./platform";
@@ -8,9 +8,9 @@ import { findRoute } from "./routes";
 import { appPageFile } from "./services/appPage";
 
 export interface PlatformOptions {
-  /** 0 takes any free one. */
+  /** 0 picks any free port. */
   readonly port: number;
-  /** Holds everything that the platform remembers; made when missing. */
+  /** Holds the platform's state; created if missing. */
   readonly dataFolder: string;
   /** The built app page, served at "/". */
   readonly pageFolder?: string;
@@ -19,10 +19,10 @@ export interface PlatformOptions {
 export interface LocalPlatform {
   readonly url: string;
   close(): Promise<void>;
-  /** Brings the sample data back and forgets everybody who signed in. */
+  /** Restores the sample data and ends all sessions. */
   reset(): void;
-  /** Every request whose path begins so gets this status, or no answer at all, until the returned function is called. */
-  disturb(pathStart: string, behaviour: number | "hang"): () => void;
+  /** Makes requests with this path prefix get a status, or hang, until the returned function is called. */
+  injectFault(pathStart: string, behaviour: number | "hang"): () => void;
   /** While offline every connection breaks, as if there were no network. */
   setOnline(online: boolean): void;
 }
@@ -32,7 +32,7 @@ const LOOPBACK = "127.0.0.1";
 /** Any other name is a foreign site whose DNS entry points at this machine. */
 const OWN_HOST = /^(?:localhost|127\.0\.0\.1)(?::\d+)?$/i;
 
-/** Pages that this machine serves elsewhere, such as the app's own window, may read the answers. */
+/** CORS headers for pages on other local ports, such as the app's window. */
 function crossOriginHeaders(message: IncomingMessage): Record<string, string> {
   const { origin } = message.headers;
   if (origin === undefined || !/^http:\/\/(localhost|127\.0\.0\.1)(:\d+)?$/.test(origin)) return {};
@@ -44,7 +44,7 @@ function crossOriginHeaders(message: IncomingMessage): Record<string, string> {
   };
 }
 
-const notFound = (): Answer =>
+const notFound = (): PlatformResponse =>
   page(
     "Not found",
     html`<h1>There is nothing here</h1><p>Check the address, or go back to <a href="/dashboard/">your account</a>.</p>`,
@@ -53,12 +53,12 @@ const notFound = (): Answer =>
 
 export async function startPlatform(options: PlatformOptions): Promise<LocalPlatform> {
   const platform = new Platform(options.dataFolder);
-  const disturbances = new Set<readonly [pathStart: string, behaviour: number | "hang"]>();
+  const faults = new Set<readonly [pathStart: string, behaviour: number | "hang"]>();
   const sockets = new Set<Socket>();
   let isOnline = true;
 
-  async function answer(request: PlatformRequest): Promise<Answer | null> {
-    for (const [pathStart, behaviour] of disturbances) {
+  async function route(request: PlatformRequest): Promise<PlatformResponse | null> {
+    for (const [pathStart, behaviour] of faults) {
       if (!request.url.pathname.startsWith(pathStart)) continue;
       return behaviour === "hang" ? null : text("", behaviour);
     }
@@ -78,7 +78,7 @@ export async function startPlatform(options: PlatformOptions): Promise<LocalPlat
       response.writeHead(204, crossOrigin).end();
       return;
     }
-    const result = await answer(new PlatformRequest(message));
+    const result = await route(new PlatformRequest(message));
     if (result === null) return;
     const headers = { ...crossOrigin, ...result.headers } as Record<string, string>;
     response.writeHead(result.status, { ...headers, "Content-Length": Buffer.byteLength(result.body ?? "") });
@@ -118,10 +118,10 @@ export async function startPlatform(options: PlatformOptions): Promise<LocalPlat
         hangUp();
       }),
     reset: () => platform.reset(),
-    disturb(pathStart, behaviour) {
-      const disturbance = [pathStart, behaviour] as const;
-      disturbances.add(disturbance);
-      return () => disturbances.delete(disturbance);
+    injectFault(pathStart, behaviour) {
+      const fault = [pathStart, behaviour] as const;
+      faults.add(fault);
+      return () => faults.delete(fault);
     },
     setOnline(online) {
       isOnline = online;

@@ -1,2 +1,2 @@
-/** The smallest query that the platform answers: it tells only that there is an answer. */
+/** The smallest valid query, used to check that the platform responds. */
 export const CONNECTIVITY_PROBE = "query __orbidenConnectivityProbe { __typename }";

@@ -28,7 +28,7 @@ const CONTENT_TYPES: Readonly<Record<string, string>> = {
   ".woff2": "font/woff2",
 };
 
-/** What a file holds, by the ending of its name. */
+/** A file's media type, by its extension. */
 export function contentType(path: string): string {
   const [ending = ""] = /\.\w+$/.exec(path) ?? [];
   return CONTENT_TYPES[ending.toLowerCase()] ?? "application/octet-stream";

@@ -18,14 +18,14 @@ export interface DownloadedProject {
   arEnabled?: boolean;
   arAllowScaling?: boolean;
   arSceneScale?: number;
-  /** A data URL when the picture could be fetched, else the reference of the project's settings. */
+  /** A data URL when the image could be fetched, else the reference of the project's settings. */
   arButtonImage?: string;
   arButtonWidth?: unknown;
   arButtonAlignment?: unknown;
   arButtonPadding?: unknown;
   arXrButtonImage?: string;
   arEnableXr?: boolean;
-  /** Whether AR was prepared to work without a network; absent when nobody tried. */
+  /** Whether AR was prepared to work without a network; absent if that wasn't attempted. */
   arOfflineReady?: boolean;
 }
 

@@ -1,4 +1,4 @@
-/** The domain under which every address of the platform lies. */
+/** The parent domain of all platform hosts. */
 export const PLATFORM_DOMAIN = "orbiden.example";
 
 export function isOrbidenHost(hostname: string): boolean {

@@ -1,2 +1,2 @@
-/** Stands in the user agent of pages that the desktop shell shows. */
+/** The token in the user agent of the desktop shell. */
 export const SHELL_TOKEN = "OrbidenShell";

@@ -14,7 +14,7 @@ it.each([
   expect(shortIdToUuid(shortId.padStart(22, "0"))).toBe(id);
 });
 
-it("takes nothing else for a short id, and no other text for an id", () => {
+it("rejects invalid short ids and invalid UUIDs", () => {
   expect(["", "a-b", "é", "7n42DGM5Tflk9n8mt7Fhc8", "z".repeat(300_000)].map(shortIdToUuid)).toEqual(
     Array(5).fill(null),
   );

@@ -16,7 +16,7 @@ export function shortIdToUuid(shortId: string): string | null {
   let value = 0n;
   for (const char of shortId) {
     value = value * 62n + BigInt(BASE62_CHARS.indexOf(char));
-    if (value >> 128n) return null; // at once: links of any length come from outside
+    if (value >> 128n) return null; // checked first: untrusted links may have any length
   }
   const digits = value.toString(16).padStart(32, "0");
   return digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, "$1-$2-$3-$4-");

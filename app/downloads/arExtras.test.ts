@@ -18,7 +18,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.unstubAllGlobals());
 
-it("reads the AR settings of a view as loosely as they are stored", () => {
+it("parses loosely typed AR settings", () => {
   const button = {
     image: { src: " logo.svg " },
     width: "120px",
@@ -37,7 +37,7 @@ it("reads the AR settings of a view as loosely as they are stored", () => {
   expect(parseArMetaFromView(null)).toEqual({});
 });
 
-it("falls back to what is known of a project", async () => {
+it("falls back to the project's own AR settings", async () => {
   const known = { arEnabled: true, arSceneScale: 2, arButtonImage: "a.png" };
   const fallback = { enabled: true, scaling: false, sceneScale: 2, buttonImage: "a.png" };
   expect(await fetchArMeta(() => Promise.reject(new Error("offline")), "p1", known)).toEqual(fallback);
@@ -49,7 +49,7 @@ it("falls back to what is known of a project", async () => {
   });
 });
 
-it("reads flags, numbers and pictures", () => {
+it("reads flags, numbers and images", () => {
   expect([true, 0, "1", " False", 2, "yes"].map(parseBooleanish)).toEqual([
     true,
     false,
@@ -77,11 +77,11 @@ it.each([
   ["/x/a.png", `${origin}/ar/data/x/a.png`],
   ["https://a.example/a.png", "https://a.example/a.png"],
   [" NULL ", null],
-])("looks for the AR picture %j", (reference, url) => {
+])("resolves the AR image %j", (reference, url) => {
   expect(resolveArImageUrl(reference)).toBe(url);
 });
 
-it("holds pictures whole, and nothing that is none", async () => {
+it("stores images as data URLs and rejects other content", async () => {
   served = {
     [`${origin}/ar/data/a.svg`]: image("image/svg+xml"),
     "https://a.example/a.WEBP?x=1": image("application/octet-stream"),
@@ -115,7 +115,7 @@ it.each([
     [`${binary}/s1/a.png`, `${binary}/p1/a.png`, "https://a.example/b.png"],
   ],
   ["nothing without a name", "none", null, []],
-])("looks for the Enter XR picture: %s", async (_, sceneFiles, files, urls) => {
+])("finds the Enter XR image: %s", async (_, sceneFiles, files, urls) => {
   const warned = vi.spyOn(console, "warn").mockImplementation(() => {});
   const graphql = async () => ({ data: { project: { scene: { id: "s1", files: sceneFiles }, files } } });
   expect(await fetchXrButtonImageDataUrl(graphql, "p1")).toBeNull();

@@ -8,13 +8,13 @@ import {
   readNonEmptyString,
 } from "./looseValues";
 
-/** The AR settings of a project, each absent where the project doesn't say. */
+/** The AR settings of a project; unset ones are absent. */
 export interface ArMeta {
   readonly enabled?: boolean;
   /** Whether the user may scale the model. */
   readonly scaling?: boolean;
   readonly sceneScale?: number;
-  /** A data URL, an address, or the name of a file among the platform's AR data. */
+  /** A data URL, a URL, or the name of a file among the platform's AR data. */
   readonly buttonImage?: string;
   readonly buttonWidth?: number;
   readonly buttonAlignment?: string;
@@ -33,7 +33,7 @@ export interface KnownArSettings {
 
 const VIEW_QUERY = "query ($id: UUID!) { project(id: $id) { view } }";
 
-/** Reads the settings out of the platform's record of how a project is viewed. */
+/** Reads the AR settings from a project's view settings. */
 export function parseArMetaFromView(view: unknown): ArMeta {
   const ar = member(view, "ar");
   const button = member(ar, "button");
@@ -49,14 +49,14 @@ export function parseArMetaFromView(view: unknown): ArMeta {
   };
 }
 
-/** A project's AR settings, with what is known of them where the platform says nothing. */
+/** Fetches a project's AR settings, falling back to those of the list item. */
 export async function fetchArMeta(
   graphql: GraphqlRequest,
   projectId: string,
   known: KnownArSettings,
 ): Promise<ArMeta> {
-  const answer = await graphql(VIEW_QUERY, { id: projectId }).catch(() => null);
-  const meta = parseArMetaFromView(member(answer, "data", "project", "view"));
+  const response = await graphql(VIEW_QUERY, { id: projectId }).catch(() => null);
+  const meta = parseArMetaFromView(member(response, "data", "project", "view"));
   return {
     ...meta,
     enabled: meta.enabled ?? known.arEnabled,

@@ -5,7 +5,7 @@ import { fetchImageAsDataUrl } from "./imageDataUrl";
 
 const AR_DATA_PATH = "/ar/data/";
 const BINARY_PATH = "/api/qelt-repo/v2/binary";
-/** The purpose of the file that holds a project's own Enter XR picture. */
+/** The purpose of the file that holds a project's own Enter XR image. */
 const WEBXR_ENTER_BUTTON_PURPOSE = "webxr_enter_button";
 const FILES_QUERY = "query ($id: UUID!) { project(id: $id) { scene files { purpose urls } } }";
 
@@ -17,11 +17,11 @@ export function resolveArImageUrl(reference: string): string | null {
   return getPlatformOrigin() + path;
 }
 
-/** The AR button's picture, or null when it can't be had. */
+/** Fetches the AR button's image as a data URL; null on failure. */
 export const fetchArButtonImageAsDataUrl = (reference: string): Promise<string | null> =>
   fetchImageAsDataUrl(resolveArImageUrl(reference));
 
-/** The name of the first file of a purpose. */
+/** The name of the first file with the given purpose. */
 export function readFileNameByPurpose(files: unknown, purpose: string): string | undefined {
   if (!Array.isArray(files)) return undefined;
   return files
@@ -34,7 +34,7 @@ export function readFileNameByPurpose(files: unknown, purpose: string): string |
     .find((url) => !/^(?:null)?$/i.test(url));
 }
 
-/** Where a stored file may lie: files belong to a scene or to a project. */
+/** The candidate URLs of a stored file, which belongs to a scene or to a project. */
 export function binaryUrlCandidates(name: string, owners: readonly string[]): string[] {
   if (/^(?:https?:\/\/|data:)/i.test(name)) return [name];
   const path = name.split("/").map(encodeURIComponent).join("/");
@@ -43,14 +43,14 @@ export function binaryUrlCandidates(name: string, owners: readonly string[]): st
     .map((owner) => `${getPlatformOrigin()}${BINARY_PATH}/${encodeURIComponent(owner)}/${path}`);
 }
 
-/** The picture that a project has in place of the usual Enter XR button, or null. */
+/** Fetches a project's custom Enter XR button image; null if there is none. */
 export async function fetchXrButtonImageDataUrl(
   graphql: GraphqlRequest,
   projectId: string,
 ): Promise<string | null> {
   if (!projectId) return null;
-  const answer = await graphql(FILES_QUERY, { id: projectId }).catch(() => null);
-  const project = member(answer, "data", "project");
+  const response = await graphql(FILES_QUERY, { id: projectId }).catch(() => null);
+  const project = member(response, "data", "project");
   const scene = member(project, "scene");
   const id = member(scene, "id");
   const sceneId = typeof id === "string" ? id : "";

@@ -10,7 +10,7 @@ const www = "https://www.orbiden.example/api/qelt-resources/v1";
 const app = "https://app.orbiden.example/api/qelt-resources/v1";
 const cdn = "https://public.orbiden.example/shared_project/s1";
 
-it("asks the public hosts first, then for downloads", () => {
+it("tries the public hosts first, then the download endpoints", () => {
   expect(getDownloadCandidates("s1", null, "https://app.orbiden.example/p/abc")).toEqual([
     cdn,
     `${www}/public/shared_project/s1`,
@@ -24,7 +24,7 @@ it("asks the public hosts first, then for downloads", () => {
     "https://app.orbiden.example/p/abc/download",
     "https://app.orbiden.example/p/download",
   ]);
-  expect(getDownloadCandidates(null, null, "no address")).toEqual(["no address/download"]);
+  expect(getDownloadCandidates(null, null, "not a URL")).toEqual(["not a URL/download"]);
   expect(getDownloadCandidates()).toEqual([]);
   expect(getSharedProjectSnapshotCandidates("s1")).toEqual([
     cdn,
@@ -60,7 +60,7 @@ it.each<[string, unknown, string[]]>([
     },
     ["https://a.example/3.zip", "https://a.example/2.zip", "https://a.example/1.zip"],
   ],
-])("takes from a project's files %s", (_, fileUrls, candidates) => {
+])("collects candidates from a project's files: %s", (_, fileUrls, candidates) => {
   expect(getDownloadCandidates(null, fileUrls)).toEqual(candidates);
 });
 
@@ -80,7 +80,7 @@ it.each([
   [new Error("Download failed: incomplete customizer archive"), null],
   [new Error("Download failed: 5033"), null],
   [undefined, null],
-])("reads the status out of %s", (error, status) => {
+])("parses the status of %s", (error, status) => {
   expect(parseArchiveDownloadHttpStatus(error)).toBe(status);
 });
 

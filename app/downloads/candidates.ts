@@ -7,11 +7,11 @@ const PUBLIC_PATH = "/api/qelt-resources/v1/public/shared_project/";
 const MEMBERS_PATH = "/api/qelt-resources/v1/sharedProject/";
 
 const DOMAIN_PATTERN = PLATFORM_DOMAIN.replaceAll(".", "\\.");
-/** The platform's web host in an environment; the group is the environment with its dot. */
+/** Matches the platform's web host; the group captures the environment label and its dot. */
 const ENVIRONMENT_HOST = new RegExp(`^www\\.([a-z0-9-]+\\.)${DOMAIN_PATTERN}$`);
 const PUBLIC_CDN_URL = new RegExp(`//public\\.(?:[a-z0-9-]+\\.)?${DOMAIN_PATTERN}/shared_project/`, "i");
 
-/** Members of a file record that most likely hold its address. */
+/** The properties of a file entry that most likely hold its URL. */
 const PREFERRED_MEMBERS = ["qelt3", "download", "source", "original", "url"];
 
 const CLOUD_STORAGE = [
@@ -23,7 +23,7 @@ const CLOUD_STORAGE = [
 ];
 const SIGNATURES = ["x-amz-", "sig=", "signature=", "token=", "se="];
 
-/** Published projects also lie on a public host, which needs no session. */
+/** Published projects are also served by a public host, which needs no session. */
 export function publicCdnSharedProjectUrl(origin: string, sharedProjectId: string): string | null {
   if (!URL.canParse(origin)) return null;
   const { hostname } = new URL(origin);
@@ -35,7 +35,7 @@ export function publicCdnSharedProjectUrl(origin: string, sharedProjectId: strin
   return `https://public.${environment}${PLATFORM_DOMAIN}/shared_project/${sharedProjectId}`;
 }
 
-/** Every web address in a value, however deep, the likeliest members of a record first. */
+/** Collects all http(s) URLs in a value recursively, preferred properties first. */
 function collectUrlCandidates(value: unknown): string[] {
   if (typeof value === "string") return /^https?:\/\//i.test(value) ? [value] : [];
   if (Array.isArray(value)) return value.flatMap(collectUrlCandidates);
@@ -61,7 +61,7 @@ function parseJson(text: string): unknown {
   }
 }
 
-/** Where a project's archive may be had, the likeliest address first. */
+/** The candidate URLs of a project's archive, the most likely first. */
 export function getDownloadCandidates(
   sharedProjectId?: string | null,
   fileUrls?: unknown,
@@ -90,7 +90,7 @@ export function getDownloadCandidates(
   return [...new Set([...primary, ...secondary, ...files])];
 }
 
-/** Where the project's published JSON lies: what an archive is compared with. */
+/** The candidate URLs of a project's published JSON, which stored archives are compared with. */
 export function getSharedProjectSnapshotCandidates(sharedProjectId?: string | null): string[] {
   return getDownloadCandidates(sharedProjectId).filter((candidate) => {
     const url = candidate.toLowerCase();

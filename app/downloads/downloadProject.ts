@@ -18,7 +18,7 @@ export interface DownloadRequest {
   readonly folderId: string;
 }
 
-/** Stores a project's archive with all that shows it offline, and answers its record in the registry. */
+/** Downloads a project's archive and offline data, and returns its registry entry. */
 export async function downloadProject(
   { project, workspaceId, folderId }: DownloadRequest,
   platform: PlatformBridge,

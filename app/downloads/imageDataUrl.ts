@@ -15,7 +15,7 @@ export function mimeTypeFromPath(path: string): string | undefined {
   return IMAGE_MIME_TYPES[name.slice(name.lastIndexOf(".") + 1).toLowerCase()];
 }
 
-/** A picture as an address that holds it whole, or null when it can't be had or is none. */
+/** Fetches an image as a data URL; null if the request fails or the response is no image. */
 export async function fetchImageAsDataUrl(url: string | null, options?: RequestInit): Promise<string | null> {
   if (!url) return null;
   if (url.startsWith("data:")) return url;

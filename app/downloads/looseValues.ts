@@ -1,4 +1,4 @@
-/** Readers for settings that the platform stores as users and old editors left them. */
+/** Parsers for loosely typed settings, as users and older editors stored them. */
 
 export function readNonEmptyString(value: unknown): string | undefined {
   if (typeof value !== "string") return undefined;
@@ -18,7 +18,7 @@ export function parseNumberish(value: unknown): number | undefined {
   return typeof number === "number" && Number.isFinite(number) ? number : undefined;
 }
 
-/** Members that may hold a picture's address, the likeliest first. */
+/** The properties that may hold an image URL, the most likely first. */
 const IMAGE_MEMBERS = [
   "url",
   "src",
@@ -38,7 +38,7 @@ const IMAGE_MEMBERS = [
   "value",
 ];
 
-/** The picture that a value names, itself or in one of its members. */
+/** The image reference in a value or in one of its properties. */
 export function extractButtonImage(value: unknown): string | undefined {
   const text = readNonEmptyString(value);
   if (text !== undefined || typeof value !== "object" || value === null) return text;
@@ -64,7 +64,7 @@ export function isLikelyArButtonImagePath(text: string): boolean {
   );
 }
 
-/** Searches a value through and through, what was stored last first. */
+/** Searches a value recursively, last entries first. */
 export function extractButtonImageDeep(value: unknown): string | undefined {
   const stack = [value];
   const seen = new Set<unknown>();

@@ -1,6 +1,6 @@
 import { normalizeError } from "../platform/normalizeError";
 
-/** Lets an Android phone get ready for AR without a network; undefined where that isn't tried or fails. */
+/** Prepares offline AR on Android; undefined on other systems and on failure. */
 export async function prewarmArOffline(): Promise<boolean | undefined> {
   if (!/android/i.test(navigator.userAgent)) return undefined;
   try {

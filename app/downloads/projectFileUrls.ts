@@ -8,7 +8,7 @@ const KEPT_MS = 1_800_000;
 
 export const projectFileUrlsQueryKey = (projectId: string) => ["projectFileUrls", projectId] as const;
 
-/** The addresses of a project's files as the platform lists them, or null when they can't be had. */
+/** Fetches the URLs of a project's files; null on failure. */
 export async function fetchProjectFileUrlsCached(
   queryClient: QueryClient,
   platform: PlatformBridge,
@@ -19,14 +19,14 @@ export async function fetchProjectFileUrlsCached(
     return await queryClient.fetchQuery({
       queryKey,
       queryFn: async () => {
-        const answer = await platform.api.graphql(FILE_URLS_QUERY, { id: projectId });
-        const files = member(answer, "data", "project", "files");
+        const response = await platform.api.graphql(FILE_URLS_QUERY, { id: projectId });
+        const files = member(response, "data", "project", "files");
         return Array.isArray(files) ? files.map((file) => member(file, "urls")) : null;
       },
       staleTime: FRESH_MS,
       gcTime: KEPT_MS,
       retry: false,
-      networkMode: "always", // a download that is under way never waits for the window's focus
+      networkMode: "always", // a running download must not wait for the window's focus
     });
   } catch {
     queryClient.removeQueries({ queryKey, exact: true });

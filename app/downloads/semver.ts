@@ -4,10 +4,10 @@ export interface Semver {
   readonly patch: number;
 }
 
-/** Downloads without a version carry their time in its place. */
+/** Downloads without a version store their timestamp instead. */
 const ISO_TIME = /^\d{4}-\d{2}-\d{2}T/;
 
-/** Reads one to three numbers; a leading "v" and what follows a "-" or "+" don't count. */
+/** Parses one to three numbers, ignoring a leading "v" and anything after a "-" or "+". */
 export function parseSemver(text: string): Semver | null {
   const version = text.trim();
   if (ISO_TIME.test(version)) return null;
@@ -17,7 +17,7 @@ export function parseSemver(text: string): Semver | null {
   return { major, minor, patch };
 }
 
-/** 1 when the first version is greater, -1 when it is smaller, null when either is none. */
+/** 1 when the first version is greater, -1 when it is smaller, null when either is invalid. */
 export function compareSemver(a: string, b: string): 1 | 0 | -1 | null {
   const [left, right] = [parseSemver(a), parseSemver(b)];
   if (left === null || right === null) return null;

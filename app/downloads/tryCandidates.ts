@@ -1,14 +1,14 @@
 import { PLATFORM_DOMAIN } from "../../shared/platformDomain";
 import { isCancellation } from "./cancelDownloads";
 
-/** The HTTP status that a download's error names; text of the bridge may stand before it. */
+/** The HTTP status in a download's error message, which the bridge may have prefixed. */
 export function parseArchiveDownloadHttpStatus(error: unknown): number | null {
   const message = error instanceof Error ? error.message : String(error);
   const match = /\b(?:Download failed|Failed to fetch binary):\s*(\d{3})\b/i.exec(message);
   return match ? Number(match[1]) : null;
 }
 
-/** The path of an address on the platform, which answers alike on each of its hosts. */
+/** The path of a platform URL; all platform hosts respond to a path alike. */
 function orbidenApiPathname(url: string): string | null {
   if (!URL.canParse(url)) return null;
   const { hostname, pathname } = new URL(url);
@@ -18,8 +18,8 @@ function orbidenApiPathname(url: string): string | null {
 const isDiskFull = (error: unknown): boolean => /\b(?:ENOSPC|EDQUOT)\b|no space left/i.test(String(error));
 
 /**
- * Tries the addresses in order until one yields an archive. A path at which the platform itself failed isn't
- * asked for again on another of its hosts.
+ * Tries the URLs in order until one yields an archive. A path that failed with a server error is skipped on the
+ * platform's other hosts.
  */
 export async function downloadFirstSuccessfulCandidate(
   candidates: readonly string[],

@@ -28,7 +28,7 @@ let queryClient: QueryClient;
 let manager: ReturnType<typeof useDownloads>;
 let onOtherScreen: ReturnType<typeof useDownloads>;
 let stored: DownloadedProject[];
-let answers: Record<string, unknown>;
+let responses: Record<string, unknown>;
 const downloadProject = vi.fn(async (id: string, _url: string) => `projects/${id}.qelt3`);
 const deleteProject = vi.fn(async (_id: string, _path?: string) => {});
 const removeProject = vi.fn(async (id: string) => {
@@ -37,7 +37,7 @@ const removeProject = vi.fn(async (id: string) => {
 const platform = {
   api: {
     graphql: async (query: string) => ({
-      data: { project: answers[query.match(/view|scene|files/)?.[0] ?? ""] },
+      data: { project: responses[query.match(/view|scene|files/)?.[0] ?? ""] },
     }),
   },
   files: { downloadProject, deleteProject },
@@ -57,7 +57,7 @@ function OtherScreen() {
   return null;
 }
 
-/** Lets what follows from a change come to its end: turns of the event loop, not time, are what it takes. */
+/** Runs the event loop until pending updates have settled. */
 const settle = () =>
   act(async () => {
     for (let turn = 0; turn < 10; turn++) await new Promise((next) => setTimeout(next));
@@ -66,7 +66,7 @@ const settle = () =>
 beforeEach(async () => {
   vi.stubGlobal("IS_REACT_ACT_ENVIRONMENT", true);
   stored = [];
-  answers = {};
+  responses = {};
   queryClient = new QueryClient();
   root = createRoot(document.createElement("div"));
   await act(async () =>
@@ -88,9 +88,9 @@ afterEach(async () => {
   vi.unstubAllGlobals();
 });
 
-it("keeps a project with all that shows it offline", async () => {
+it("stores a project with its offline data", async () => {
   const warned = vi.spyOn(console, "warn").mockImplementation(() => {});
-  answers = {
+  responses = {
     view: { view: { ar: { enabled: true, button: { image: "data:image/png;base64,AA==", width: 90 } } } },
     files: { files: [{ purpose: "archive", urls: ["https://a.cloudfront.net/p1?token=secret"] }] },
   };
@@ -128,7 +128,7 @@ it("keeps a project with all that shows it offline", async () => {
   expect(warned).toHaveBeenCalledTimes(11);
 });
 
-it("logs no signature of an address that fails", async () => {
+it("doesn't log the signature of a failed URL", async () => {
   const warned = vi.spyOn(console, "warn").mockImplementation(() => {});
   downloadProject.mockRejectedValue(new Error("offline"));
   const project = {
@@ -185,7 +185,7 @@ it("lists and removes without the platform, and downloads as soon as it is back"
   expect([onOtherScreen.isDownloading("p1"), onOtherScreen.isDownloaded("p1")]).toEqual([false, true]);
 });
 
-it("shows a project again whose record can't be removed, but not one whose file can't", async () => {
+it("restores a project if its registry entry can't be removed, but not if only its file can't", async () => {
   const logged = vi.spyOn(console, "error").mockImplementation(() => {});
   stored = [{ uuid: "p1", name: "One" }];
   await act(async () => manager.remove.mutate({ uuid: "other" }));
@@ -202,7 +202,7 @@ it("shows a project again whose record can't be removed, but not one whose file 
   expect(logged).toHaveBeenCalledOnce();
 });
 
-it("sees an update in another published copy or, without one, in another version", async () => {
+it("detects an update by the published id or, without one, by the version", async () => {
   stored = [
     { uuid: "p1", name: "One", sharedProjectId: "s1", localVersion: "1" },
     { uuid: "p2", name: "Two", localVersion: "1" },

@@ -17,7 +17,7 @@ function pendingDownloadProjectId(request: unknown): string | undefined {
   return (request as DownloadRequest | undefined)?.project?.id || undefined;
 }
 
-/** The projects kept on this device, and what puts them there and removes them. All screens share one list. */
+/** The downloaded projects, with the mutations that add and remove them. All screens share one list. */
 export function useDownloads() {
   const platform = usePlatform();
   const queryClient = useQueryClient();
@@ -84,7 +84,7 @@ export function useDownloads() {
     isDownloading: (id: string): boolean => pendingIds.includes(id),
     isDownloaded: (id: string): boolean => getDownloaded(id) !== undefined,
     getDownloaded,
-    /** Whether the platform lists something else than what was downloaded. */
+    /** Whether the platform has another version than the downloaded one. */
     hasUpdate(id: string, sharedProjectId?: string, sharedVersion?: string): boolean {
       const project = getDownloaded(id);
       if (!project) return false;

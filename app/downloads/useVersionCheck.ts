@@ -8,7 +8,7 @@ import { useVersionStore } from "./versionStore";
 
 const VERSION_RECHECK_INTERVAL_MS = 300_000;
 
-/** Marks outdated downloads: once when it is enabled, then now and then when the user comes back to the app. */
+/** Marks outdated downloads: once when enabled, then at intervals when the user returns to the app. */
 export function useVersionCheck(enabled = true): void {
   const platform = usePlatform();
   const { isOnline, isAppActive } = useConnectionState();

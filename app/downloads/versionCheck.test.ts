@@ -66,7 +66,7 @@ const platform = {
   db: { getDownloadedProjects: async () => downloads },
 } as unknown as PlatformBridge;
 
-it("marks what was published anew and what this app can't show", async () => {
+it("marks republished and incompatible projects", async () => {
   await checkVersions(platform);
   expect(graphql.mock.calls.map(([, variables]) => variables)).toEqual([
     { folderId: "f1" },
@@ -92,7 +92,7 @@ it("marks what was published anew and what this app can't show", async () => {
 it.each([
   ["without a version", { minSupportedKavrelVersion: "4.1.0" }, phone],
   ["in a plain browser", { version: "1", minSupportedKavrelVersion: "4.1.0" }, undefined],
-])("knows no limit from a version file %s", async (_, file, Capacitor) => {
+])("applies no limit with a version file %s", async (_, file, Capacitor) => {
   versionFile = file;
   vi.stubGlobal("window", { Capacitor });
   await checkVersions(platform);

@@ -6,7 +6,7 @@ import { isWeb } from "../platform/shellKind";
 import { compareSemver } from "./semver";
 import { type ProjectUpdate, useVersionStore } from "./versionStore";
 
-/** The version that this build carries of the engine, and the least that limits what it can show. */
+/** This build's engine version, and the version limit of the projects it can show. */
 const ENGINE_VERSION = "1.6.11-20260926042203.c541b946b";
 const FIRST_LIMITING_VERSION = "4.0.0";
 
@@ -21,17 +21,17 @@ export interface RemoteAppVersion {
   readonly minSupportedKavrelVersion?: string;
 }
 
-const presentText = (value: unknown): string | undefined =>
+const nonBlank = (value: unknown): string | undefined =>
   (typeof value === "string" && value.trim()) || undefined;
 
-/** The platform's word on app versions, or null when it can't be had. */
+/** Fetches the platform's version file; null on failure. */
 export async function fetchRemoteAppVersion(): Promise<RemoteAppVersion | null> {
   try {
     const response = await fetch(getAppVersionUrl());
     if (!response.ok) return null;
     const file: unknown = await response.json();
-    const version = presentText(member(file, "version"));
-    const minSupportedKavrelVersion = presentText(member(file, "minSupportedKavrelVersion"));
+    const version = nonBlank(member(file, "version"));
+    const minSupportedKavrelVersion = nonBlank(member(file, "minSupportedKavrelVersion"));
     return version ? { version, minSupportedKavrelVersion } : null;
   } catch {
     return null;
@@ -52,10 +52,10 @@ interface ListedProject {
   readonly published?: readonly string[];
 }
 
-/** The projects of a folder; none when it can't be asked. */
+/** The projects of a folder; empty if the request fails. */
 async function fetchListedProjects(graphql: GraphqlRequest, folderId: string): Promise<ListedProject[]> {
-  const answer = await graphql(FOLDER_QUERY, { folderId }).catch(() => null);
-  const items = member(answer, "data", "folder", "projects", "items");
+  const response = await graphql(FOLDER_QUERY, { folderId }).catch(() => null);
+  const items = member(response, "data", "folder", "projects", "items");
   return Array.isArray(items) ? items.filter((item) => member(item, "id")) : [];
 }
 
@@ -70,7 +70,7 @@ function findUpdate(project: DownloadedProject, listed: ListedProject): ProjectU
   };
 }
 
-/** Compares every download with what the platform lists and marks what is out of date or too new for this app. */
+/** Compares every download with the platform's listing, and marks those that are outdated or too new for this app. */
 export async function checkVersions(platform: PlatformBridge): Promise<void> {
   const startedAt = Date.now();
   const projects = sanitizeDownloadedProjects(await platform.db.getDownloadedProjects());

@@ -33,7 +33,7 @@ async function expectPage(text: string): Promise<void> {
   await expect.poll(() => page.textContent).toBe(text);
 }
 
-it("shows the app once the adapter of its setting is ready", async () => {
+it("shows the app once the adapter of its environment is ready", async () => {
   await expectPage("the web app");
 });
 
@@ -45,7 +45,7 @@ it("prepares the phone's adapter", async () => {
 it.each([
   [new Error("no network state"), "Platform initialization failed: no network state"],
   [new Error(), "Platform initialization failed: Failed to initialize platform"],
-])("shows nothing but the failure (%#)", async (error, text) => {
+])("shows only the error (%#)", async (error, text) => {
   const phone = new FakePhone();
   phone.Plugins.Network.getStatus = () => Promise.reject(error);
   vi.stubGlobal("Capacitor", phone);

@@ -6,7 +6,7 @@ import type { PlatformBridge } from "./platformBridge";
 import { isDesktopShell, isPhoneShell } from "./shellKind";
 import { PlatformContext } from "./usePlatform";
 
-/** Loads the code of this setting's adapter alone. */
+/** Loads only the adapter of the current environment. */
 async function loadPlatform(): Promise<PlatformBridge> {
   const { desktopApi, Capacitor } = window;
   if (desktopApi && isDesktopShell()) return (await import("./desktopBridge")).desktopBridge(desktopApi);
@@ -24,7 +24,7 @@ async function preparePlatform(): Promise<PlatformBridge> {
 export function PlatformProvider({ children }: { readonly children: ReactNode }) {
   const [platform, setPlatform] = useState<PlatformBridge | null>(null);
   const [failure, setFailure] = useState<string | null>(null);
-  const started = useRef(false); // development mounts twice
+  const started = useRef(false); // strict mode mounts twice
 
   useEffect(() => {
     if (started.current) return;

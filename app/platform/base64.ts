@@ -1,4 +1,4 @@
-const SLICE = 32768; // a call takes only so many arguments
+const SLICE = 32768; // limited by the maximum number of call arguments
 
 /** Standard base64 with padding. */
 export function toBase64(bytes: Uint8Array): string {
@@ -9,7 +9,7 @@ export function toBase64(bytes: Uint8Array): string {
   return btoa(binary);
 }
 
-/** Throws for text that is no base64; white space is ignored. */
+/** Throws on invalid base64; white space is ignored. */
 export function fromBase64(text: string): Uint8Array<ArrayBuffer> {
   const binary = atob(text);
   const bytes = new Uint8Array(binary.length);

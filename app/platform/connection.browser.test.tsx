@@ -62,7 +62,7 @@ afterEach(async () => {
   vi.restoreAllMocks();
 });
 
-it("goes offline when the platform stops answering and fetches everything again when it is back", async () => {
+it("goes offline when the platform stops responding and fetches everything again when it is back", async () => {
   await start();
   expect(state).toEqual({ isOnline: true, isAppActive: true, lastReconnectAt: 0 });
   expect(fetches).toBe(1);
@@ -70,7 +70,7 @@ it("goes offline when the platform stops answering and fetches everything again 
   reachable = false;
   await wait(5000);
   expect([state.isOnline, onlineManager.isOnline()]).toEqual([false, false]);
-  window.dispatchEvent(new Event("online")); // says nothing of the platform
+  window.dispatchEvent(new Event("online")); // not evidence of the platform's state
   expect(onlineManager.isOnline()).toBe(false);
 
   reachable = true;
@@ -82,7 +82,7 @@ it("goes offline when the platform stops answering and fetches everything again 
   expect([state.lastReconnectAt, fetches]).toEqual([lastReconnectAt, 2]);
 });
 
-it("asks nothing in the background, and at once in the foreground", async () => {
+it("doesn't probe in the background, and probes at once in the foreground", async () => {
   hasFocus.mockReturnValue(false);
   await start();
   await wait(20_000);
@@ -90,18 +90,18 @@ it("asks nothing in the background, and at once in the foreground", async () => 
   await focus(true);
   expect([probe.mock.calls.length, fetches]).toEqual([1, 1]);
 
-  let answer = (_: boolean) => {};
+  let respond = (_: boolean) => {};
   reachable = new Promise((resolve) => {
-    answer = resolve;
+    respond = resolve;
   });
   await wait(20_000);
   expect(probe).toHaveBeenCalledTimes(2); // one at a time
   await focus(false);
-  await act(async () => answer(false));
+  await act(async () => respond(false));
   expect(state.isOnline).toBe(true); // too late to count
 });
 
-it("believes the phone about its network", async () => {
+it("uses the phone's network status", async () => {
   let connected = true;
   let notify = () => {};
   await start({
@@ -122,7 +122,7 @@ it.each([
   [ConnectionStateProvider, "ConnectionStateProvider must be inside PlatformContext.Provider"],
   [Screen, "useConnectionState must be used within PlatformProvider (after platform is ready)"],
   [() => void usePlatform(), "usePlatform must be used within PlatformProvider"],
-])("fails outside its provider (%#)", async (Component, message) => {
+])("throws outside its provider (%#)", async (Component, message) => {
   const render = async () => act(async () => root.render(<Component>{null}</Component>));
   await expect(render()).rejects.toThrow(message);
 });

@@ -14,7 +14,7 @@ import type { PlatformBridge } from "./platformBridge";
 import { PlatformContext } from "./usePlatform";
 
 export interface ConnectionState {
-  /** The device reports a network and the platform answered last time. */
+  /** The device reports a network and the last probe reached the platform. */
   readonly isOnline: boolean;
   /** The page is visible and has the input focus. */
   readonly isAppActive: boolean;
@@ -44,7 +44,7 @@ export const getBrowserOnlineSnapshot = (): boolean => navigator.onLine;
 
 const browserNetwork = { subscribe: subscribeOnline, getSnapshot: getBrowserOnlineSnapshot };
 
-// The query cache would follow the browser's own events; here only the connection state speaks for it.
+// The query cache follows the connection state only, not the browser's own events.
 onlineManager.setEventListener(() => undefined);
 
 function useConnectionStateInner(platform: PlatformBridge): ConnectionState {
@@ -95,7 +95,7 @@ function useConnectionStateInner(platform: PlatformBridge): ConnectionState {
 
 const ConnectionContext = createContext<ConnectionState | null>(null);
 
-/** Keeps one answer to "is the platform reachable?" for the whole page, and the query cache in step with it. */
+/** Tracks for the whole page whether the platform is reachable, and keeps the query cache in sync with it. */
 export function ConnectionStateProvider({ children }: { readonly children: ReactNode }) {
   const platform = useContext(PlatformContext);
   if (platform === null) throw new Error("ConnectionStateProvider must be inside PlatformContext.Provider");

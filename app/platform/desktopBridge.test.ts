@@ -20,7 +20,7 @@ it.each([
   expect(await platform.files.getLocalViewerUrl("p1", storedPath)).toBe(`local-qelt3://projects/${fileName}`);
 });
 
-it("holds an archive for one showing in the page", async () => {
+it("keeps an archive for viewing in a blob", async () => {
   const url = await platform.files.downloadProjectForViewing("https://a.example/x");
   expect(await (await fetch(url)).text()).toBe("archive");
   URL.revokeObjectURL(url);

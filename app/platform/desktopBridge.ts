@@ -3,7 +3,7 @@ import type { PlatformBridge } from "./platformBridge";
 
 const nothing = async (): Promise<void> => {};
 
-/** The file name of a stored path, whichever system wrote it; without one, the id with the path's extension. */
+/** The file name of a stored Windows or POSIX path; without one, the id plus the path's extension. */
 function archiveFileName(projectId: string, storedPath = ""): string {
   const fileName = storedPath.replaceAll("\\", "/").split("/").at(-1);
   if (fileName) return fileName;

@@ -4,7 +4,7 @@ import type { PlatformBridge } from "./platformBridge";
 
 type GraphqlClient = PlatformBridge["api"] & { checkSession(): Promise<SessionUser | null> };
 
-/** Sends GraphQL requests with the browser's cookies to wherever the endpoint lies at the moment. */
+/** Sends GraphQL requests to the current endpoint, with the browser's cookies. */
 export function createGraphqlClient(send: typeof fetch, endpoint: () => string): GraphqlClient {
   const post = (query: string, variables?: Readonly<Record<string, unknown>>): Promise<Response> =>
     send(endpoint(), {
@@ -43,7 +43,7 @@ export function createGraphqlClient(send: typeof fetch, endpoint: () => string):
     async probeReachable() {
       try {
         const response = await post(CONNECTIVITY_PROBE);
-        await response.json().catch(() => {}); // any answer will do
+        await response.json().catch(() => {}); // any response counts
         return true;
       } catch {
         return false;

@@ -1,6 +1,6 @@
 import type { Unsubscribe } from "../../shared/desktopApi";
 
-/** The callbacks that wait for one event. Each registration is removed by itself, even of the same callback. */
+/** The listeners of one event. Registering a callback twice adds two listeners. */
 export class Listeners<T = void> {
   private readonly registrations = new Set<{ readonly callback: (value: T) => void }>();
 

@@ -1,6 +1,6 @@
 import type { DownloadedProject } from "../../shared/downloadedProject";
 
-/** The list with the record in the place of the one it replaces, or at the end. */
+/** Returns a copy of the list with the project replaced or appended. */
 export function mergeDownloadedProject(
   projects: readonly DownloadedProject[] | undefined,
   project: DownloadedProject,

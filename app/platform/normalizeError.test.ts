@@ -10,10 +10,10 @@ it.each([
   [cycle, { value: "[object Object]" }],
   ["text", { value: "text" }],
   [undefined, { value: "undefined" }],
-])("makes a record of %o", (error, record) => {
+])("normalizes %o", (error, record) => {
   expect(normalizeError(error)).toMatchObject(record);
 });
 
-it("keeps only codes that are texts", () => {
+it("keeps only codes that are strings", () => {
   expect(normalizeError(Object.assign(new Error("no"), { code: 5 }))).not.toHaveProperty("code");
 });

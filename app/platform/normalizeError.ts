@@ -1,4 +1,4 @@
-/** An error as a record that log lines can carry. */
+/** An error as a plain object for logging. */
 export function normalizeError(error: unknown): Readonly<Record<string, unknown>> {
   if (error instanceof Error) {
     const { name, message, stack } = error;

@@ -10,7 +10,7 @@ export interface SavedCredential {
   readonly password: string;
 }
 
-/** Sends one GraphQL document and answers the parsed body, GraphQL errors included. */
+/** Sends one GraphQL document and returns the parsed body, GraphQL errors included. */
 export type GraphqlRequest = (
   query: string,
   variables?: Readonly<Record<string, unknown>>,
@@ -19,11 +19,11 @@ export type GraphqlRequest = (
 export type SocialAuthRequest = Omit<NativeAuthRequest, "email" | "password">;
 
 /**
- * Everything that differs between the desktop, a phone and a plain browser. One adapter implements it in each;
- * it is chosen when the page starts. What a setting lacks is absent, not stubbed: callers test for it.
+ * Everything that differs between the desktop, a phone and a plain browser. One adapter implements it in each; it
+ * is chosen when the page starts. Unsupported members are absent, not stubbed: callers test for them.
  */
 export interface PlatformBridge {
-  /** Completes before anything else is called. */
+  /** Must resolve before anything else is called. */
   init(): Promise<void>;
   /** Deletes every stored archive and empties the registry. */
   clearAllLocalProjectDownloads(): Promise<void>;
@@ -50,14 +50,14 @@ export interface PlatformBridge {
 
   readonly api: {
     readonly graphql: GraphqlRequest;
-    /** Whether the platform gives any answer at all, whatever its status. */
+    /** Whether the platform responds at all, whatever the status. */
     probeReachable(): Promise<boolean>;
   };
 
   readonly files: {
-    /** Stores the archive and answers its path, kept as the record's `localFilePath`. */
+    /** Stores the archive and returns its path, kept as the record's `localFilePath`. */
     downloadProject(projectId: string, url: string): Promise<string>;
-    /** An address from which the viewer reads the archive for one showing; the registry is left alone. */
+    /** Returns a temporary URL from which the viewer reads the archive; the registry is unchanged. */
     downloadProjectForViewing(url: string): Promise<string>;
     deleteProject(projectId: string, storedPath?: string): Promise<void>;
     getLocalViewerUrl(projectId: string, storedPath?: string): Promise<string>;
@@ -84,7 +84,7 @@ export interface PlatformBridge {
   /** Desktop only. */
   readonly desktopExtras?: Pick<DesktopApi, "platform" | "hasSystemTitleBar" | "windowControls" | "viewer">;
 
-  /** Phone only: what the device says of its connection. */
+  /** Phone only: the device's network status. */
   readonly networkStatus?: {
     subscribe(listener: () => void): Unsubscribe;
     getSnapshot(): boolean;

@@ -8,10 +8,10 @@ import {
 } from "../../shared/auth/urls";
 import { isWeb } from "./shellKind";
 
-/** Where pictures, files and versions lie, absolute in every setting. */
+/** The origin of images, files and versions; absolute in every environment. */
 export const getPlatformOrigin = (): string => PRODUCTION_ORIGIN;
 
-/** A plain browser on this machine asks the server that gave it the page. */
+/** A plain browser on this machine uses the server that served the page. */
 export function useRelativeUrls(): boolean {
   if (typeof window === "undefined") return false;
   return isWeb() && ["localhost", "127.0.0.1"].includes(window.location.hostname);

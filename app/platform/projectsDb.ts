@@ -10,7 +10,7 @@ export interface ProjectsDb {
   upsertProject(project: DownloadedProject): Promise<void>;
   removeProject(uuid: string): Promise<void>;
   clearAllProjects(): Promise<void>;
-  /** Drops the records that fail the test and answers the others. */
+  /** Removes the entries that fail the test and returns the others. */
   keepProjects(test: (project: DownloadedProject) => Promise<boolean>): Promise<DownloadedProject[]>;
 }
 

@@ -11,7 +11,7 @@ async function acquire(): Promise<void> {
       if (lock === acquired) lock = null;
     });
   } catch {
-    // The browser may refuse, for instance on low battery: the screen then sleeps as usual.
+    // The browser may deny the lock, for instance on low battery: the screen then sleeps as usual.
   }
 }
 

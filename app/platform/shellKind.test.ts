@@ -19,7 +19,7 @@ it.each([
   ["phone", "Mozilla", { Capacitor: phone("android") }],
   ["web", "Mozilla", { Capacitor: phone("android", false) }],
   ["web", "Mozilla", { Capacitor: phone("web") }],
-])("knows the %s by what the shell leaves (%#)", (kind, userAgent, globals) => {
+])("detects the %s by the shell's globals (%#)", (kind, userAgent, globals) => {
   vi.stubGlobal("navigator", { userAgent });
   vi.stubGlobal("window", { ...globals, location: { hostname: "localhost" } });
   expect([isDesktopShell(), isPhoneShell()]).toEqual([kind === "desktop", kind === "phone"]);

@@ -4,7 +4,7 @@ import type { PhoneShell } from "./phone/phoneShell";
 
 declare global {
   interface Window {
-    /** Placed by the desktop shell before the page's own scripts run. */
+    /** Defined by the desktop shell before the page's own scripts run. */
     readonly desktopApi?: DesktopApi;
     /** The phone shell's runtime. */
     readonly Capacitor?: PhoneShell;

@@ -9,15 +9,15 @@ const session = { data: { user: { id: "u1" } } };
 
 let platform: PlatformBridge;
 let requests: string[];
-let answer: (url: string) => Response;
+let respond: (url: string) => Response;
 
 beforeEach(() => {
   requests = [];
-  answer = () => new Response("{}");
+  respond = () => new Response("{}");
   vi.stubGlobal("fetch", async (url: string, init: RequestInit) => {
     expect(init).toMatchObject({ method: "POST", credentials: "include" });
     requests.push(url);
-    return answer(url);
+    return respond(url);
   });
   localStorage.clear();
   platform = webBridge();
@@ -28,14 +28,14 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it("goes where the session is known", async () => {
+it("uses the origin that knows the session", async () => {
   const known = (origin: string) => (url: string) =>
     Response.json(url === origin + graphqlPath ? session : { data: { user: null } });
-  answer = known("");
+  respond = known("");
   expect((await platform.auth.checkSession())?.id).toBe("u1");
   expect(requests).toEqual([graphqlPath]);
 
-  answer = known(production);
+  respond = known(production);
   expect((await platform.auth.checkSession())?.id).toBe("u1");
   requests = [];
   await platform.api.graphql("{ user { id } }");
@@ -49,13 +49,13 @@ it("goes where the session is known", async () => {
     graphqlPath,
   ]);
 
-  answer = () => new Response("", { status: 503 });
+  respond = () => new Response("", { status: 503 });
   expect(await platform.auth.checkSession()).toBeNull();
 });
 
 it("logs a failed query without the values of its variables", async () => {
   const logged = vi.spyOn(console, "error").mockImplementation(() => {});
-  answer = () => new Response("", { status: 500 });
+  respond = () => new Response("", { status: 500 });
   await expect(platform.api.graphql("{ user { id } }", { email: "ada@example.org" })).rejects.toThrow(
     "API error: 500",
   );
@@ -81,14 +81,14 @@ it.each<[() => Response, unknown]>([
     },
     { ok: false, code: "network" },
   ],
-])("reads the answer to an e-mail sign-in (%#)", async (response, result) => {
-  answer = response;
+])("reads the response to an e-mail sign-in (%#)", async (response, result) => {
+  respond = response;
   const request = { authType: "login", email: "a@b.c", password: "p" } as const;
   expect(await platform.auth.nativeEmail?.(request)).toEqual(result);
   expect(requests).toEqual(["/api/auth/native/email/login"]);
 });
 
-it("signs in through a popup and says when the user closed it", async () => {
+it("signs in through a popup and reports when the user closed it", async () => {
   vi.useFakeTimers();
   const popup = { closed: false, close: vi.fn() };
   const open = vi.spyOn(window, "open").mockReturnValue(popup as never);
@@ -129,7 +129,7 @@ it("keeps the registry in the browser, in order and without losing overlapping c
   expect(localStorage.getItem(PROJECTS_KEY)).toBe("[]");
 });
 
-it("opens web addresses only", async () => {
+it("opens http(s) URLs only", async () => {
   const open = vi.spyOn(window, "open").mockReturnValue(null);
   await platform.system.openExternal("javascript:alert(1)");
   await platform.auth.openHostedPage("javascript:alert(1)");

@@ -1,4 +1,4 @@
-import { nativeEmailBody, readNativeAuthAnswer } from "../../shared/auth/native";
+import { nativeEmailBody, parseNativeAuthResponse } from "../../shared/auth/native";
 import {
   deleteAccountUrl,
   graphqlEndpoint,
@@ -35,7 +35,7 @@ async function readRegistry(): Promise<DownloadedProject[]> {
   }
 }
 
-/** The sign-in page in a window of its own; nobody hears from it but that it was closed. */
+/** The sign-in popup; the only event it reports is that it was closed. */
 function loginPopup() {
   const dismissed = new Listeners();
   let popup: Window | null = null;
@@ -69,7 +69,7 @@ function loginPopup() {
 
 /** The adapter of a plain web page: no local archives, and a session that the browser's cookies carry. */
 export function webBridge(): PlatformBridge {
-  // The page's own origin is asked first; where only the production origin knows the session, it serves all.
+  // Tries the page's own origin first, and switches to the production origin if only that knows the session.
   let productionFallback = false;
   const baseUrl = () => (productionFallback ? getPlatformOrigin() : "");
 
@@ -122,7 +122,7 @@ export function webBridge(): PlatformBridge {
           return { ok: false, code: "network" };
         }
         if (response.ok) productionFallback = false;
-        return readNativeAuthAnswer(response.status, await response.json().catch(() => null));
+        return parseNativeAuthResponse(response.status, await response.json().catch(() => null));
       },
       async resendVerification() {
         const { ok, status } = await post(resendVerificationUrl(baseUrl()));

@@ -10,7 +10,7 @@ import { useNarrowLayout } from "./layout/useNarrowLayout";
 import { SlidingPages } from "./SlidingPages";
 import { useStartRoute } from "./start/useStartRoute";
 
-// The engine comes in with the viewer, so nobody loads either before opening a project.
+// The viewer imports the engine, so both load only when a project is opened.
 const ProjectViewer = lazy(() => import("../viewer/ProjectViewer"));
 
 export function AnimatedRoutes() {

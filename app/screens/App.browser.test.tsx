@@ -24,7 +24,7 @@ it.each([
   await app.isAt(start);
 });
 
-it("starts with the downloads while the platform is out of reach", async () => {
+it("starts with the downloads while the platform is unreachable", async () => {
   localStorage.setItem(
     "orbiden_auth_snapshot",
     JSON.stringify({ user: { id: "ada" }, isAuthenticated: true }),
@@ -59,7 +59,7 @@ it.each([
   expect(localStorage.getItem("qelt-viewer-restore")).toBeNull();
 });
 
-it("leads from a workspace to a project and back", async () => {
+it("navigates from a workspace to a project and back", async () => {
   await app.start();
   await app.press("Studio");
   await app.press("Chairs");
@@ -72,7 +72,7 @@ it("leads from a workspace to a project and back", async () => {
   await app.sees("Lamps");
 });
 
-it("searches all folders of a workspace, and starts anew in the next place", async () => {
+it("searches all folders of a workspace, and clears the search on navigation", async () => {
   await app.start("/workspace/studio");
   const search = page.getByPlaceholder("Search in this workspace");
   await search.fill(" CHAIR ");
@@ -92,7 +92,7 @@ it("searches all folders of a workspace, and starts anew in the next place", asy
   expect(app.calls).toEqual([]);
 });
 
-it("says why a list is missing, and tries again", async () => {
+it("shows why a list failed to load, and retries", async () => {
   app.broken.add("workspaces");
   await app.start();
   await app.sees("Failed to load workspaces: API error: 503");
@@ -101,7 +101,7 @@ it("says why a list is missing, and tries again", async () => {
   await app.sees("Studio");
 });
 
-it("waits for the window's focus without claiming that there is nothing", async () => {
+it("shows a loading state, not an empty one, while waiting for the window's focus", async () => {
   app.hasFocus = false;
   await app.start();
   await expect.element(page.getByRole("main").getByRole("list")).toHaveAttribute("aria-busy", "true");
@@ -110,7 +110,7 @@ it("waits for the window's focus without claiming that there is nothing", async 
   await app.sees("Studio");
 });
 
-it("asks for a picture that can't be had only once", async () => {
+it("requests a broken image only once", async () => {
   const picture = "data:image/png;base64,broken";
   for (const project of app.projects.chairs) Object.assign(project, { picture });
   await app.start("/workspace/studio/folder/chairs");
@@ -122,7 +122,7 @@ it("asks for a picture that can't be had only once", async () => {
   expect(document.querySelectorAll("main img")).toHaveLength(0);
 });
 
-it("shows pictures of any shape in tiles of one", async () => {
+it("keeps the tile's aspect ratio for images of any shape", async () => {
   const tall = "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='10' height='90'/>";
   for (const project of app.projects.chairs) Object.assign(project, { picture: tall });
   await app.start("/workspace/studio/folder/chairs");
@@ -141,7 +141,7 @@ const stored = (uuid: string, changes: Partial<DownloadedProject> = {}): Downloa
   ...changes,
 });
 
-it("offers on each card what can be done about its download", async () => {
+it("shows each card's download state and action", async () => {
   app.downloads = [stored("c1", { sharedProjectId: "c1-old" })];
   let finish = (_path: string) => {};
   app.downloadProject = () => new Promise((resolve) => (finish = resolve));
@@ -224,7 +224,7 @@ it("lists downloads whose records have fields of the wrong type", async () => {
   await app.sees("Stored y");
 });
 
-it("works by keyboard from the account menu to the last question", async () => {
+it("works by keyboard from the account menu to the last confirmation", async () => {
   let refuse = () => {};
   app.deleteAccount = () => new Promise((_, reject) => (refuse = () => reject(new Error("offline"))));
   await app.start();
@@ -238,7 +238,7 @@ it("works by keyboard from the account menu to the last question", async () => {
   await expect.element(page.getByRole("dialog", { name: "Profile settings" })).toBeVisible();
   await app.press("Delete account");
 
-  const question = page.getByRole("alertdialog", { name: "Delete account" });
+  const dialog = page.getByRole("alertdialog", { name: "Delete account" });
   const confirm = page.getByRole("button", { name: "Delete", exact: true });
   await expect.element(page.getByPlaceholder("Type DELETE")).toHaveFocus();
   await app.type(" delet");
@@ -246,12 +246,12 @@ it("works by keyboard from the account menu to the last question", async () => {
   await app.type("e {Enter}");
   await expect.element(page.getByRole("button", { name: "Deleting…" })).toBeDisabled();
   await app.type("{Escape}{Escape}");
-  await expect.element(question).toBeVisible();
+  await expect.element(dialog).toBeVisible();
   refuse();
   await app.sees("That didn't work. Check your connection and try again.");
   await expect.element(confirm).toBeEnabled();
   await app.type("{Escape}");
-  await expect.element(question).not.toBeInTheDocument();
+  await expect.element(dialog).not.toBeInTheDocument();
 });
 
 it("signs out to the sign-in screen", async () => {

@@ -27,7 +27,7 @@ function useSession(): void {
   const { isOnline, lastReconnectAt } = useConnectionState();
   const { initSession, revalidateSession } = useAuth();
   const isLoading = useAuthStore((session) => session.isLoading);
-  const started = useRef(false); // development runs effects twice
+  const started = useRef(false); // strict mode runs effects twice
 
   const start = useEffectEvent(() => void initSession({ isOnline }));
   useEffect(() => {

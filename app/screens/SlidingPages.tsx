@@ -4,7 +4,7 @@ import { useNavigationDirection } from "./navigationDirection";
 import styles from "./SlidingPages.module.css";
 
 interface Page {
-  /** A change of it is a change of page. */
+  /** Identifies the page; a new key starts a transition. */
   readonly pageKey: string;
   readonly children: ReactNode;
 }
@@ -13,10 +13,7 @@ interface SlidingPagesProps extends Page {
   readonly className?: string;
 }
 
-/**
- * Pages that lie upon one another. Going back, the current one slides off the page beneath; any other way the new
- * page is there at once.
- */
+/** A stack of pages. Going back slides the current page off the one beneath; other navigations switch at once. */
 export function SlidingPages({ pageKey, children, className }: SlidingPagesProps) {
   const { direction } = useNavigationDirection();
   const [shown, setShown] = useState<Page>({ pageKey, children });

@@ -24,12 +24,12 @@ it.each([
   [{ data: { folder: null }, errors: [{ message: "No such folder" }] }, 0],
   ["<html>", 0],
   [null, 0],
-])("reads what projects it can from %o", async (answer, count) => {
-  const projects = await fetchFolderProjects(async () => answer, "f1");
+])("reads the valid projects of %o", async (response, count) => {
+  const projects = await fetchFolderProjects(async () => response, "f1");
   expect(projects).toEqual(Array(count).fill(project));
 });
 
-it("puts what has a place first, then workspaces by name and folders as listed", () => {
+it("sorts positioned items first, then workspaces by name and folders as listed", () => {
   const items = [
     { id: "beta", name: "beta" },
     { id: "2", name: "Last by name", ordering: 2 },

@@ -4,14 +4,14 @@ import type { GraphqlRequest } from "../platform/platformBridge";
 import { orbidenShareUrl } from "./projectLinks";
 import type { ProjectListItem } from "./queries";
 
-/** A project as the platform lists it, with the signs of archiving and deletion that it may carry. */
+/** A project as the platform lists it, with its optional archive and deletion markers. */
 export interface ApiProject {
   readonly id: string;
   readonly name: string;
   readonly description?: string | null;
   readonly keywords?: readonly string[] | null;
   readonly picture?: string | null;
-  /** What was published of it, the last first. */
+  /** The ids of its published versions, the newest first. */
   readonly published?: readonly string[] | null;
   readonly kavrelVersion?: string | null;
   readonly isArchived?: unknown;
@@ -29,7 +29,7 @@ const LIVE_FOLDER_PROJECTS_DELETED_FILTER = { filter: "equal_to", value: false }
 
 type LooseRecord = Readonly<Record<string, unknown>>;
 
-/** A record, also one that came as JSON text. */
+/** An object, parsed from JSON if necessary. */
 function asRecord(value: unknown): LooseRecord | undefined {
   if (typeof value !== "string") return isRecord(value) ? value : undefined;
   try {
@@ -40,19 +40,19 @@ function asRecord(value: unknown): LooseRecord | undefined {
   }
 }
 
-function folderProjectItems(answer: unknown): ApiProject[] {
-  const body = asRecord(answer);
+function folderProjectItems(response: unknown): ApiProject[] {
+  const body = asRecord(response);
   const data = asRecord(body?.data) ?? body;
   const items = asRecord(asRecord(data?.folder)?.projects)?.items;
   if (!Array.isArray(items)) return [];
   return items.map(asRecord).filter((item) => item !== undefined) as unknown as ApiProject[];
 }
 
-/** The live projects of a folder; none when the answer has an unknown shape. */
+/** The active projects of a folder; empty if the response has an unknown shape. */
 export async function fetchFolderProjects(graphql: GraphqlRequest, folderId: string): Promise<ApiProject[]> {
   const deleted = LIVE_FOLDER_PROJECTS_DELETED_FILTER;
-  const answer = await graphql(FOLDER_PROJECTS_QUERY, { folderId, deleted });
-  return folderProjectItems(answer).filter((project) => !isArchivedProject(project));
+  const response = await graphql(FOLDER_PROJECTS_QUERY, { folderId, deleted });
+  return folderProjectItems(response).filter((project) => !isArchivedProject(project));
 }
 
 const isSet = (flag: unknown): boolean => [true, 1, "true", "1"].some((value) => value === flag);

@@ -4,7 +4,7 @@ import { type NavigateOptions, useLocation, useNavigate } from "react-router";
 export type Direction = "none" | "back" | "forward";
 
 interface NavigationDirection {
-  /** Where the navigation led whose route shows for the first time; "none" otherwise. */
+  /** The direction of the navigation during the first render of its route; "none" otherwise. */
   readonly direction: Direction;
   navigateBack(to: string, options?: NavigateOptions): void;
   navigateForward(to: string, options?: NavigateOptions): void;
@@ -24,11 +24,11 @@ const DEPTHS: readonly (readonly [RegExp, number])[] = [
   [/^\/viewer\/[^/]+$/, 3],
 ];
 
-/** How many steps a page lies below the start page. */
+/** The number of levels between the start page and a page. */
 export const getRouteDepth = (path: string): number =>
   DEPTHS.find(([pattern]) => pattern.test(path))?.[1] ?? 0;
 
-/** Tells the pages below which way the user is going, for links and the system's back action as well. */
+/** Provides the direction of each navigation, including links and the system's back action. */
 export function NavigationDirectionProvider({ children }: { readonly children: ReactNode }) {
   const navigate = useNavigate();
   const location = useLocation();

@@ -20,8 +20,8 @@ export interface ProjectLocation {
 }
 
 export async function fetchProjectById(graphql: GraphqlRequest, id: string): Promise<ApiProject | null> {
-  const answer = await graphql(PROJECT_QUERY, { id });
-  return (member(answer, "data", "project") ?? null) as ApiProject | null;
+  const response = await graphql(PROJECT_QUERY, { id });
+  return (member(response, "data", "project") ?? null) as ApiProject | null;
 }
 
 async function fetchProjectLocation(graphql: GraphqlRequest, id: string): Promise<ProjectLocation | null> {
@@ -31,7 +31,7 @@ async function fetchProjectLocation(graphql: GraphqlRequest, id: string): Promis
   return folderId && workspaceId ? ({ workspaceId, folderId } as ProjectLocation) : null;
 }
 
-/** A lookup that answers null when it fails, and then starts afresh the next time. */
+/** A cached lookup that returns null on failure and retries on the next call. */
 const cached =
   <T>(kind: string, fetch: (graphql: GraphqlRequest, id: string) => Promise<T | null>) =>
   async (queryClient: QueryClient, graphql: GraphqlRequest, id: string): Promise<T | null> => {
@@ -45,5 +45,5 @@ const cached =
   };
 
 export const fetchProjectByIdCached = cached("project", fetchProjectById);
-/** Where a project lies: what Back needs when it was reached through a link. */
+/** A project's workspace and folder, which Back needs when the project was opened by a link. */
 export const fetchProjectLocationCached = cached("projectLocation", fetchProjectLocation);

@@ -17,6 +17,6 @@ it.each([
   expect(parseOrbidenProjectLink(link, "http://localhost:4000")).toMatchObject(target);
 });
 
-it("knows no page of its own in an app loaded from files", () => {
+it("treats no URL as internal in an app loaded from files", () => {
   expect(parseOrbidenProjectLink("file:///index.html", "null")).toEqual({ kind: "external" });
 });

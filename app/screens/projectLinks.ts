@@ -17,7 +17,7 @@ export type OrbidenProjectLink =
   | { readonly kind: "self" }
   | { readonly kind: "external" };
 
-/** Where a link inside a viewed project leads. */
+/** The destination of a link inside a viewed project. */
 export function parseOrbidenProjectLink(
   link: string | URL,
   ownOrigin = typeof window === "undefined" ? undefined : window.location.origin,

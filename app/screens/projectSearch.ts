@@ -8,7 +8,7 @@ interface SearchStore {
   clearQuery(): void;
 }
 
-/** What the user looks for on the current screen. */
+/** The search query of the current screen. */
 export const useSearchStore = create<SearchStore>((set) => ({
   query: "",
   setQuery: (query) => set({ query }),

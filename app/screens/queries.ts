@@ -11,7 +11,7 @@ import { matchesProjectSearch } from "./projectSearch";
 export interface Workspace {
   readonly id: string;
   readonly name: string;
-  /** An address, or a path on the platform's origin. */
+  /** A URL, or a path on the platform's origin. */
   readonly picture?: string | null;
   readonly ordering?: number | null;
 }
@@ -26,7 +26,7 @@ export interface ProjectListItem {
   readonly keywords?: readonly string[];
   readonly thumbnail?: string;
   readonly sharedUrl?: string;
-  /** What was published last. */
+  /** The latest published version. */
   readonly sharedProjectId?: string;
   /** The version of the editor that saved the project. */
   readonly sharedVersion?: string;
@@ -44,16 +44,16 @@ const WORKSPACES_QUERY = "{ user { workspaces { items { id name picture ordering
 const FOLDERS_QUERY =
   "query ($workspaceId: UUID!) { workspace(id: $workspaceId) { folders { items { id name ordering } } } }";
 
-/** What stands at a path of an answer. Without it the list fails, with the platform's own words if it has any. */
-function requirePart(answer: unknown, ...path: string[]): unknown {
-  const value = member(answer, ...path);
+/** The value at a path of a response. Throws if it is missing, with the platform's error message if there is one. */
+function requirePart(response: unknown, ...path: string[]): unknown {
+  const value = member(response, ...path);
   if (value !== undefined && value !== null) return value;
-  const errors = member(answer, "errors");
+  const errors = member(response, "errors");
   const message = Array.isArray(errors) && member(errors[0], "message");
   throw new Error(String(message || "The server returned an empty response."));
 }
 
-/** Lists are kept apart for each signed-in user and asked for only while the platform is there. */
+/** Lists are cached per user and fetched only while the platform is reachable. */
 function useAsker() {
   const { graphql } = usePlatform().api;
   const isOnline = useOnlineStatus();
@@ -78,8 +78,10 @@ export function useFolders(workspaceId: string) {
   return useQuery({
     queryKey: ["folders", userId, workspaceId],
     async queryFn() {
-      const answer = await graphql(FOLDERS_QUERY, { workspaceId });
-      return sortFoldersForDisplay(requirePart(answer, "data", "workspace", "folders", "items") as Folder[]);
+      const response = await graphql(FOLDERS_QUERY, { workspaceId });
+      return sortFoldersForDisplay(
+        requirePart(response, "data", "workspace", "folders", "items") as Folder[],
+      );
     },
     enabled: mayAsk && workspaceId !== "",
   });

@@ -1,6 +1,6 @@
 import type { ProjectListItem } from "./queries";
 
-/** What the viewer is told of a project; for everything absent it asks the downloaded record. */
+/** The project data passed to the viewer; absent fields come from the download's registry entry. */
 export interface ViewerNavState
   extends Partial<
     Pick<
@@ -17,11 +17,11 @@ export interface ViewerNavState
       | "arButtonWidth"
     >
   > {
-  /** Where Back leads. */
+  /** The destination of Back. */
   readonly workspaceId?: string;
   readonly folderId?: string;
-  /** A stored picture, known for downloads only. */
+  /** A stored image, available for downloads only. */
   readonly arXrButtonImage?: string;
-  /** Back leads to the downloads instead. */
+  /** Back goes to the downloads instead. */
   readonly source?: "downloads";
 }

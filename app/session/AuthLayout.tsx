@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useRef } from "react";
 import { OrbidenLogoMark } from "../ui/OrbidenLogoMark";
 import styles from "./AuthLayout.module.css";
 
-/** The frame of every sign-in view: one centred card, which takes the height of new content smoothly. */
+/** The frame of every sign-in view: one centred card, which animates to the height of its content. */
 export function AuthLayout({ children }: { readonly children: ReactNode }) {
   const frame = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);

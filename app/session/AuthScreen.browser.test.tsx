@@ -19,12 +19,12 @@ const ready: SessionUser = {
   emailVerified: true,
 };
 
-/** One account of a platform that believes what it is told. */
+/** The single account of a fake platform that accepts every change. */
 let session: SessionUser | null;
 let hostedGate: string | null;
 let signIn: (request: NativeAuthRequest) => NativeAuthResult;
 let requests: NativeAuthRequest[];
-let told: object[];
+let mutations: object[];
 let isBroken: boolean;
 
 const silent = () => () => {};
@@ -55,7 +55,7 @@ const platform = {
   api: {
     async graphql(query: string, variables: object) {
       if (isBroken) throw new Error("API error: 500");
-      if (query.startsWith("mutation")) told.push(variables);
+      if (query.startsWith("mutation")) mutations.push(variables);
       if (query.includes("acceptGdprAndTou")) session = { ...session!, consent: ready.consent };
       if (query.includes("updateUser(")) session = { ...session!, profile: ready.profile };
       const policies = { touEffectiveAt: "2026-03-01T00:00:00Z", gdprEffectiveAt: null };
@@ -67,12 +67,12 @@ const platform = {
 let root: Root;
 
 beforeEach(async () => {
-  await createAuth(platform, new QueryClient()).logout(); // forgets who passed the gates
+  await createAuth(platform, new QueryClient()).logout(); // resets who has passed the gates
   session = null;
   hostedGate = null;
   signIn = () => ({ ok: true });
   requests = [];
-  told = [];
+  mutations = [];
   isBroken = false;
   useAuthStore.setState(useAuthStore.getInitialState(), true);
   const element = document.createElement("div");
@@ -85,7 +85,7 @@ afterEach(() => {
   localStorage.clear();
 });
 
-/** The user at the sign-in screen. */
+/** A driver for the sign-in screen. */
 const user = {
   async start(pending: SessionUser | null = null) {
     session = pending;
@@ -167,7 +167,7 @@ it("creates an account where a sign-in finds none, and passes every gate", async
     lastname: "Lind",
     consent: { tou: true, gdpr: true, mails: false },
   });
-  expect(told).toEqual([{ id: "u1", questionnaire: { occupation: { value: "Research" } } }]);
+  expect(mutations).toEqual([{ id: "u1", questionnaire: { occupation: { value: "Research" } } }]);
   expect(page.getByRole("checkbox").all()).toHaveLength(1);
   await user.sees("effective March 1, 2026");
   await user.tick(/Terms/);
@@ -205,7 +205,7 @@ it("completes a profile, or lets another account in", async () => {
   await page.getByLabelText("What kind of work do you do?").selectOptions("Other");
   await user.press("Save and continue");
   await user.isIn();
-  expect(told).toEqual([
+  expect(mutations).toEqual([
     { id: "u1", questionnaire: { occupation: { value: "Other" } } },
     { id: "u1", firstName: "Ada", lastName: "Lind", username: "Ada Lind" },
   ]);

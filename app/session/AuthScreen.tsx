@@ -16,7 +16,7 @@ import { pendingGate } from "./gates";
 import { SignInFlow } from "./signInFlow";
 import { useAuth } from "./useAuth";
 
-/** What the app shows while nobody is signed in: the ways to sign in, and the gates behind them. */
+/** The screen shown while nobody is signed in: the sign-in methods and the gates that follow them. */
 export function AuthScreen() {
   const { auth } = usePlatform();
   const session = useAuth();
@@ -30,7 +30,7 @@ export function AuthScreen() {
   );
 }
 
-/** The first thing that still stands between the user and the app. */
+/** The card of the first gate that the user hasn't passed. */
 function NextCard({ flow }: { readonly flow: SignInFlow }) {
   const { auth } = usePlatform();
   const { pendingSession, hostedGateUrl } = useAuthStore();

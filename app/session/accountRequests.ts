@@ -13,7 +13,7 @@ const UPDATE_EMAIL_DETAILS_MUTATION =
 
 const POLICIES_STALE_MS = 3_600_000;
 
-/** What a user tells about themselves. */
+/** The profile data that a user enters. */
 export interface ProfileInput {
   readonly firstName?: string;
   readonly lastName?: string;
@@ -27,9 +27,9 @@ interface Policies {
   readonly touEffectiveAt?: string | null;
 }
 
-/** The data of a GraphQL answer. */
-export function unwrap<T>(answer: unknown): T {
-  const { data, errors } = (answer ?? {}) as { data?: T | null; errors?: readonly { message: string }[] };
+/** The data of a GraphQL response. */
+export function unwrap<T>(response: unknown): T {
+  const { data, errors } = (response ?? {}) as { data?: T | null; errors?: readonly { message: string }[] };
   if (errors?.length) throw new Error(errors[0].message);
   if (data === null || data === undefined) throw new Error("The server returned an empty response.");
   return data;
@@ -40,7 +40,7 @@ async function saveOccupation(api: PlatformBridge["api"], id: string, occupation
   unwrap(await api.graphql(UPDATE_USER_MUTATION, { id, questionnaire }));
 }
 
-/** Saves the names that are given, and the user name that they make together. */
+/** Saves the given names, and the user name composed of them. */
 async function saveNames(api: PlatformBridge["api"], id: string, first = "", last = ""): Promise<void> {
   const names = { firstName: first.trim(), lastName: last.trim() };
   const username = [names.firstName, names.lastName].filter(Boolean).join(" ");
@@ -89,7 +89,7 @@ export function useUpdateProfile() {
   });
 }
 
-/** Saves what is known of a new user. What can't be saved now is asked for by the profile gate. */
+/** Saves a new user's profile. The profile gate asks again for anything that fails to save. */
 export function useApplyOccupation() {
   const { api } = usePlatform();
   return async (userId: string, { occupation = "", firstName, lastName }: ProfileInput): Promise<void> => {

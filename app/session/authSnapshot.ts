@@ -1,11 +1,11 @@
 import type { SessionUser } from "../../shared/auth/session";
 
-/** What the app keeps of the signed-in user. */
+/** The stored fields of the signed-in user. */
 export type AuthUser = Pick<SessionUser, "id" | "username" | "picture">;
 
 const SNAPSHOT_KEY = "orbiden_auth_snapshot";
 
-/** The last signed-in user, who may use the app while the platform is out of reach. Holds no secret. */
+/** The last signed-in user, who may use the app while the platform is unreachable. Holds no secret. */
 export function readAuthSnapshot(): AuthUser | null {
   try {
     const { user, isAuthenticated } = JSON.parse(localStorage.getItem(SNAPSHOT_KEY) ?? "{}");
@@ -16,7 +16,7 @@ export function readAuthSnapshot(): AuthUser | null {
   }
 }
 
-/** Keeps the user, or forgets whoever was kept. Without storage the app works on, only not offline. */
+/** Stores or clears the user. Without storage the app still works, but not offline. */
 export function writeAuthSnapshot(user: AuthUser | null): void {
   try {
     if (user?.id) {
@@ -25,6 +25,6 @@ export function writeAuthSnapshot(user: AuthUser | null): void {
       localStorage.setItem(SNAPSHOT_KEY, JSON.stringify(snapshot));
     } else localStorage.removeItem(SNAPSHOT_KEY);
   } catch {
-    // full or forbidden
+    // storage is full or blocked
   }
 }

@@ -10,7 +10,7 @@ interface AuthStore {
   readonly isLoading: boolean;
   /** A session of the platform that is held at a gate. */
   readonly pendingSession: SessionUser | null;
-  /** The platform's own page that the pending session has to visit. */
+  /** The hosted page that the user must visit to pass the gate. */
   readonly hostedGateUrl: string | null;
   setUser(user: AuthUser): void;
   setPendingSession(session: SessionUser | null, url?: string): void;
@@ -20,7 +20,7 @@ interface AuthStore {
   setLoading(isLoading: boolean): void;
 }
 
-/** Who is signed in, and what still stands between a session and the app's screens. */
+/** The signed-in user, or the session that is held at a gate. */
 export const useAuthStore = create<AuthStore>((set) => ({
   user: null,
   isAuthenticated: false,

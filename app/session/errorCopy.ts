@@ -2,7 +2,7 @@ import type { NativeAuthErrorCode } from "../../shared/auth/native";
 import type { CallbackError } from "../../shared/auth/urls";
 import { PLATFORM_DOMAIN } from "../../shared/platformDomain";
 
-/** Why a sign-in didn't come to an end. */
+/** The reason why a sign-in failed. */
 export type AuthError =
   /** The platform's page sent the user back with an error. */
   | { readonly kind: "callback"; readonly code: CallbackError }
@@ -10,7 +10,7 @@ export type AuthError =
   | { readonly kind: "launch" }
   | { readonly kind: "dismissed" }
   | { readonly kind: "timeout" }
-  /** A sign-in inside the app failed; the platform's own words go first. */
+  /** A sign-in inside the app failed; the platform's message takes precedence. */
   | { readonly kind: "native"; readonly code: NativeAuthErrorCode; readonly message?: string };
 
 const CALLBACK_ERROR_COPY: Readonly<Record<CallbackError, string>> = {

@@ -1,9 +1,9 @@
 import type { SessionUser } from "../../shared/auth/session";
 
-/** What a signed-in user has to settle before the app opens. */
+/** A requirement that a signed-in user must meet before the app opens. */
 export type Gate = "consent" | "profile" | "verify";
 
-/** The first gate that still holds the session. */
+/** The first gate that the session hasn't passed. */
 export function pendingGate({ consent, profile, emailVerified }: SessionUser): Gate | null {
   if (consent.status !== "current") return "consent";
   if (!profile.complete) return "profile";

@@ -67,7 +67,7 @@ beforeEach(() => {
     logout: async () => void calls.push("logout"),
   };
   flow = new SignInFlow(auth, session, async (id, input) => {
-    calls.push(`tell ${id} ${JSON.stringify(input)}`);
+    calls.push(`saveProfile ${id} ${JSON.stringify(input)}`);
   });
   stopListening = flow.listen();
 });
@@ -115,14 +115,14 @@ it.each<[string, SessionCheck, () => unknown, string | null, string[]]>([
   expect(checks).toBe(0);
 });
 
-it("asks nothing while the page is hidden", async () => {
+it("doesn't poll while the page is hidden", async () => {
   flow.choose(sso);
   page.visibilityState = "hidden";
   await pass(20);
   expect(checks).toBe(0);
 });
 
-it("starts over with another way, and tries the last one again", async () => {
+it("restarts with another method, and retries the last one", async () => {
   flow.choose(sso);
   await pass(170);
   flow.choose({ kind: "social", provider: "github" });
@@ -158,7 +158,7 @@ it.each<[NativeAuthResult, object, string | null]>([
   [{ ok: false, code: "unsupported" }, { isWaiting: true }, null],
   [{ ok: false, code: "network" }, {}, "We couldn't reach Orbiden. Check your connection and try again."],
   [{ ok: false, code: "consent_required", message: "Not in your country" }, {}, "Not in your country"],
-])("takes the in-app answer %j further", async (result, state, text) => {
+])("handles the in-app result %j", async (result, state, text) => {
   inAppResult = result;
   flow.choose(apple);
   expect(flow.store.getState().isSigningIn).toBe(true);
@@ -170,7 +170,7 @@ it.each<[NativeAuthResult, object, string | null]>([
   expect(calls).toEqual(['apple {"authType":"login"}', ...opened]);
 });
 
-it("creates the account that wasn't found, and tells the platform what it doesn't know yet", async () => {
+it("creates the account that wasn't found, and saves the missing profile data", async () => {
   inAppResult = unfound;
   flow.choose(apple);
   await pass(0);
@@ -189,11 +189,11 @@ it("creates the account that wasn't found, and tells the platform what it doesn'
   expect(flow.store.getState()).toMatchObject({ signup: null, error: null, isCompleting: false });
   expect(calls).toEqual([
     'apple {"authType":"signup","consent":{"tou":true,"gdpr":true,"mails":false},"firstname":"Ada","lastname":"Lind"}',
-    'tell u1 {"firstName":"Ada","lastName":"Lind","occupation":"Research"}',
+    'saveProfile u1 {"firstName":"Ada","lastName":"Lind","occupation":"Research"}',
   ]);
 
   calls = [];
-  await flow.completeProfile(); // after a sign-in there is nothing to tell
+  await flow.completeProfile(); // a sign-in has no profile data to save
   await flow.completeProfile({ occupation: " " });
   expect(calls).toEqual([]);
 });

@@ -23,7 +23,7 @@ interface SignInState {
     readonly lastName: string;
   } | null;
   readonly showsEmailForm: boolean;
-  /** What a new user has told is being saved; until then a gate may ask for things already known. */
+  /** A new user's profile is being saved; until then a gate might ask for data already entered. */
   readonly isCompleting: boolean;
 }
 
@@ -33,8 +33,8 @@ interface Session {
 }
 
 /**
- * Runs a sign-in, inside the app or on the platform's own page, and watches for the session that it makes.
- * What becomes of the session stands in the session store; here is only the way to it.
+ * Runs a sign-in, inside the app or on the hosted page, and waits for the resulting session. The session itself
+ * is kept in the session store.
  */
 export class SignInFlow {
   readonly store = createStore<SignInState>(() => ({
@@ -45,11 +45,11 @@ export class SignInFlow {
     showsEmailForm: false,
     isCompleting: false,
   }));
-  /** The way chosen last, which "Try again" repeats. */
+  /** The method chosen last, which "Try again" repeats. */
   lastTarget: LoginTarget = { kind: "landing" };
 
   private poll: ReturnType<typeof setInterval> | undefined;
-  /** Counts what begins or ends a wait, so that a page that opens late can't bring an old wait back. */
+  /** Incremented when a wait begins or ends, so that a page that opens late can't resume an old wait. */
   private waits = 0;
 
   constructor(
@@ -58,7 +58,7 @@ export class SignInFlow {
     private readonly applyOccupation: (userId: string, input: ProfileInput) => Promise<void>,
   ) {}
 
-  /** Follows the adapter's events for as long as the screen is shown. */
+  /** Subscribes to the adapter's events while the screen is shown. */
   listen(): Unsubscribe {
     const onVisible = () => {
       if (document.visibilityState === "visible" && this.poll !== undefined) void this.finishIfSignedIn();
@@ -90,7 +90,7 @@ export class SignInFlow {
     void this.signInInApp(provider, { authType: "signup", consent, firstname, lastname }, profile);
   }
 
-  /** Takes the user on once a session exists, with what a sign-up has told already. */
+  /** Continues once a session exists, saving the profile data of a sign-up. */
   completeProfile = async (input: ProfileInput = {}): Promise<void> => {
     this.update({ isCompleting: true });
     try {
@@ -106,7 +106,7 @@ export class SignInFlow {
     }
   };
 
-  /** A gate's card asks whether the user is through. */
+  /** Checks whether the user has passed the current gate. */
   isThrough = async (): Promise<boolean> => (await this.session.checkSession()).status === "authenticated";
 
   tryAgain = (): void => this.choose(this.lastTarget);
@@ -121,7 +121,7 @@ export class SignInFlow {
     await this.session.logout().catch(() => {});
   };
 
-  /** Back to all ways to sign in. */
+  /** Returns to the list of sign-in methods. */
   leaveForm = (): void => this.update({ signup: null, showsEmailForm: false, error: null });
 
   resetPassword = (): void => {
@@ -193,7 +193,7 @@ export class SignInFlow {
     }, POLL_INTERVAL_MS);
   }
 
-  /** Ends the wait; the error that is shown stays unless another, or none, takes its place. */
+  /** Ends the wait. The current error stays unless another one, or null, is passed. */
   private stopWaiting(error = this.store.getState().error): void {
     this.waits++;
     clearInterval(this.poll);

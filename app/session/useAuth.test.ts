@@ -30,7 +30,7 @@ let calls: string[];
 let session: SessionUser | null;
 let gate: string | null;
 
-/** A platform that answers as the variables say, and writes down what it was asked to do. */
+/** A fake platform that responds from the variables above and records its calls. */
 function fakePlatform(): PlatformBridge {
   const does = (name: string) => async () => void calls.push(name);
   return {
@@ -71,9 +71,9 @@ it.each<[string, Partial<SessionUser>, string | null, object]>([
   ["the app", {}, null, { status: "authenticated", user: { id: "u1", username: "Ada" } }],
   ["the policies", { consent: outdated, profile: incomplete }, null, { status: "gated", gate: "consent" }],
   ["the profile", { profile: incomplete, emailVerified: false }, null, { status: "gated", gate: "profile" }],
-  ["the address", { emailVerified: false }, "https://w/", { status: "gated", gate: "verify" }],
+  ["the e-mail verification", { emailVerified: false }, "https://w/", { status: "gated", gate: "verify" }],
   ["the platform's page", {}, "https://w/", { status: "blocked", url: "https://w/" }],
-])("leads a session to %s", async (_, changes, url, expected) => {
+])("resolves a session to %s", async (_, changes, url, expected) => {
   session = { ...ada, ...changes };
   gate = url;
   const check = await authOn(fakePlatform()).checkSession();
@@ -88,7 +88,7 @@ it.each<[string, Partial<SessionUser>, string | null, object]>([
   expect(stored.get(SNAPSHOT)).toBe(isIn ? snapshot : undefined);
 });
 
-it("asks for the platform's own gate until it is passed, then not before the next sign-in", async () => {
+it("probes the hosted gate until it is passed, then not before the next sign-in", async () => {
   const auth = authOn(fakePlatform());
   session = ada;
   gate = "https://w/";
@@ -103,13 +103,13 @@ it("asks for the platform's own gate until it is passed, then not before the nex
   expect(calls).toEqual(["probe", "probe", "probe", "clear downloads", "logout", "probe"]);
 });
 
-type Answer = () => { status: number; data?: unknown };
-const adapters: [string, (answer: Answer) => PlatformBridge][] = [
+type Responder = () => { status: number; data?: unknown };
+const adapters: [string, (respond: Responder) => PlatformBridge][] = [
   [
     "desktop",
-    (answer) => {
+    (respond) => {
       const fetch = async () => {
-        const { status, data } = answer();
+        const { status, data } = respond();
         return Response.json(data, { status });
       };
       const api = new PlatformApi({ fetch });
@@ -128,17 +128,17 @@ const adapters: [string, (answer: Answer) => PlatformBridge][] = [
   ],
   [
     "phone",
-    (answer) => {
+    (respond) => {
       const phone = new FakePhone();
-      phone.answer = answer;
+      phone.respond = respond;
       return phoneBridge(phone);
     },
   ],
   [
     "browser",
-    (answer) => {
+    (respond) => {
       vi.stubGlobal("fetch", async () => {
-        const { status, data } = answer();
+        const { status, data } = respond();
         return Response.json(data, { status });
       });
       return webBridge();
@@ -152,16 +152,16 @@ it.each(adapters)("signs out on a %s only when the platform says so", async (_, 
     throw new TypeError("fetch failed");
   };
   const nobody = { errors: [{ message: "no", extensions: { code: "UNAUTHENTICATED" } }] };
-  const cases: [Answer, string][] = [
+  const cases: [Responder, string][] = [
     [() => ({ status: 200, data: { data: { user: { id: "u1" } } } }), "valid"],
     [() => ({ status: 503, data: {} }), "deferred"],
     [noNetwork, "deferred"],
     [() => ({ status: 200, data: nobody }), "invalid"],
     [() => ({ status: 401, data: {} }), "invalid"],
   ];
-  for (const [answer, verdict] of cases) {
+  for (const [respond, verdict] of cases) {
     useAuthStore.getState().setUser({ id: "u1", username: "Ada" });
-    const auth = authOn(adapter(answer));
+    const auth = authOn(adapter(respond));
     expect(await auth.revalidateSession({ isOnline: true })).toBe(verdict);
     expect(stored.has(SNAPSHOT)).toBe(verdict !== "invalid");
     expect((await auth.initSession({ isOnline: true }))?.id).toBe(verdict === "invalid" ? undefined : "u1");
@@ -183,17 +183,17 @@ it.each([
   expect([state().isAuthenticated, useAuthStore.getState().isLoading]).toEqual([id !== undefined, false]);
 });
 
-it("signs out whole, whatever fails and whatever is still on its way", async () => {
+it("signs out completely, despite failures and pending requests", async () => {
   const platform = fakePlatform();
   const auth = authOn(platform);
   session = ada;
   await auth.checkSession();
   calls = [];
-  let answer = (_: SessionUser) => {};
+  let respond = (_: SessionUser) => {};
   const { checkSession } = platform.auth;
   platform.auth.checkSession = () =>
     new Promise((resolve) => {
-      answer = resolve;
+      respond = resolve;
     });
   const lateCheck = auth.checkSession();
   platform.clearAllLocalProjectDownloads = async () => {
@@ -201,7 +201,7 @@ it("signs out whole, whatever fails and whatever is still on its way", async () 
     throw new Error("busy");
   };
   await auth.logout();
-  answer(ada);
+  respond(ada);
   expect(await lateCheck).toEqual({ status: "none" });
   expect(calls).toEqual(["clear downloads", "logout", "probe"]);
   expect([state().isAuthenticated, stored.size]).toEqual([false, 0]);

@@ -9,14 +9,14 @@ import { useAuthStore } from "./authStore";
 import { type Gate, pendingGate } from "./gates";
 
 export type SessionCheck =
-  /** No session, or no answer. */
+  /** No session, or no response. */
   | { readonly status: "none" }
   | { readonly status: "gated"; readonly session: SessionUser; readonly gate: Gate }
-  /** The platform wants the user on a page of its own. */
+  /** The platform requires a visit to a hosted page. */
   | { readonly status: "blocked"; readonly session: SessionUser; readonly url: string }
   | { readonly status: "authenticated"; readonly user: AuthUser };
 
-/** "deferred": the platform couldn't be asked, so whoever is signed in stays so. */
+/** "deferred": the platform was unreachable, so the current user stays signed in. */
 export type SessionVerdict = "valid" | "invalid" | "deferred";
 
 interface Connection {
@@ -26,12 +26,12 @@ interface Connection {
 const NO_SESSION: SessionCheck = { status: "none" };
 const USER_LISTS: readonly unknown[] = ["downloads", "workspaces", "folders", "projects", "projectLocation"];
 
-/** Users who got through since the page was loaded: the platform's own gate isn't asked about them again. */
+/** Users who have passed the hosted gate since the page loaded; it isn't probed for them again. */
 const gateClearedUserIds = new Set<string>();
 /** Counts sign-outs, so that a check that began before one can't sign its user in again. */
 let signOuts = 0;
 
-async function askForSession({ auth }: PlatformBridge): Promise<SessionCheck> {
+async function fetchSession({ auth }: PlatformBridge): Promise<SessionCheck> {
   const session = await auth.checkSession();
   if (!session?.id) return NO_SESSION;
   const gate = pendingGate(session);
@@ -44,28 +44,25 @@ async function askForSession({ auth }: PlatformBridge): Promise<SessionCheck> {
   return { status: "authenticated", user: { id, username, picture } };
 }
 
-/**
- * Whether the platform itself says that nobody is signed in. A status of 500 or above says as little about
- * the session as no answer at all.
- */
+/** Whether the platform confirms that nobody is signed in. A server error or a missing response confirms nothing. */
 async function isSessionOver({ api }: PlatformBridge): Promise<boolean> {
   const [isReachable, isOver] = await Promise.all([
     api.probeReachable().catch(() => false),
     api.graphql(MINIMAL_SESSION_USER_QUERY).then(
-      (answer) => parseSessionUser(answer) === null,
+      (response) => parseSessionUser(response) === null,
       (error) => !/API error: 5\d\d/.test(String(error)),
     ),
   ]);
   return isReachable && isOver;
 }
 
-/** Everything that begins, checks and ends the user's session; each outcome goes to the store. */
+/** The operations that check and end the user's session; each writes its outcome to the store. */
 export function createAuth(platform: PlatformBridge, queryClient: QueryClient) {
   const { setUser, setPendingSession, bootstrapOfflineAuth, clearAuth, setLoading } = useAuthStore.getState();
 
   async function checkSession(): Promise<SessionCheck> {
     const signOutsBefore = signOuts;
-    const check = await askForSession(platform).catch(() => NO_SESSION);
+    const check = await fetchSession(platform).catch(() => NO_SESSION);
     if (signOuts !== signOutsBefore) return NO_SESSION;
     if (check.status === "gated") setPendingSession(check.session);
     if (check.status === "blocked") setPendingSession(check.session, check.url);
@@ -95,7 +92,7 @@ export function createAuth(platform: PlatformBridge, queryClient: QueryClient) {
     checkSession,
     revalidateSession,
 
-    /** The first check of the page. Out of the platform's reach the last user is signed in. */
+    /** The page's first session check. If the platform is unreachable, the last user is signed in. */
     async initSession(connection: Connection): Promise<AuthUser | null> {
       const verdict = await revalidateSession(connection);
       if (verdict === "deferred" && bootstrapOfflineAuth() === null) clearAuth();

@@ -8,7 +8,7 @@ import { useVerificationPolling } from "./useVerificationPolling";
 const onVerified = vi.fn();
 const graphql = vi.fn();
 const platform = { api: { graphql } } as unknown as PlatformBridge;
-const answer = (verificationToken: string | null) => ({
+const responseWith = (verificationToken: string | null) => ({
   data: { user: { emailDetails: { verificationToken } } },
 });
 let root: Root;
@@ -32,7 +32,7 @@ beforeEach(() => {
   vi.stubGlobal("IS_REACT_ACT_ENVIRONMENT", true);
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
   vi.clearAllMocks();
-  graphql.mockResolvedValue(answer("t"));
+  graphql.mockResolvedValue(responseWith("t"));
   root = createRoot(document.createElement("div"));
 });
 afterEach(async () => {
@@ -55,7 +55,7 @@ it("gives up after 100 requests, and starts over when it is enabled again", asyn
   expect([state, graphql.mock.calls.length]).toEqual(["polling", 101]);
 });
 
-it("asks one request at a time, survives a failure and reports the address once", async () => {
+it("sends one request at a time, survives a failure and reports the verification once", async () => {
   let reply = (_: unknown) => {};
   graphql.mockReturnValueOnce(
     new Promise((resolve) => {
@@ -66,7 +66,7 @@ it("asks one request at a time, survives a failure and reports the address once"
   await pass(30);
   expect(graphql).toHaveBeenCalledTimes(1);
   await act(async () => reply({ errors: [{ message: "busy" }] }));
-  graphql.mockResolvedValue(answer(null));
+  graphql.mockResolvedValue(responseWith(null));
   await pass(30);
   expect([graphql.mock.calls.length, onVerified.mock.calls.length]).toEqual([2, 1]);
 });

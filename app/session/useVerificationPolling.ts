@@ -12,7 +12,7 @@ interface VerificationPolling {
   readonly onVerified: () => void;
 }
 
-/** Asks now and then whether the user has confirmed the address, and gives up after some eight minutes. */
+/** Polls whether the user has verified their e-mail address, for about eight minutes. */
 export function useVerificationPolling({ enabled, onVerified }: VerificationPolling): "polling" | "timedOut" {
   const { api } = usePlatform();
   const [state, setState] = useState<"polling" | "timedOut">("polling");

@@ -2,20 +2,20 @@ import type { AnimationItem } from "lottie-web";
 import { useEffect, useRef } from "react";
 import styles from "./AppShellLoading.module.css";
 
-/** A quick start ends before the mark begins to move, and never loads the player. */
+/** A quick start ends before the animation begins, and never loads the player. */
 const PATIENCE_MS = 250;
 
-/** Fills the window while the app gets ready. */
+/** Fills the window while the app starts. */
 export function AppShellLoading({ message }: { readonly message: string }) {
-  const picture = useRef<HTMLDivElement>(null);
+  const logo = useRef<HTMLDivElement>(null);
 
   useEffect(() => {
     let animation: AnimationItem | undefined;
     const timer = setTimeout(async () => {
       const { default: player } = await import("lottie-web/build/player/lottie_light");
-      if (!picture.current) return;
+      if (!logo.current) return;
       animation = player.loadAnimation({
-        container: picture.current,
+        container: logo.current,
         renderer: "svg",
         path: "./startup-animation.json",
       });
@@ -28,7 +28,7 @@ export function AppShellLoading({ message }: { readonly message: string }) {
 
   return (
     <div className={styles.view} aria-busy="true">
-      <div ref={picture} className={styles.picture} role="img" aria-label={message} />
+      <div ref={logo} className={styles.logo} role="img" aria-label={message} />
       <p className="visually-hidden">{message}</p>
     </div>
   );

@@ -6,9 +6,9 @@ import { Spinner } from "./Spinner";
 export interface ButtonProps extends ComponentProps<"button"> {
   readonly look?: "primary" | "secondary" | "quiet" | "danger";
   readonly icon?: ReactNode;
-  /** The action runs: the button says so and takes no more presses. */
+  /** Shows the busy label and disables the button. */
   readonly busy?: boolean;
-  /** What it says then. There is room for it from the start, so that nothing moves. */
+  /** The label while busy. Its width is reserved, so that nothing shifts. */
   readonly busyLabel?: string;
   readonly wide?: boolean;
 }

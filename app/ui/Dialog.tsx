@@ -5,12 +5,12 @@ import { useBodyScrollLock } from "./useBodyScrollLock";
 interface DialogProps {
   readonly title: string;
   readonly description?: ReactNode;
-  /** An alert interrupts with a question; its description is read out with the title. */
+  /** An alert dialog's description is read out with its title. */
   readonly role?: "dialog" | "alertdialog";
   readonly children?: ReactNode;
   /** The buttons, the main one last. */
   readonly actions: ReactNode;
-  /** Names the area beside the dialog, which dismisses it. */
+  /** The accessible name of the backdrop, which dismisses the dialog. */
   readonly dismissLabel: string;
   /** Called for Escape and for a press beside the dialog. Without it the dialog stays. */
   readonly onDismiss?: () => void;

@@ -3,7 +3,7 @@ import { classes } from "./classes";
 import styles from "./IconButton.module.css";
 
 interface IconButtonProps extends ComponentProps<"button"> {
-  /** What the button does, for those who can't see its icon. */
+  /** The accessible name. */
   readonly label: string;
 }
 

@@ -1,4 +1,4 @@
-/** The product's mark: a body on its orbit, in the colour of the text around it. */
+/** The product's logo, in the current text colour. */
 export function OrbidenLogoMark() {
   return (
     <svg width="40" height="40" viewBox="0 0 16 16" fill="currentColor" aria-hidden="true">

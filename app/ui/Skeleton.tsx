@@ -2,7 +2,7 @@ import type { CSSProperties } from "react";
 import { classes } from "./classes";
 import styles from "./Skeleton.module.css";
 
-/** Holds the place of content that is on its way, in its size. */
+/** A placeholder with the size of the content that is loading. */
 export function Skeleton({
   className,
   style,

@@ -4,9 +4,9 @@ import styles from "./TextField.module.css";
 
 export interface TextFieldProps extends ComponentProps<"input"> {
   readonly label: string;
-  /** The label is there for those who can't see that the field speaks for itself. */
+  /** Shows the label to screen readers only. */
   readonly isLabelHidden?: boolean;
-  /** What is wrong with the entry, shown below it. */
+  /** The validation error, shown below the field. */
   readonly error?: string | null;
   /** An icon inside the field's left end. */
   readonly leading?: ReactNode;

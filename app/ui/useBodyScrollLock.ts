@@ -3,7 +3,7 @@ import { useLayoutEffect } from "react";
 let locks = 0;
 let overflowBefore = "";
 
-/** Keeps the page from scrolling behind what lies over it, until the last lock is gone. */
+/** Prevents the page from scrolling behind overlays until the last lock is released. */
 export function useBodyScrollLock(isLocked: boolean): void {
   useLayoutEffect(() => {
     if (!isLocked) return;

@@ -5,8 +5,8 @@ import { TitleBar } from "../screens/layout/TitleBar";
 import { useEdgeSwipeBack } from "../screens/layout/useEdgeSwipeBack";
 import { useNavigationDirection } from "../screens/navigationDirection";
 import type { ViewerNavState } from "../screens/viewerNavState";
+import { FadeInImage } from "../ui/FadeInImage";
 import { IconButton } from "../ui/IconButton";
-import { Picture } from "../ui/Picture";
 import styles from "./ProjectViewer.module.css";
 
 /** Where the user came from. */
@@ -16,7 +16,7 @@ function parentOf({ source, workspaceId, folderId }: ViewerNavState): string {
   return folderId ? `/workspace/${workspaceId}/folder/${folderId}` : `/workspace/${workspaceId}`;
 }
 
-/** Fills the window with one project: its name and picture, as this build has no 3D viewer. */
+/** Fills the window with one project: its name and thumbnail, as this build has no 3D viewer. */
 export default function ProjectViewer() {
   const { projectId = "" } = useParams();
   const state = (useLocation().state ?? {}) as ViewerNavState;
@@ -42,8 +42,8 @@ export default function ProjectViewer() {
         <h1>{name}</h1>
       </header>
       <main className={styles.project}>
-        <div className={styles.picture}>
-          <Picture src={state.thumbnail ?? downloaded?.thumbnailUrl} fallback={<Box />} />
+        <div className={styles.thumbnail}>
+          <FadeInImage src={state.thumbnail ?? downloaded?.thumbnailUrl} fallback={<Box />} />
         </div>
         <p>This build has no 3D viewer yet.</p>
       </main>

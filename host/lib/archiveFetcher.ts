@@ -10,12 +10,12 @@ import type { HttpClient, HttpResponse } from "../shell/hostShell";
 import { assertFetchableUrl } from "./fetchableUrl";
 import { type StoredZipEntry, storedZip } from "./storedZip";
 
-/** A project archive on its way here. */
+/** A project archive that is being downloaded. */
 export interface IncomingArchive {
   readonly chunks: AsyncIterable<Uint8Array>;
-  /** Its length, when the sender tells. */
+  /** Its length, if the response declares one. */
   readonly size?: number;
-  /** Built here from the project's description, or received as it is. */
+  /** Built here from the project's JSON, or received as it is. */
   readonly origin: "built" | "received";
 }
 
@@ -56,7 +56,7 @@ async function previewOf(response: HttpResponse, length: number): Promise<string
   return text.slice(0, length).replace(/\s+/g, " ").trim() || "(empty)";
 }
 
-/** The address that a JSON record names as the place of the archive. */
+/** The archive URL that a JSON response names. */
 function namedUrl(text: string): string | null {
   try {
     const record = JSON.parse(text);
@@ -67,14 +67,14 @@ function namedUrl(text: string): string | null {
   }
 }
 
-/** Fetches project archives and what they are made of from the addresses that the platform names. */
+/** Fetches project archives and their binaries. */
 export class ArchiveFetcher {
   constructor(
     private readonly http: HttpClient,
     private readonly signal: AbortSignal,
   ) {}
 
-  /** Finds the archive that an address leads to: itself, another address, or a description to build it from. */
+  /** Resolves a URL to an archive. The response may be the archive, another URL, or the JSON to build it from. */
   async fetchArchive(url: string, depth = 0): Promise<IncomingArchive> {
     if (depth > MAX_INDIRECTIONS) throw new Error("Download redirection depth exceeded");
     const response = await this.request(url);
@@ -106,7 +106,7 @@ export class ArchiveFetcher {
     throw new Error("Downloaded payload is not a valid .qelt3 archive (expected ZIP header)");
   }
 
-  /** The description of a shared project from the first address that gives one. */
+  /** A shared project's JSON from the first URL that returns it. */
   async fetchSharedProjectSnapshot(urls: readonly string[]): Promise<SharedProjectPayload | null> {
     for (const url of urls) {
       const sharedProject = await this.fetchSnapshot(url).catch(() => null);
@@ -133,7 +133,7 @@ export class ArchiveFetcher {
     const { nodeFiles, binaryUrls } = listSharedProjectArchiveEntries(sharedProject);
     yield { name: "binaries/", chunks: [] };
     yield { name: "nodes/", chunks: [] };
-    // Of nodes that share an id the last one counts, in the place of the first.
+    // If nodes share an id, the last one wins and takes the position of the first.
     for (const [id, contents] of new Map(nodeFiles.map((file) => [file.id, file.contents]))) {
       yield { name: `nodes/${id}`, chunks: [Buffer.from(contents)] };
     }
@@ -152,7 +152,7 @@ export class ArchiveFetcher {
     throw new Error(`Failed to fetch binary: ${status} ${host}${path}`);
   }
 
-  /** Follows redirects itself: every address on the way is checked, and gets the cookies only if they are its own. */
+  /** Follows redirects manually, so that every URL is checked and gets only its own cookies. */
   private async request(url: string): Promise<HttpResponse> {
     for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
       assertFetchableUrl(url);

@@ -1,4 +1,4 @@
-/** Joins chunks as they arrive; when their length is known beforehand, without holding them twice. */
+/** Concatenates chunks; with a known length, without holding them twice. */
 export async function collectBytes(
   chunks: AsyncIterable<Uint8Array>,
   expectedLength = 0,

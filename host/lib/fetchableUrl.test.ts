@@ -32,12 +32,12 @@ it.each([
 it.each([
   ...["172.32.0.1", "100.128.0.1", "11.0.0.1", "192.169.0.1", "127.0.0.1.example", "mylocalhost", "local"],
   ...["[::ffff:808:808]", "[fec0::1]", "[2001:db8::fc00:1]", "fc00.example"],
-])("lets the public host %s pass", (host) => {
+])("accepts the public host %s", (host) => {
   expect(() => assertFetchableUrl(`http://${host}/x`)).not.toThrow();
 });
 
 it.each(["ftp://a.example/x", "file:///etc/passwd", "/x", ""])(
-  "refuses %j, which is no web address",
+  "refuses %j, which is not an http(s) URL",
   (url) => {
     expect(() => assertFetchableUrl(url)).toThrow("Refusing to download from a non-http(s) URL");
   },

@@ -1,10 +1,10 @@
 import { isHttpUrl } from "../../shared/url/external";
 
-/** Networks that no download may reach: the first group of the address and the range of the second. */
+/** Networks that no download may reach: the first octet and the range of the second. */
 const PRIVATE_IPV4 = [
   [0, 0, 255], // this host
   [10, 0, 255], // private
-  [100, 64, 127], // behind a carrier's address translation
+  [100, 64, 127], // carrier-grade NAT
   [127, 0, 255], // loopback
   [169, 254, 254], // link-local, cloud metadata included
   [172, 16, 31], // private
@@ -15,7 +15,7 @@ function isPrivateIpv4(first: number, second: number): boolean {
   return PRIVATE_IPV4.some(([group, from, to]) => first === group && second >= from && second <= to);
 }
 
-/** Judges the host name as a URL parser writes it; names are not resolved. */
+/** Checks a host name as normalized by the URL parser; names are not resolved. */
 export function isPrivateHost(hostname: string): boolean {
   const host = hostname
     .toLowerCase()

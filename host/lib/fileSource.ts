@@ -3,7 +3,7 @@ import type { ByteSource } from "../../shared/qelt3/zipReader";
 
 const READ_AHEAD = 256 * 1024;
 
-/** Opens a file for reading in parts. It reads ahead, since the small entries of an archive lie side by side. */
+/** Opens a file for random access. It reads ahead, since the small entries of an archive are adjacent. */
 export async function withFileSource<T>(path: string, use: (source: ByteSource) => Promise<T>): Promise<T> {
   const file = await open(path);
   try {

@@ -6,7 +6,7 @@ afterEach(() => vi.unstubAllEnvs());
 it.each([
   [" prod ", "orbiden.example"],
   ["Staging", "staging.orbiden.example"],
-])("addresses the environment %j", (env, domain) => {
+])("builds the URLs of the environment %j", (env, domain) => {
   vi.stubEnv("QELT_TARGET_ENV", env);
   expect(getPlatformCookieDomain()).toBe(domain);
   expect(getGateProbeUrl()).toBe(`https://www.${domain}/dashboard/`);

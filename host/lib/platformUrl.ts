@@ -1,6 +1,6 @@
 import * as urls from "../../shared/auth/urls";
 
-/** The platform's addresses in the environment that `QELT_TARGET_ENV` names. */
+/** The platform's URLs in the environment that `QELT_TARGET_ENV` names. */
 export const getPlatformOrigin = (): string => urls.platformOrigin(process.env.QELT_TARGET_ENV);
 
 export const getGraphQLEndpoint = (): string => urls.graphqlEndpoint(getPlatformOrigin());
@@ -13,10 +13,10 @@ export const getDeleteAccountUrl = (uuid: string): string => urls.deleteAccountU
 export const getNativeAuthUrl = (provider: urls.NativeAuthProvider, authType: urls.NativeAuthType): string =>
   urls.nativeAuthUrl(getPlatformOrigin(), provider, authType);
 
-/** The hosted sign-in page, which sends the user back through the app's own link. */
+/** The hosted sign-in page, which redirects back to the app by a deep link. */
 export const getLoginUrl = (target?: urls.LoginTarget): string =>
   urls.loginUrl({ origin: getPlatformOrigin(), next: urls.AUTH_CALLBACK_URL, target });
 
-/** The domain that all of the platform's cookies lie under. */
+/** The parent domain of all platform cookies. */
 export const getPlatformCookieDomain = (): string =>
   new URL(getPlatformOrigin()).hostname.replace(/^www\./, "");

@@ -1,12 +1,12 @@
 import { renameSync, rmSync, writeFileSync } from "node:fs";
 
-/** Writes a file whose name leads to the old text until all of the new one is on the disk. */
+/** Writes a file atomically. */
 export function replaceFileSync(path: string, text: string): void {
   const fresh = `${path}.new`;
   try {
     writeFileSync(fresh, text, { flush: true });
     renameSync(fresh, path);
   } finally {
-    rmSync(fresh, { force: true }); // half a file, when the disk is full
+    rmSync(fresh, { force: true }); // a partial file, if the disk is full
   }
 }

@@ -19,8 +19,8 @@ function zipTime(time: Date): number {
 }
 
 /**
- * A ZIP archive without compression, as a stream of its bytes: only the entry being written is held.
- * Archives beyond the format's 4 GiB or 65,535 entries fail.
+ * Streams an uncompressed ZIP archive, holding only the current entry. Throws beyond the format's limits of 4 GiB
+ * and 65,535 entries.
  */
 export async function* storedZip(entries: AsyncIterable<StoredZipEntry>): AsyncGenerator<Uint8Array> {
   const time = zipTime(new Date());
@@ -31,7 +31,7 @@ export async function* storedZip(entries: AsyncIterable<StoredZipEntry>): AsyncG
     const nameBytes = Buffer.from(name);
     const size = chunks.reduce((sum, chunk) => sum + chunk.length, 0);
 
-    // The entry's own header and the list at the end share these fields.
+    // The local header and the central directory share these fields.
     const fields = Buffer.alloc(26);
     fields.writeUInt16LE(VERSION, 0);
     fields.writeUInt16LE(UTF8_NAMES, 2);

@@ -11,7 +11,7 @@ export class UserData {
     this.root = resolve(root);
   }
 
-  /** The folder of the stored archives; made when it is missing. */
+  /** The folder of the stored archives; created if missing. */
   getProjectDir(): string {
     const folder = join(this.root, "projects");
     mkdirSync(folder, { recursive: true });

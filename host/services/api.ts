@@ -4,7 +4,7 @@ import type { HttpClient, HttpResponse } from "../shell/hostShell";
 
 type Variables = Readonly<Record<string, unknown>>;
 
-/** The platform's GraphQL service, asked with the session's cookies. */
+/** A client for the platform's GraphQL service that sends the session's cookies. */
 export class PlatformApi {
   constructor(private readonly http: HttpClient) {}
 
@@ -23,7 +23,7 @@ export class PlatformApi {
     return response;
   }
 
-  /** The parsed answer, GraphQL errors included. */
+  /** The parsed response, GraphQL errors included. */
   async graphqlRequest(query: string, variables?: Variables): Promise<unknown> {
     const start = performance.now();
     try {
@@ -37,7 +37,7 @@ export class PlatformApi {
     }
   }
 
-  /** Whether the platform gives any answer at all, whatever its status. */
+  /** Whether the platform responds at all, whatever the status. */
   async probeReachable(): Promise<boolean> {
     try {
       const response = await this.postGraphQL(CONNECTIVITY_PROBE);

@@ -8,7 +8,7 @@ import { startTestServer, type TestServer } from "./testing/testServer";
 const ORIGIN = "https://www.orbiden.example";
 const GRAPHQL = `${ORIGIN}/api/qelt-resources/v1/graphql`;
 
-let answer: (response: ServerResponse) => void;
+let handle: (response: ServerResponse) => void;
 let server: TestServer;
 let api: PlatformApi;
 let service: SignInService;
@@ -26,7 +26,7 @@ const removedAll = [
 ];
 
 beforeEach(async () => {
-  server = await startTestServer((_url, _request, response) => answer(response));
+  server = await startTestServer((_url, _request, response) => handle(response));
   removed = [];
   const cookies = {
     get: async ({ domain }: { domain: string }) => (domain === "orbiden.example" ? stored : []),
@@ -38,15 +38,15 @@ beforeEach(async () => {
 afterEach(() => server.close());
 
 const respond = (status: number, body: unknown = "", headers = {}): void => {
-  answer = (response) =>
+  handle = (response) =>
     response.writeHead(status, headers).end(typeof body === "string" ? body : JSON.stringify(body));
 };
 const goOffline = (): void => {
-  answer = (response) => response.destroy();
+  handle = (response) => response.destroy();
 };
 const sent = () => server.requests.map(({ url, body }) => [url, body]);
 
-it("sends a login with nothing but the address and password", async () => {
+it("sends a login with nothing but the e-mail address and password", async () => {
   respond(200);
   const request = { email: "a@b.c", password: "p", firstname: "A", consent: { tou: true } };
   expect(await service.nativeEmailAuth({ authType: "login", ...request })).toEqual({ ok: true });
@@ -73,7 +73,7 @@ it.each([
   expect(result).toEqual({ ok: false, ...failure });
 });
 
-it("finds the page that the platform holds the user at, without following there", async () => {
+it("finds the hosted gate without following the redirect", async () => {
   respond(302, "", { location: "/usercheck/terms/" });
   expect(await service.checkGate()).toEqual({ blocked: true, url: `${ORIGIN}/usercheck/terms/` });
   respond(302, "", { location: "/login/" });
@@ -82,7 +82,7 @@ it("finds the page that the platform holds the user at, without following there"
   expect(server.requests).toEqual([request, request]);
 });
 
-it("answers without raising when the platform is out of reach or out of order", async () => {
+it("doesn't throw when the platform is unreachable or failing", async () => {
   const failures = async () => [
     await service.checkSession(),
     await service.exchangeCode("c"),
@@ -104,7 +104,7 @@ it("checks the session with the query alone", async () => {
   expect(Object.keys(JSON.parse(server.requests[0].body ?? ""))).toEqual(["query"]);
 });
 
-it("signs out here even when the platform can't be told", async () => {
+it("signs out locally even when the platform is unreachable", async () => {
   goOffline();
   await service.logout();
   expect(sent()).toEqual([[`${ORIGIN}/api/auth/logout`, undefined]]);
@@ -126,7 +126,7 @@ it("deletes an account, and keeps the session when that fails", async () => {
   expect(removed).toEqual(removedAll);
 });
 
-it("hands on GraphQL errors, raises HTTP errors and logs no values", async () => {
+it("returns GraphQL errors, throws on HTTP errors and logs no values", async () => {
   const error = vi.spyOn(console, "error").mockReturnValue();
   respond(200, { errors: [{ message: "no" }] });
   expect(await api.graphqlRequest("{ a }", { id: 1 })).toEqual({ errors: [{ message: "no" }] });

@@ -3,7 +3,7 @@ import {
   type NativeAuthRequest,
   type NativeAuthResult,
   nativeEmailBody,
-  readNativeAuthAnswer,
+  parseNativeAuthResponse,
 } from "../../shared/auth/native";
 import { fetchSessionUser, type SessionUser } from "../../shared/auth/session";
 import { isBareIdentifier } from "../../shared/bareIdentifier";
@@ -28,7 +28,7 @@ export class SignInService {
     private readonly api: PlatformApi,
   ) {}
 
-  /** Who is signed in; null also when the platform gives no usable answer. */
+  /** The signed-in user; null also without a usable response. */
   checkSession(): Promise<SessionUser | null> {
     return fetchSessionUser(async (query) => {
       try {
@@ -40,7 +40,7 @@ export class SignInService {
     });
   }
 
-  /** Trades the code of a sign-in link for the session's cookies; false when the platform refuses it. */
+  /** Exchanges the code of a sign-in link for the session's cookies; false when the platform refuses it. */
   async exchangeCode(code: string): Promise<boolean> {
     try {
       return (await this.post(getExchangeCodeUrl(), { code })).ok;
@@ -56,10 +56,10 @@ export class SignInService {
     } catch {
       return { ok: false, code: "network" };
     }
-    return readNativeAuthAnswer(response.status, await response.json().catch(() => null));
+    return parseNativeAuthResponse(response.status, await response.json().catch(() => null));
   }
 
-  /** Whether the platform sends the user to a page that must be dealt with first; no answer counts as no. */
+  /** Whether the platform redirects the user to a hosted gate; no response counts as no. */
   async checkGate(): Promise<GateProbeResult> {
     const origin = getPlatformOrigin();
     try {
@@ -86,7 +86,7 @@ export class SignInService {
     await this.clearPlatformCookies();
   }
 
-  /** Ends the session here even when the platform can't be told. */
+  /** Ends the session locally even when the platform is unreachable. */
   async logout(): Promise<void> {
     await this.http.fetch(getLogoutUrl(), { method: "POST", credentials: "include" }).catch(() => null);
     await this.clearPlatformCookies();
@@ -100,7 +100,7 @@ export class SignInService {
         await this.cookies.remove(`${scheme}://${host}${cookie.path || "/"}`, cookie.name);
       }
     } catch {
-      // What is left ends with the session at the platform.
+      // Remaining cookies expire with the platform's session.
     }
   }
 

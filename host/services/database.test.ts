@@ -34,7 +34,7 @@ const project = (uuid: string, more: Partial<DownloadedProject> = {}): Downloade
 });
 const uuids = (): string[] => registry.getAll().map(({ uuid }) => uuid);
 
-it("keeps one record a project, in its place", () => {
+it("keeps one entry per project, in its position", () => {
   expect(registry.getAll()).toEqual([]);
   registry.upsert(project("a", { sharedUrl: "x" }));
   registry.upsert(project("b"));
@@ -75,7 +75,7 @@ it.each(["", '[{"uuid":"a"', '{"uuid":"a"}', "[null]"])(
 
 it("reports a failed write and keeps the stored list", () => {
   registry.upsert(project("a"));
-  mkdirSync(`${path}.new`); // stands in the way of the new file
+  mkdirSync(`${path}.new`); // makes the write fail
   expect(() => registry.upsert(project("b"))).toThrow();
   expect(uuids()).toEqual(["a"]);
 });

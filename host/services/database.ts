@@ -13,7 +13,7 @@ function isRegistry(stored: unknown): stored is DownloadedProject[] {
 export class DownloadedRegistry {
   constructor(private readonly userData: UserData) {}
 
-  /** The stored records; none when they can't be read. */
+  /** The stored entries; empty if they can't be read. */
   getAll(): DownloadedProject[] {
     try {
       return this.readDb() ?? [];
@@ -22,7 +22,7 @@ export class DownloadedRegistry {
     }
   }
 
-  /** Stores a record in the place of the project's old one, or at the end. */
+  /** Replaces the project's entry, or appends it. */
   upsert(project: DownloadedProject): void {
     if (!isBareIdentifier(project?.uuid)) {
       throw new Error("Refusing a project id that is not a bare identifier");
@@ -45,14 +45,14 @@ export class DownloadedRegistry {
     replaceFileSync(this.userData.dbPath(), JSON.stringify(projects, null, 2));
   }
 
-  /** Unlike a mere look, a change must not take a list that can't be read for an empty one. */
+  /** Unlike `getAll`, a change must not treat an unreadable list as empty. */
   private change(update: (projects: DownloadedProject[]) => DownloadedProject[]): void {
     const projects = this.readDb();
-    if (projects === null) this.setDamagedFileAside();
+    if (projects === null) this.backUpDamagedFile();
     this.replaceAll(update(projects ?? []));
   }
 
-  /** Null when the file holds something else than a list of records. */
+  /** Null if the file doesn't hold an array of objects. */
   private readDb(): DownloadedProject[] | null {
     let text: string;
     try {
@@ -69,7 +69,7 @@ export class DownloadedRegistry {
     }
   }
 
-  private setDamagedFileAside(): void {
+  private backUpDamagedFile(): void {
     const path = this.userData.dbPath();
     const kept = `${path}.damaged-${Date.now()}`;
     renameSync(path, kept);

@@ -17,9 +17,9 @@ import { UserData } from "../lib/userData";
 import { ProjectFiles } from "./files";
 import { startTestServer, type TestServer } from "./testing/testServer";
 
-/** What the network answers: a text or bytes with status 200, a status alone, or anything by hand. */
-type Answer = string | Uint8Array | number | ((response: ServerResponse) => void);
-let answers: Record<string, Answer>;
+/** A mock response: a body with status 200, a status alone, or a handler. */
+type MockResponse = string | Uint8Array | number | ((response: ServerResponse) => void);
+let responses: Record<string, MockResponse>;
 let server: TestServer;
 let root: string;
 let files: ProjectFiles;
@@ -46,14 +46,14 @@ const redirect = (location: string) => (response: ServerResponse) =>
   response.writeHead(302, { location }).end("moved");
 
 beforeEach(async () => {
-  answers = {};
+  responses = {};
   root = mkdtempSync(join(tmpdir(), "orbiden-files-"));
   mkdirSync(join(root, "projects"));
   server = await startTestServer((url, _, response) => {
-    const answer = answers[url.href] ?? 404;
-    if (typeof answer === "function") answer(response);
-    else if (typeof answer === "number") response.writeHead(answer).end(" no\n  luck ");
-    else response.end(answer);
+    const mock = responses[url.href] ?? 404;
+    if (typeof mock === "function") mock(response);
+    else if (typeof mock === "number") response.writeHead(mock).end(" no\n  luck ");
+    else response.end(mock);
   });
   files = new ProjectFiles(server.http, new UserData(root));
 });
@@ -65,12 +65,12 @@ afterEach(async () => {
 
 const stored = (name: string): string => join(root, "projects", name);
 const storedNames = (): string[] => readdirSync(join(root, "projects")).sort();
-const asked = (): string[] => server.requests.map(({ url }) => url);
+const requestedUrls = (): string[] => server.requests.map(({ url }) => url);
 
-it("builds an archive from a shared project's description", async () => {
-  answers["https://www.orbiden.example/p"] =
+it("builds an archive from a shared project's JSON", async () => {
+  responses["https://www.orbiden.example/p"] =
     '{"id":"P1","name":"","picture":"https://cdn.example/p.png","scene":{"nodeDependencies":["m1"],"x":1},"nodes":[{"id":"P1","category":"project"},{"id":"m1","category":"material","name":"Red","data":{"pbrMaterial":{"lightmapEnabled":true,"lightmapTextureConfig":{"imageDependencyIdx":-1}},"nodeDependencies":["t1"]},"nodeDependencies":[],"binaries":["https://cdn.example/b/abc123?sig=1","def"]}]}';
-  answers["https://cdn.example/b/abc123?sig=1"] = new Uint8Array(200_000).fill(7);
+  responses["https://cdn.example/b/abc123?sig=1"] = new Uint8Array(200_000).fill(7);
   const warn = vi.spyOn(console, "warn").mockReturnValue();
   const path = await files.downloadProject("P1", "https://www.orbiden.example/p");
   expect(warn).toHaveBeenCalledOnce();
@@ -82,7 +82,7 @@ it("builds an archive from a shared project's description", async () => {
   expect(entries.map(({ name, compression }) => [name, compression])).toEqual(
     ["binaries/", "nodes/", "nodes/P1", "nodes/m1", "binaries/abc123"].map((name) => [name, 0]),
   );
-  expect(contents["binaries/abc123"]).toEqual(answers["https://cdn.example/b/abc123?sig=1"]);
+  expect(contents["binaries/abc123"]).toEqual(responses["https://cdn.example/b/abc123?sig=1"]);
   expect(strFromU8(contents["nodes/m1"])).toBe(
     '{"id":"m1","category":"material","name":"Red","data":{"pbrMaterial":{"lightmapEnabled":false,"lightmapTextureConfig":{"imageDependencyIdx":-1}},"nodeDependencies":["t1"],"referenceDependencies":[]},"files":[],"libraryItem":false,"nodeDependencies":["t1"],"binaryDependencies":["abc123","def"],"referenceDependencies":[]}',
   );
@@ -91,17 +91,17 @@ it("builds an archive from a shared project's description", async () => {
   );
 });
 
-it("keeps one entry for nodes that share an id, and builds even what lacks a customizer's variable", async () => {
+it("keeps one entry for nodes that share an id, and doesn't check a built archive's customizers", async () => {
   const slider = { id: "s", data: { type: "SLIDER", settings: { variableIdx: 0 } } };
-  answers["https://a.example/p"] = JSON.stringify({ id: "P1", nodes: [{ id: "s" }, { id: "t" }, slider] });
+  responses["https://a.example/p"] = JSON.stringify({ id: "P1", nodes: [{ id: "s" }, { id: "t" }, slider] });
   const contents = unzipSync(await files.fetchProjectBuffer("https://a.example/p"));
   expect(Object.keys(contents)).toEqual(["binaries/", "nodes/", "nodes/P1", "nodes/s", "nodes/t"]);
   expect(JSON.parse(strFromU8(contents["nodes/s"])).data.type).toBe("SLIDER");
   expect(storedNames()).toEqual([]);
 });
 
-it("follows addresses in answers two levels deep", async () => {
-  answers = {
+it("follows URLs in responses two levels deep", async () => {
+  responses = {
     "https://a.example/0": "https://a.example/1",
     "https://a.example/1": " HTTPS://a.example/2?sig=1\n",
     "https://a.example/2?sig=1": '{"url":"","downloadUrl":"https://a.example/3"}',
@@ -115,8 +115,8 @@ it("follows addresses in answers two levels deep", async () => {
   );
 });
 
-it("decides on the cookies anew at every hop", async () => {
-  answers = {
+it("chooses the cookies for each redirect", async () => {
+  responses = {
     "https://www.orbiden.example/a": redirect("/b"),
     "https://www.orbiden.example/b": redirect("https://storage.example/c?sig=1"),
     "https://storage.example/c?sig=1": redirect("//public.orbiden.example/d"),
@@ -133,7 +133,7 @@ it("decides on the cookies anew at every hop", async () => {
 
 const DAMAGED = "The project archive is damaged";
 const PRIVATE = "Refusing to download from a loopback or private host";
-it.each<[string, Answer, string | RegExp]>([
+it.each<[string, MockResponse, string | RegExp]>([
   ["a missing file", 404, "Download failed: 404 a.example:8443/x"],
   [
     "a refused binary",
@@ -141,7 +141,7 @@ it.each<[string, Answer, string | RegExp]>([
     "Failed to fetch binary: 403 b.example/1",
   ],
   ["anything else", "<html>", "Downloaded payload is not a valid .qelt3 archive (expected ZIP header)"],
-  ["an empty answer", "", "Downloaded payload is not a valid .qelt3 archive (expected ZIP header)"],
+  ["an empty response", "", "Downloaded payload is not a valid .qelt3 archive (expected ZIP header)"],
   ["a damaged archive", archive.subarray(0, 60), DAMAGED],
   ["a wrong checksum", patched(withBinary(10), { checksum: 1 }), DAMAGED],
   ["a wrong checksum of a large entry", patched(withBinary(1e6), { checksum: 1 }), DAMAGED],
@@ -166,15 +166,15 @@ it.each<[string, Answer, string | RegExp]>([
     "Refusing to download from a non-http(s) URL",
   ],
   ["a redirect in circles", redirect("/x?sig=s"), "Download redirection depth exceeded"],
-  ["the address of a private host", "http://[::ffff:7f00:1]/x", PRIVATE],
-])("reports %s and leaves the older archive alone", async (_, answer, message) => {
+  ["the URL of a private host", "http://[::ffff:7f00:1]/x", PRIVATE],
+])("reports %s and leaves the older archive alone", async (_, mock, message) => {
   const error = vi.spyOn(console, "error").mockReturnValue();
   writeFileSync(stored("p1.qelt3"), "old");
-  answers = { "https://a.example:8443/x?sig=s": answer, "https://b.example/1?sig=s": 403 };
+  responses = { "https://a.example:8443/x?sig=s": mock, "https://b.example/1?sig=s": 403 };
   await expect(files.downloadProject("p1", "https://a.example:8443/x?sig=s")).rejects.toThrow(message);
   expect(storedNames()).toEqual(["p1.qelt3"]);
   expect(readFileSync(stored("p1.qelt3"), "utf8")).toBe("old");
-  expect(asked().every((url) => /^https:\/\/[ab]\.example/.test(url))).toBe(true);
+  expect(requestedUrls().every((url) => /^https:\/\/[ab]\.example/.test(url))).toBe(true);
   expect(JSON.stringify(error.mock.calls)).not.toContain("sig=");
   error.mockRestore();
 });
@@ -182,13 +182,13 @@ it.each<[string, Answer, string | RegExp]>([
 it("accepts a node of 100 MB", async () => {
   const node = Buffer.alloc(100 * 2 ** 20, "0.125,");
   const zip = zipSync({ "nodes/mesh": deflateRawSync(node, { level: 1 }) }, { level: 0 });
-  answers["https://a.example/x"] = patched(zip, { method: 8, checksum: crc32(node), size: node.length });
+  responses["https://a.example/x"] = patched(zip, { method: 8, checksum: crc32(node), size: node.length });
   expect(await files.downloadProject("p1", "https://a.example/x")).toBe(stored("p1.qelt3"));
 });
 
 it("cancels running downloads, but not later ones", async () => {
-  answers["https://a.example/slow"] = (response) => response.write(archive.subarray(0, 50));
-  answers["https://a.example/x"] = archive;
+  responses["https://a.example/slow"] = (response) => response.write(archive.subarray(0, 50));
+  responses["https://a.example/x"] = archive;
   const download = files.downloadProject("p1", "https://a.example/slow");
   await expect.poll(storedNames, { timeout: 20_000 }).toHaveLength(1);
   files.cancelDownloads();
@@ -201,12 +201,12 @@ it("refuses a bad project id before any request", async () => {
   const message = "Refusing a project id that is not a bare identifier";
   await expect(files.downloadProject("../p1", "https://a.example/x")).rejects.toThrow(message);
   await expect(files.deleteProject("a/b", "a/b.zip")).rejects.toThrow(message);
-  expect(asked()).toEqual([]);
+  expect(requestedUrls()).toEqual([]);
 });
 
-it("shows an archive under its name only when it is whole, and clears what a killed process left", async () => {
+it("renames an archive only when it is complete, and removes leftover partial files", async () => {
   let finish = (): void => {};
-  answers["https://a.example/x"] = (response) => {
+  responses["https://a.example/x"] = (response) => {
     response.write(archive.subarray(0, 50));
     finish = () => response.end(archive.subarray(50));
   };
@@ -273,14 +273,14 @@ it.each([
   ["local-qelt3://projects/", new Error("Unsafe local viewer filename")],
   ["file:///projects/p1.zip", new Error("Invalid local viewer URL: Unsupported protocol: file:")],
   ["p1.zip", new Error("Invalid local viewer URL: Invalid URL")],
-])("reads the viewer address %s", async (url, result) => {
+])("reads the viewer URL %s", async (url, result) => {
   writeFileSync(stored("p1.QELT3"), new Uint8Array([0xff, 0xef]));
   const read = files.readLocalProjectBase64ByViewerUrl(url);
   if (result instanceof Error) await expect(read).rejects.toThrow(result);
   else expect(await read).toBe(result);
 });
 
-it("checks stored archives without ever failing", async () => {
+it("checks stored archives without ever throwing", async () => {
   writeFileSync(stored("good.qelt3"), archive);
   writeFileSync(stored("unbound.qelt3"), unbound);
   writeFileSync(stored("torn.qelt3"), "PK");
@@ -288,7 +288,7 @@ it("checks stored archives without ever failing", async () => {
   const hasUnbound = names.map((name) => files.localArchiveHasUnboundVariableCustomizers(name));
   expect(await Promise.all(hasUnbound)).toEqual([false, true, false, false]);
 
-  answers = {
+  responses = {
     "https://a.example/zip": archive,
     "https://a.example/snapshot": '{"data":{"id":"P","nodes":[{"id":"v","category":"variable"}]}}',
   };

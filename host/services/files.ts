@@ -17,7 +17,7 @@ import type { UserData } from "../lib/userData";
 import { verifyArchive } from "../lib/verifyArchive";
 import type { HttpClient } from "../shell/hostShell";
 
-/** Ends the names of archives that are still arriving; nothing serves files of this kind. */
+/** The suffix of partial downloads; these files are never served. */
 const UNFINISHED = ".part";
 const WRITE_AHEAD = 1024 * 1024;
 
@@ -92,7 +92,7 @@ export class ProjectFiles {
     return withFileSource(path, qelt3ArchiveHasUnboundVariableCustomizers).catch(() => false);
   }
 
-  /** Whether the archive lacks customizers that the project has by now. */
+  /** Whether the archive lacks customizers that the project now has. */
   async localArchiveMissingSnapshotCustomizers(
     localFilePath: string,
     snapshotUrls: readonly string[],
@@ -137,12 +137,12 @@ export class ProjectFiles {
     this.removeFiles(() => true);
   }
 
-  /** Deletes what downloads left behind that were cut off with the process. */
+  /** Deletes the partial downloads of a killed process. */
   removeUnfinishedDownloads(): void {
     this.removeFiles((name) => name.endsWith(UNFINISHED));
   }
 
-  /** Deletes files of the projects folder, except those that are just arriving. */
+  /** Deletes files of the projects folder, except running downloads. */
   private removeFiles(isWanted: (name: string) => boolean): void {
     const folder = this.userData.getProjectDir();
     for (const entry of readdirSync(folder, { withFileTypes: true })) {
@@ -151,7 +151,7 @@ export class ProjectFiles {
       try {
         rmSync(path);
       } catch {
-        // One file that can't be deleted keeps none of the others.
+        // Continue with the other files.
       }
     }
   }
@@ -162,7 +162,7 @@ async function checkArchive(archive: Uint8Array | ByteSource): Promise<void> {
   await rejectUnboundCustomizerZip(archive);
 }
 
-/** The file that a viewer address names: its host and path, less the customary folder. */
+/** The file name in a viewer URL: its host and path, without the "projects/" prefix. */
 function requestedFileName(viewerUrl: string): string {
   try {
     const { protocol, host, pathname } = new URL(viewerUrl);

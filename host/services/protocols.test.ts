@@ -16,7 +16,7 @@ test("a path is resolved only inside its folder", () => {
   for (const [path, resolved] of cases) expect(resolveWithin("/assets/", path), path).toBe(resolved);
 });
 
-test("engine assets are known by their place at the root of the disk", () => {
+test("engine assets are recognized by their root-absolute path", () => {
   const cases: [url: string, path: string | null][] = [
     ["file:///zintara/assets/font/Inter-600.woff", "assets/font/Inter-600.woff"],
     ["file:///C:/zintara/assets/a%20b.png", "assets/a b.png"],
@@ -24,7 +24,7 @@ test("engine assets are known by their place at the root of the disk", () => {
     ["file:///app/zintara/assets/a.png", null],
     ["file:///zintara/%E0%A4%A", null],
     ["https://www.orbiden.example/zintara/assets/a.png", null],
-    ["no address", null],
+    ["not a URL", null],
   ];
   for (const [url, path] of cases) expect(getZintaraRelativePathFromFileUrl(url), url).toBe(path);
 });

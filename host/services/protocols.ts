@@ -12,7 +12,7 @@ const ASSET_SCHEME = "zintara-asset";
 const FORBIDDEN: SchemeResponse = { status: 403, body: "Forbidden" };
 const NOT_FOUND: SchemeResponse = { status: 404, body: "Not Found" };
 
-/** Only before the shell is ready. */
+/** Call before the shell is ready. */
 export function registerPrivilegedSchemes(session: ShellSession): void {
   session.declarePrivilegedSchemes([PROJECT_SCHEME, ASSET_SCHEME]);
 }
@@ -68,13 +68,13 @@ function serveAsset(url: string, assetsDir: string, bootLog: BootLog): SchemeRes
   return { status: 200, body: { file: path } };
 }
 
-/** The first segment may stand where other addresses have their host. */
+/** The first path segment may be parsed as the URL's host. */
 function requestedPath(url: string): string {
   const { host, pathname } = new URL(url);
   return (host + pathname).replace(/^\/+/, "");
 }
 
-/** The absolute form of a path inside a folder; null when it leads out of the folder or is malformed. */
+/** Resolves a path inside a folder; null if it escapes the folder or is malformed. */
 export function resolveWithin(rootDir: string, relPath: string): string | null {
   if (relPath === "" || /[\\\0]/.test(relPath)) return null;
   const root = resolve(rootDir);
@@ -82,7 +82,7 @@ export function resolveWithin(rootDir: string, relPath: string): string | null {
   return path === root || path.startsWith(root + sep) ? path : null;
 }
 
-/** Where an engine asset lies that a page loaded from a file addresses from the root: below "/zintara/". */
+/** The asset path of a root-absolute `file:` URL below "/zintara/"; null for other URLs. */
 export function getZintaraRelativePathFromFileUrl(rawUrl: string): string | null {
   try {
     const { protocol, pathname } = new URL(rawUrl);

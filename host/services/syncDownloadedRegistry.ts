@@ -14,7 +14,7 @@ export function getSyncedDownloadedProjects(
     try {
       registry.replaceAll(present);
     } catch (error) {
-      // The answer holds all the same, and the next listing tries again.
+      // The result is still correct, and the next listing retries.
       console.warn("[downloads] the list of downloaded projects could not be stored", error);
     }
   }

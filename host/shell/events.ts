@@ -2,7 +2,7 @@ import type { Unsubscribe } from "../../shared/desktopApi";
 
 type Listener = (...args: never[]) => void;
 
-/** The listeners of a few named events, told in the order in which they came. */
+/** A typed event emitter that calls listeners in registration order. */
 export class Events<Listeners extends { [Event in keyof Listeners]: Listener }> {
   private readonly listeners = new Map<keyof Listeners, Set<Listener>>();
 

@@ -8,28 +8,28 @@ export interface HostShell {
   readonly app: ShellApp;
   readonly session: ShellSession;
   createWindow(options: WindowOptions): ShellWindow;
-  /** Opens a web address in the user's own browser. */
+  /** Opens an http(s) URL in the system browser. */
   openExternal(url: string): Promise<void>;
-  /** Keeps the display awake until the blocker of the answered id is stopped. */
+  /** Keeps the display awake until the blocker with the returned id is stopped. */
   startDisplaySleepBlocker(): number;
   stopDisplaySleepBlocker(id: number): void;
 }
 
 export interface ShellApp {
-  /** The folder of everything that the app keeps for the user. */
+  /** The app's user-data folder. */
   readonly userData: string;
-  /** Whether the host runs under a general program that is given the app as an argument. */
+  /** Whether the host runs as a script of a general runtime, not as its own executable. */
   readonly usesLauncher: boolean;
   whenReady(): Promise<void>;
   /** Closes the window and ends the process. */
   quit(): Promise<void>;
   /** Adds a switch for the page's browser; only before the first window. */
   appendSwitch(name: string): void;
-  /** False when another instance runs; it is then told this process's command line. */
+  /** False if another instance is running; that instance then receives this process's command line. */
   requestSingleInstanceLock(): Promise<boolean>;
-  /** Sets the picture that stands for the app on the desktop. */
+  /** Sets the app's desktop icon. */
   setIcon(path: string): void;
-  /** Makes the system open links of a scheme with this app, started by its own program unless one is given. */
+  /** Registers this app, or the given command, as the handler of a URL scheme. */
   setDefaultProtocolClient(scheme: string, execPath?: string, args?: readonly string[]): void;
   on<Event extends keyof ShellAppEvents>(event: Event, listener: ShellAppEvents[Event]): Unsubscribe;
 }
@@ -38,7 +38,7 @@ export interface ShellAppEvents {
   secondInstance(argv: readonly string[]): void;
   /** A link that the system hands to the running app itself, as macOS does. */
   openUrl(url: string): void;
-  /** The user called for the app while it runs. */
+  /** The user activated the running app. */
   activate(): void;
   windowAllClosed(): void;
 }
@@ -52,19 +52,19 @@ export interface WindowOptions {
   /** What the window shows of its own title bar: nothing, or only macOS's buttons inside the page. */
   readonly titleBar: "hidden" | "hiddenInset";
   /**
-   * Runs in the page before its own scripts. Only the function's text gets there: it may use its argument and
-   * the page's globals, and nothing of the module around it.
+   * Runs in the page before its own scripts. Only the function's source is injected: it may use its argument and
+   * the page's globals, but nothing from its module.
    */
   readonly preload: (channel: PageChannel) => void;
-  /** Answers the page's calls; a rejection reaches the page with its message. */
+  /** Handles the page's calls; a rejection reaches the page with its message. */
   readonly onCall: (group: string, method: string, args: readonly unknown[]) => Promise<unknown>;
   /** Keys that never reach the page. */
   readonly keyCommands: readonly KeyCommand[];
-  /** Whether the page may go to an address by itself. */
+  /** Whether the page may navigate to a URL. */
   readonly mayNavigate: (url: string) => boolean;
 }
 
-/** The page's end of the line to the host. */
+/** The page's end of the connection to the host. */
 export interface PageChannel {
   /** The operating system as the host's runtime names it. */
   readonly platform: string;
@@ -111,7 +111,7 @@ export interface ShellWindowEvents {
   resize(): void;
   closed(): void;
   startLoading(): void;
-  /** The page asked for a new window; it never gets one. */
+  /** The page requested a new window; the shell never opens one. */
   newWindow(url: string): void;
   loadFailed(code: number, description: string, url: string): void;
   pageProcessGone(reason: string, exitCode: number): void;
@@ -120,7 +120,7 @@ export interface ShellWindowEvents {
 export interface SchemeResponse {
   readonly status: number;
   readonly headers?: Readonly<Record<string, string>>;
-  /** A text, or a file that the shell streams; its name tells the content type when the headers don't. */
+  /** A string, or a file to stream; its extension gives the content type if the headers don't. */
   readonly body: string | { readonly file: string };
 }
 
@@ -131,9 +131,9 @@ export interface ShellSession {
    */
   declarePrivilegedSchemes(schemes: readonly string[]): void;
   handleScheme(scheme: string, handler: (url: string) => Promise<SchemeResponse>): void;
-  /** The address to load in place of one of the app's own files, or null to let it pass. */
+  /** Returns the URL to load instead of one of the app's files, or null to leave the request unchanged. */
   onBeforeRequest(redirect: (url: string) => string | null): void;
-  /** Headers to add to what the app's own page is made of. */
+  /** Returns the headers to add to responses for the app's files. */
   onResponseHeaders(addHeaders: (url: string) => Readonly<Record<string, string>>): void;
   setPermissionHandler(grants: (permission: string) => boolean): void;
   readonly http: HttpClient;
@@ -157,13 +157,13 @@ export interface HttpRequest {
   readonly method?: "GET" | "HEAD" | "POST";
   readonly headers?: Readonly<Record<string, string>>;
   readonly body?: string;
-  /** Whether the session's cookies go with the request and those of the answer are kept. */
+  /** Whether the session's cookies go with the request and those of the response are kept. */
   readonly credentials: "include" | "omit";
   readonly redirect?: "follow" | "manual";
   readonly signal?: AbortSignal;
 }
 
-/** Sends requests with the session's cookies. Rejects only when no answer arrives. */
+/** Sends requests with the session's cookies. Rejects only when no response arrives. */
 export interface HttpClient {
   fetch(url: string, request: HttpRequest): Promise<HttpResponse>;
 }

@@ -3,10 +3,7 @@ import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
 
-/**
- * Makes the system open links of a scheme by running a command with the link behind it. What the system lacks
- * for that is done without: the app works, and only misses links that come from outside.
- */
+/** Registers a command as the handler of a URL scheme. Failures are ignored: the app then only misses deep links. */
 export function registerLinkScheme(scheme: string, command: readonly string[], icon?: string): void {
   if (process.platform === "linux") registerDesktopEntry(scheme, desktopEntry(scheme, command, icon));
   else if (process.platform === "win32") registerClass(scheme, command);
@@ -31,7 +28,7 @@ function registerDesktopEntry(scheme: string, entry: string): void {
   run("update-desktop-database", folder);
 }
 
-/** The desktop also takes the picture of the app's windows from here: their class is the entry's name. */
+/** The desktop also takes the window icon from this entry, whose name matches the window class. */
 export function desktopEntry(scheme: string, command: readonly string[], icon?: string): string {
   return [
     "[Desktop Entry]",
@@ -47,8 +44,8 @@ export function desktopEntry(scheme: string, command: readonly string[], icon?: 
 }
 
 /**
- * Quoted first for the command line of an entry, then for the text that holds it. Plain arguments stay bare: some
- * readers of such files take quotes for a part of the program's name.
+ * Quotes an argument for the Exec key, then escapes it for the file. Plain arguments stay unquoted, since some
+ * parsers treat quotes as part of the program's name.
  */
 function quoteArgument(argument: string): string {
   if (/^[\w@:,./+=-]+$/.test(argument)) return argument;

@@ -1,10 +1,10 @@
 import { isOrbidenHost, PLATFORM_DOMAIN } from "../../shared/platformDomain";
 
-/** Leads requests for the platform's domain to a server on this machine, when one stands in for it. */
+/** Routes requests for the platform's domain to the local platform, if one is configured. */
 export class PlatformRoute {
   constructor(private readonly localPlatform: string | undefined) {}
 
-  /** Where a request really goes, with the headers that name the host it was meant for. */
+  /** The actual URL of a request, with headers that name the original host. */
   forRequest(url: string): { readonly url: string; readonly headers: Readonly<Record<string, string>> } {
     const { host, pathname, search } = new URL(url);
     if (!this.covers(host)) return { url, headers: {} };
@@ -14,7 +14,7 @@ export class PlatformRoute {
     };
   }
 
-  /** The same page for a browser, which can't name the host in a header: it goes into the path. */
+  /** The URL for the system browser, which can't send the host in a header, so it goes into the path. */
   forBrowser(url: string): string {
     const { host, pathname, search, hash } = new URL(url);
     if (!this.covers(host)) return url;
@@ -23,7 +23,7 @@ export class PlatformRoute {
     return this.localPlatform + folder + pathname + search + hash;
   }
 
-  /** Patterns of the addresses that are led elsewhere, as the browser writes them. */
+  /** The routed URLs, as the browser's interception patterns. */
   get patterns(): readonly string[] {
     if (!this.localPlatform) return [];
     return [`https://${PLATFORM_DOMAIN}/*`, `https://*.${PLATFORM_DOMAIN}/*`];

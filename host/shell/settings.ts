@@ -1,18 +1,18 @@
 import { homedir } from "node:os";
 import { join } from "node:path";
 
-/** What the shell learns from its environment. */
+/** The shell's settings, read from environment variables. */
 export interface ShellSettings {
-  /** The folder of everything that the app keeps for the user. */
+  /** The app's user-data folder. */
   readonly userData: string;
-  /** The program that shows the page. */
+  /** The browser's executable. */
   readonly chromium: string;
   readonly headless: boolean;
-  /** A port for tools that drive the page from outside. */
+  /** A debugging port for test drivers. */
   readonly testPort?: string;
-  /** A file that notes web addresses in place of the user's browser. */
+  /** A file to which URLs are logged instead of being opened in the system browser. */
   readonly openLog?: string;
-  /** The address that answers for the whole platform domain. */
+  /** The URL of the server that replaces the whole platform domain. */
   readonly localPlatform?: string;
 }
 

@@ -23,13 +23,13 @@ export class SingleInstance {
         : SOCKET;
   }
 
-  /** Whether this process is the one; if not, the one has taken the command line. */
+  /** True if this is the first instance; otherwise that instance has received the command line. */
   async claim(argv: readonly string[]): Promise<boolean> {
     for (;;) {
       if (await this.listen()) return true;
       const found = this.socketFile();
       if (await this.handOver(argv)) return false;
-      // Nobody listens: a process that was killed left the file. Another start may have replaced it meanwhile.
+      // A killed process left a stale socket file. Another instance may have replaced it meanwhile.
       if (found !== null && this.socketFile() === found) unlinkSync(join(this.userData, SOCKET));
     }
   }
@@ -68,7 +68,7 @@ export class SingleInstance {
     });
   }
 
-  /** Sockets are named from where they lie: the system cuts their paths off at some hundred bytes. */
+  /** Uses a relative socket path, since the system truncates paths at about 100 bytes. */
   private inFolder<Result>(use: () => Result): Result {
     const before = process.cwd();
     process.chdir(this.userData);
@@ -79,7 +79,7 @@ export class SingleInstance {
     }
   }
 
-  /** Tells one socket file from the next of the same name. */
+  /** Identifies the socket file, to detect its replacement by another of the same name. */
   private socketFile(): string | null {
     if (process.platform === "win32") return null;
     const file = statSync(join(this.userData, SOCKET), { throwIfNoEntry: false });

@@ -20,7 +20,7 @@ afterEach(() => rmSync(root, { recursive: true }));
 
 const instance = () => new SingleInstance(folder, (argv) => handedOver.push(argv));
 
-test("a second start hands its command line to the first and gives way", async () => {
+test("a second instance hands its command line to the first and exits", async () => {
   const first = instance();
   expect(await first.claim(["first"])).toBe(true);
   expect(await instance().claim(["second", "orbiden-manager://auth/callback?code=é"])).toBe(false);
@@ -31,7 +31,7 @@ test("a second start hands its command line to the first and gives way", async (
   next.release();
 });
 
-test("the trace of a killed process stops nobody, and only one of many starts wins", async () => {
+test("a stale socket blocks nobody, and only one of many instances wins", async () => {
   const script =
     'require("net").createServer().listen("instance.sock", () => process.kill(process.pid, "SIGKILL"))';
   expect(() => execFileSync(process.execPath, ["-e", script], { cwd: folder })).toThrow();
@@ -43,7 +43,7 @@ test("the trace of a killed process stops nobody, and only one of many starts wi
   for (const start of starts) start.release();
 });
 
-test("the entry for links quotes what a command line needs quoted", () => {
+test("the desktop entry quotes arguments where necessary", () => {
   const command = ["/usr/bin/node", '/home/a b/$x "y"/50%/main.js'];
   const entry = desktopEntry("orbiden-manager", command, "/home/a b/icon.png");
   expect(entry).toContain(`Exec=/usr/bin/node "/home/a b/\\\\$x \\\\"y\\\\"/50%%/main.js" %u\n`);
@@ -51,7 +51,7 @@ test("the entry for links quotes what a command line needs quoted", () => {
   expect(entry).toContain("MimeType=x-scheme-handler/orbiden-manager;\n");
 });
 
-test("without a display the window stays unseen", () => {
+test("without a display the window is headless", () => {
   const env = { XDG_CONFIG_HOME: "/c", CHROMIUM_PATH: "/bin/browser" };
   const cases: [NodeJS.ProcessEnv, NodeJS.Platform, boolean][] = [
     [env, "linux", true],

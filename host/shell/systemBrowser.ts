@@ -1,13 +1,13 @@
 import { spawn } from "node:child_process";
 import { appendFileSync } from "node:fs";
 
-/** The program that opens an address with the user's own browser. */
+/** The command that opens a URL in the system browser. */
 const OPENERS: Partial<Record<NodeJS.Platform, readonly [string, ...string[]]>> = {
   darwin: ["open"],
   win32: ["rundll32", "url.dll,FileProtocolHandler"],
 };
 
-/** Completes once the address is handed over; with a log it is noted there instead. */
+/** Resolves once the opener has started; with a log file, appends the URL to it instead. */
 export async function openInSystemBrowser(url: string, log: string | undefined): Promise<void> {
   if (log) {
     appendFileSync(log, `${url}\n`);

@@ -1,11 +1,11 @@
 import font from "@fontsource-variable/inter/files/inter-latin-wght-normal.woff2?inline";
-import type { Answer } from "../http";
+import type { PlatformResponse } from "../http";
 import { type Html, html } from "./html";
 import styles from "./page.css?raw";
 
 interface PageOptions {
   readonly status?: number;
-  /** For reading rather than for one small task. */
+  /** A wide layout for long content. */
   readonly wide?: boolean;
 }
 
@@ -13,8 +13,8 @@ const mark = (color: string): Html =>
   html`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 16 16" fill="${color}" aria-hidden="true"><path d="M13.88 6.18A6.6 6.6 0 1 1 9.82 2.12A3.2 3.2 0 0 0 9.65 3.29A4.3 4.3 0 1 0 12.71 6.35A3.2 3.2 0 0 0 13.88 6.18Z"/><circle cx="12.85" cy="3.15" r="2.1"/></svg>`;
 const ICON = `data:image/svg+xml,${encodeURIComponent(mark("#8b9dff").text)}`;
 
-/** A page of the website, in its frame. */
-export function page(title: string, body: Html, options: PageOptions = {}): Answer {
+/** Renders a website page in the common layout. */
+export function page(title: string, body: Html, options: PageOptions = {}): PlatformResponse {
   const { text } = html`<!doctype html>
 <html lang="en">
 <meta charset="utf-8">
@@ -35,12 +35,12 @@ export function page(title: string, body: Html, options: PageOptions = {}): Answ
   return { status: options.status ?? 200, headers, body: text };
 }
 
-const fixed = (type: string, body: string | Uint8Array): Answer => ({
+const fixed = (type: string, body: string | Uint8Array): PlatformResponse => ({
   status: 200,
   headers: { "Content-Type": type, "Cache-Control": "max-age=3600" },
   body,
 });
 const fontBytes = Buffer.from(font.slice(font.indexOf(",") + 1), "base64");
 
-export const pageStyles = (): Answer => fixed("text/css", styles);
-export const pageFont = (): Answer => fixed("font/woff2", fontBytes);
+export const pageStyles = (): PlatformResponse => fixed("text/css", styles);
+export const pageFont = (): PlatformResponse => fixed("font/woff2", fontBytes);

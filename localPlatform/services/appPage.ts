@@ -1,10 +1,10 @@
 import { existsSync, readFileSync, statSync } from "node:fs";
 import { join, resolve, sep } from "node:path";
 import { contentType } from "../../shared/contentType";
-import { type Answer, redirect } from "../http";
+import { type PlatformResponse, redirect } from "../http";
 
 /** A file of the built app page. Its routes live in the fragment, so only "/" is the page itself. */
-export function appPageFile(folder: string | undefined, path: string): Answer | null {
+export function appPageFile(folder: string | undefined, path: string): PlatformResponse | null {
   if (folder === undefined || !existsSync(folder)) return path === "/" ? redirect("/dashboard/") : null;
   const root = resolve(folder);
   const file = join(root, path === "/" ? "index.html" : decodeURIComponent(path));

@@ -1,9 +1,9 @@
-import { type Answer, type PlatformRequest, text } from "../http";
+import { type PlatformRequest, type PlatformResponse, text } from "../http";
 import type { Platform } from "../platform";
 import { findBinary } from "../sample/binaries";
 
-/** A picture, texture or other file, by the hash of its bytes or by its name. */
-export function answerBinary(_: Platform, request: PlatformRequest): Answer {
+/** An image, texture or other file, by the hash of its bytes or by its name. */
+export function serveBinary(_: Platform, request: PlatformRequest): PlatformResponse {
   const binary = findBinary(request.params.name);
   if (binary === undefined) return text("Not Found", 404);
   return {

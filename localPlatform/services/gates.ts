@@ -1,5 +1,5 @@
 import { LOGIN_PATH, USERCHECK_PATH, VERIFY_EMAIL_PATH } from "../../shared/auth/urls";
-import { type Answer, type PlatformRequest, redirect } from "../http";
+import { type PlatformRequest, type PlatformResponse, redirect } from "../http";
 import { html } from "../pages/html";
 import { page } from "../pages/page";
 import type { Platform } from "../platform";
@@ -16,12 +16,12 @@ const COUNTRIES = [
   "Another country",
 ];
 
-/** Signing in first, then back to the page that was asked for. */
-export const toSignIn = (request: PlatformRequest): Answer =>
+/** Redirects to the sign-in page, which returns to the requested page. */
+export const toSignIn = (request: PlatformRequest): PlatformResponse =>
   redirect(`${LOGIN_PATH}?${new URLSearchParams({ next: request.url.pathname })}`);
 
-/** The page behind every account gate: the app asks for it to learn whether one is closed. */
-export function showDashboard(platform: Platform, request: PlatformRequest): Answer {
+/** The page behind all account gates: the app requests it to detect a closed gate. */
+export function showDashboard(platform: Platform, request: PlatformRequest): PlatformResponse {
   const account = platform.accountOf(request);
   if (account === null) return toSignIn(request);
   if (account.verificationToken !== null) return redirect(`${VERIFY_EMAIL_PATH}/`);
@@ -33,7 +33,7 @@ export function showDashboard(platform: Platform, request: PlatformRequest): Ans
   );
 }
 
-export function showCountry(platform: Platform, request: PlatformRequest): Answer {
+export function showCountry(platform: Platform, request: PlatformRequest): PlatformResponse {
   const account = platform.accountOf(request);
   if (account === null) return toSignIn(request);
   if (account.country !== null) {
@@ -48,7 +48,7 @@ export function showCountry(platform: Platform, request: PlatformRequest): Answe
   );
 }
 
-export async function saveCountry(platform: Platform, request: PlatformRequest): Promise<Answer> {
+export async function saveCountry(platform: Platform, request: PlatformRequest): Promise<PlatformResponse> {
   const account = platform.accountOf(request);
   if (account === null) return toSignIn(request);
   const chosen = (await request.form()).get("country");

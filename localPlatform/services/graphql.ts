@@ -7,7 +7,7 @@ import {
   valueFromASTUntyped,
 } from "graphql";
 import { isRecord } from "../../shared/qelt3/ids";
-import { type Answer, json, type PlatformRequest } from "../http";
+import { json, type PlatformRequest, type PlatformResponse } from "../http";
 import type { Platform } from "../platform";
 import { binaryPath } from "../sample/binaries";
 import type { Folder, Project, Workspace } from "../sample/workspaces";
@@ -36,7 +36,7 @@ interface Id {
 const refusal = (code: "UNAUTHENTICATED" | "FORBIDDEN", message: string) =>
   new GraphQLError(message, { extensions: { code } });
 
-/** Answers one request for whoever sent it. Each method resolves the field of its name. */
+/** The root resolver of one request. Each method resolves the field of its name. */
 class Resolver {
   constructor(
     private readonly platform: Platform,
@@ -103,7 +103,7 @@ class Resolver {
     return this.userNode(account);
   }
 
-  /** What a member of its workspace may see; nothing for an unknown id. */
+  /** Checks that the user is a member of the item's workspace; null for an unknown id. */
   private visible<T>(found: { readonly item: T; readonly workspace: Workspace } | undefined): T | null {
     const { workspaceIds } = this.account;
     if (found === undefined) return null;
@@ -113,7 +113,7 @@ class Resolver {
   }
 
   private picture(name: string): string {
-    return this.request.address("cloudfront", binaryPath(name));
+    return this.request.urlOf("cloudfront", binaryPath(name));
   }
 
   private userNode(account: Account) {
@@ -195,8 +195,11 @@ const arSettings = ({ hasAr }: Project) =>
       }
     : { enabled: false };
 
-/** Refused documents are answered like any other, with their errors and status 200. */
-export async function answerGraphql(platform: Platform, request: PlatformRequest): Promise<Answer> {
+/** Invalid documents get status 200 with their errors, like any other. */
+export async function executeGraphql(
+  platform: Platform,
+  request: PlatformRequest,
+): Promise<PlatformResponse> {
   const { query, variables } = await request.json();
   const result: ExecutionResult = await graphql({
     schema,

@@ -5,7 +5,7 @@ import {
   LOGIN_PATH,
   LOGIN_SSO_PATH,
 } from "../../shared/auth/urls";
-import { type Answer, type PlatformRequest, redirect } from "../http";
+import { type PlatformRequest, type PlatformResponse, redirect } from "../http";
 import { type Html, html } from "../pages/html";
 import { page } from "../pages/page";
 import type { Platform } from "../platform";
@@ -31,11 +31,11 @@ const ERROR_TEXT: Readonly<Record<HostedError, string>> = {
   auth_failed: "Too many wrong passwords. Wait a minute and try again.",
 };
 
-/** Where the browser goes afterwards: back to the app by its own link, or to a page of this website. */
+/** The redirect target after signing in: the app's deep link, or a page of this website. */
 function readNext(request: PlatformRequest): { readonly isApp: boolean; readonly url: string } {
   const next = request.url.searchParams.get("next");
   if (next === AUTH_CALLBACK_URL) return { isApp: true, url: next };
-  const home = request.address("www", "/login/finished/");
+  const home = request.urlOf("www", "/login/finished/");
   if (next === null || !URL.canParse(next, home)) return { isApp: false, url: home };
   const url = new URL(next, home);
   return { isApp: false, url: url.origin === new URL(home).origin ? url.href : home };
@@ -54,8 +54,8 @@ function heading(method: SignInMethod): readonly [title: string, text: string] {
   return [`Continue with ${name}`, `Use the address and password of your ${name} account.`];
 }
 
-/** The other ways to sign in, offered on the first page only. */
-function otherWays(query: string): Html {
+/** The other sign-in methods, offered on the first page only. */
+function otherMethods(query: string): Html {
   const buttons = PROVIDERS.map(
     ([id, name]) => html`<a class="button quiet" href="/auth/${id}/login/${query}">Continue with ${name}</a>`,
   );
@@ -74,7 +74,7 @@ function signInPage(
   notice: string | null = null,
   email = "",
   status = 200,
-): Answer {
+): PlatformResponse {
   const method = methodOf(request);
   const [title, text] = heading(method);
   const isOpenToNew = !request.url.searchParams.has(LOGIN_ONLY_PARAM);
@@ -90,22 +90,22 @@ ${method === "sso" && isOpenToNew ? html`<label class="check"><input type="check
 <button class="button">Sign in</button>
 </form>
 ${method === "email" ? html`<p class="aside"><a href="/restore-password/">Forgot your password?</a></p>` : null}
-${request.url.pathname === LOGIN_PATH ? otherWays(request.url.search) : null}
+${request.url.pathname === LOGIN_PATH ? otherMethods(request.url.search) : null}
 ${readNext(request).isApp ? html`${returned}${RETURN_SCRIPT}` : null}`,
     { status },
   );
 }
 
-export const showSignIn = (_: Platform, request: PlatformRequest): Answer => signInPage(request);
+export const showSignIn = (_: Platform, request: PlatformRequest): PlatformResponse => signInPage(request);
 
-export async function signIn(platform: Platform, request: PlatformRequest): Promise<Answer> {
+export async function signIn(platform: Platform, request: PlatformRequest): Promise<PlatformResponse> {
   const form = await request.form();
   const email = (form.get("email") ?? "").trim();
   const password = form.get("password") ?? "";
   const method = methodOf(request);
   const next = readNext(request);
 
-  const refuse = (error: HostedError): Answer =>
+  const refuse = (error: HostedError): PlatformResponse =>
     next.isApp
       ? redirect(`${next.url}?${new URLSearchParams({ error, email })}`)
       : signInPage(request, ERROR_TEXT[error], email, 403);
@@ -142,8 +142,8 @@ export async function signIn(platform: Platform, request: PlatformRequest): Prom
   return redirect(`${next.url}?${new URLSearchParams({ code })}`, session);
 }
 
-/** The end of a sign-in in a window that the app opened: it closes itself. */
-export const signInFinished = (): Answer =>
+/** The last page of a sign-in popup; it closes itself. */
+export const signInFinished = (): PlatformResponse =>
   page(
     "Signed in",
     html`<h1>You're signed in</h1><p>You can close this window and go on in Orbiden Manager.</p><script>close()</script>`,

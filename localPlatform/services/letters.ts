@@ -1,10 +1,10 @@
-import type { Answer } from "../http";
+import type { PlatformResponse } from "../http";
 import { html } from "../pages/html";
 import { page } from "../pages/page";
 import type { Platform } from "../platform";
 
-/** Every letter the platform wrote. On this machine this page is everybody's inbox. */
-export function showLetters(platform: Platform): Answer {
+/** Lists every e-mail that the platform has sent. Locally this page is everybody's inbox. */
+export function showLetters(platform: Platform): PlatformResponse {
   const letters = platform.letters.all.map(
     ({
       to,

@@ -1,5 +1,5 @@
 import type { PlatformErrorCode } from "../../shared/auth/native";
-import { type Answer, json, type PlatformRequest } from "../http";
+import { json, type PlatformRequest, type PlatformResponse } from "../http";
 import type { Platform } from "../platform";
 import { type Account, newAccount } from "../state/account";
 import { hashPassword, MIN_PASSWORD_LENGTH } from "../state/passwords";
@@ -8,12 +8,12 @@ import { sendVerification } from "./verification";
 
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 
-const refuse = (status: number, error: PlatformErrorCode, message?: string): Answer =>
+const refuse = (status: number, error: PlatformErrorCode, message?: string): PlatformResponse =>
   json({ error, ...(message && { message }) }, status);
 
 const text = (value: unknown): string => (typeof value === "string" ? value.trim() : "");
 
-export async function emailLogin(platform: Platform, request: PlatformRequest): Promise<Answer> {
+export async function emailLogin(platform: Platform, request: PlatformRequest): Promise<PlatformResponse> {
   const body = await request.json();
   const email = text(body.email);
   if (platform.attempts.isExhausted(email))
@@ -29,7 +29,7 @@ export async function emailLogin(platform: Platform, request: PlatformRequest): 
   return json({}, 200, platform.signIn(request, account));
 }
 
-export async function emailSignup(platform: Platform, request: PlatformRequest): Promise<Answer> {
+export async function emailSignup(platform: Platform, request: PlatformRequest): Promise<PlatformResponse> {
   const body = await request.json();
   const email = text(body.email);
   const password = typeof body.password === "string" ? body.password : "";
@@ -57,6 +57,6 @@ export async function emailSignup(platform: Platform, request: PlatformRequest):
   return json({}, 201, platform.signIn(request, account));
 }
 
-/** Apple and Google vouch for nobody on this machine. */
-export const providerSignIn = (): Answer =>
+/** Apple and Google tokens can't be verified locally. */
+export const providerSignIn = (): PlatformResponse =>
   refuse(401, "authentication_failed", "The sample platform has no link to Apple or Google.");

@@ -1,4 +1,4 @@
-import type { Answer } from "../http";
+import type { PlatformResponse } from "../http";
 import { type Html, html } from "../pages/html";
 import { page } from "../pages/page";
 import { POLICIES } from "../state/policies";
@@ -11,7 +11,7 @@ function policy(
   version: number,
   effectiveAt: string,
   sections: readonly (readonly [string, string])[],
-): Answer {
+): PlatformResponse {
   const parts: Html[] = sections.map(([heading, text]) => html`<h2>${heading}</h2><p>${text}</p>`);
   return page(
     title,
@@ -20,7 +20,7 @@ function policy(
   );
 }
 
-export const termsOfService = (): Answer =>
+export const termsOfService = (): PlatformResponse =>
   policy("Terms of Service", POLICIES.touVersion, POLICIES.touEffectiveAt, [
     [
       "Your work stays yours",
@@ -41,7 +41,7 @@ export const termsOfService = (): Answer =>
     ["Ending", "You can delete your account at any time, from your profile."],
   ]);
 
-export const privacyPolicy = (): Answer =>
+export const privacyPolicy = (): PlatformResponse =>
   policy("Privacy Policy", POLICIES.gdprVersion, POLICIES.gdprEffectiveAt, [
     [
       "What we keep",

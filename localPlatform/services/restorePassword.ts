@@ -1,4 +1,4 @@
-import type { Answer, PlatformRequest } from "../http";
+import type { PlatformRequest, PlatformResponse } from "../http";
 import { html } from "../pages/html";
 import { page } from "../pages/page";
 import type { Platform } from "../platform";
@@ -6,8 +6,8 @@ import { hashPassword, MIN_PASSWORD_LENGTH } from "../state/passwords";
 
 const PATH = "/restore-password/";
 
-/** Without a code from a letter it asks for the address, with one for the new password. */
-export function showRestorePassword(_: Platform, request: PlatformRequest): Answer {
+/** Asks for the e-mail address or, with the code from the e-mail, for the new password. */
+export function showRestorePassword(_: Platform, request: PlatformRequest): PlatformResponse {
   const step = request.url.searchParams.has("code")
     ? html`<p>Use at least ${MIN_PASSWORD_LENGTH} characters.</p>
 <form method="post"><label>New password<input class="field" name="password" type="password" autocomplete="new-password" minlength="${MIN_PASSWORD_LENGTH}" required autofocus></label><button class="button">Save password</button></form>`
@@ -16,7 +16,10 @@ export function showRestorePassword(_: Platform, request: PlatformRequest): Answ
   return page("New password", html`<h1>Choose a new password</h1>${step}`);
 }
 
-export async function restorePassword(platform: Platform, request: PlatformRequest): Promise<Answer> {
+export async function restorePassword(
+  platform: Platform,
+  request: PlatformRequest,
+): Promise<PlatformResponse> {
   const form = await request.form();
   const code = request.url.searchParams.get("code");
   if (code === null) {

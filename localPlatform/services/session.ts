@@ -1,8 +1,8 @@
 import { LOGIN_PATH } from "../../shared/auth/urls";
-import { type Answer, json, type PlatformRequest, redirect } from "../http";
+import { json, type PlatformRequest, type PlatformResponse, redirect } from "../http";
 import type { Platform } from "../platform";
 
-export async function exchangeCode(platform: Platform, request: PlatformRequest): Promise<Answer> {
+export async function exchangeCode(platform: Platform, request: PlatformRequest): Promise<PlatformResponse> {
   const { code } = await request.json();
   const account = platform.accounts.byId(
     typeof code === "string" ? platform.sessions.redeemCode(code) : undefined,
@@ -12,14 +12,14 @@ export async function exchangeCode(platform: Platform, request: PlatformRequest)
     : json({}, 200, platform.signIn(request, account));
 }
 
-export const logout = (platform: Platform, request: PlatformRequest): Answer =>
+export const logout = (platform: Platform, request: PlatformRequest): PlatformResponse =>
   json({}, 200, platform.signOut(request));
 
-export const logoutInBrowser = (platform: Platform, request: PlatformRequest): Answer =>
+export const logoutInBrowser = (platform: Platform, request: PlatformRequest): PlatformResponse =>
   redirect(LOGIN_PATH, platform.signOut(request));
 
 /** People delete their own account only. */
-export function deactivate(platform: Platform, request: PlatformRequest): Answer {
+export function deactivate(platform: Platform, request: PlatformRequest): PlatformResponse {
   const account = platform.accountOf(request);
   if (account === null) return json({ error: "unauthenticated" }, 401);
   if (account.id !== request.params.id) return json({ error: "forbidden" }, 403);

@@ -4,7 +4,7 @@ import {
   type SharedProjectPayload,
 } from "../../shared/qelt3/fromSharedProject";
 import { uuidToShortId } from "../../shared/shortId";
-import { type Answer, json, type PlatformRequest, text } from "../http";
+import { json, type PlatformRequest, type PlatformResponse, text } from "../http";
 import { html } from "../pages/html";
 import { page } from "../pages/page";
 import type { Platform } from "../platform";
@@ -14,15 +14,15 @@ import type { Project, Workspace } from "../sample/workspaces";
 
 /** A project with all its nodes, under its own id or that of a published snapshot. */
 export function buildPayload(project: Project, id: string, request: PlatformRequest) {
-  const address = (picture: string): string => request.address("cloudfront", binaryPath(picture));
-  const { scene, nodes } = buildScene(project.id, project.name, project.scene, address);
+  const binaryUrl = (picture: string): string => request.urlOf("cloudfront", binaryPath(picture));
+  const { scene, nodes } = buildScene(project.id, project.name, project.scene, binaryUrl);
   const files = project.hasAr ? [{ purpose: "webxr_enter_button", urls: ["enter-xr.svg"] }] : [];
   return {
     id,
     name: project.name,
     description: project.description,
     keywords: project.keywords,
-    picture: project.picture && address(project.picture),
+    picture: project.picture && binaryUrl(project.picture),
     files,
     credits: [],
     kavrelVersion: project.kavrelVersion,
@@ -42,70 +42,74 @@ function buildArchive(payload: SharedProjectPayload): Uint8Array {
   return zipSync(entries, { level: 0 });
 }
 
-const missing = (status = 404): Answer => text(status === 404 ? "Not Found" : "Forbidden", status);
+const missing = (status = 404): PlatformResponse => text(status === 404 ? "Not Found" : "Forbidden", status);
 
-const archiveAddress = (project: Project, request: PlatformRequest): string =>
-  request.address("app", `/p/${uuidToShortId(project.id)}/download`);
+const archiveUrl = (project: Project, request: PlatformRequest): string =>
+  request.urlOf("app", `/p/${uuidToShortId(project.id)}/download`);
 
-/** Finds the snapshot that a public address names. Private projects are refused with the given status. */
+/** Finds the snapshot that a public URL names. Private projects are refused with the given status. */
 function publicProject(
   platform: Platform,
   request: PlatformRequest,
   privateStatus: number,
-): Project | Answer {
+): Project | PlatformResponse {
   const project = platform.library.projectOfSnapshot(request.params.id)?.item;
   if (project === undefined) return missing();
   return project.isPrivate ? missing(privateStatus) : project;
 }
 
-const isAnswer = (value: Project | Answer): value is Answer => "status" in value;
+const isResponse = (value: Project | PlatformResponse): value is PlatformResponse => "status" in value;
 
-function answerPayload(platform: Platform, request: PlatformRequest, found: Project | Answer): Answer {
-  if (isAnswer(found)) return found;
-  const answer = json(buildPayload(found, request.params.id, request));
+function payloadResponse(
+  platform: Platform,
+  request: PlatformRequest,
+  found: Project | PlatformResponse,
+): PlatformResponse {
+  if (isResponse(found)) return found;
+  const response = json(buildPayload(found, request.params.id, request));
   if (found.isLively && platform.library.published(found).length === found.publications) {
     platform.library.publish(found);
   }
-  return answer;
+  return response;
 }
 
-/** On the public host, which knows nobody. */
-export const publicSnapshot = (platform: Platform, request: PlatformRequest): Answer =>
-  answerPayload(platform, request, publicProject(platform, request, 403));
+/** On the public host, which has no sessions. */
+export const publicSnapshot = (platform: Platform, request: PlatformRequest): PlatformResponse =>
+  payloadResponse(platform, request, publicProject(platform, request, 403));
 
-export const snapshot = (platform: Platform, request: PlatformRequest): Answer =>
-  answerPayload(platform, request, publicProject(platform, request, 404));
+export const snapshot = (platform: Platform, request: PlatformRequest): PlatformResponse =>
+  payloadResponse(platform, request, publicProject(platform, request, 404));
 
-/** A record that names the archive's address. */
-export function snapshotDownload(platform: Platform, request: PlatformRequest): Answer {
+/** An object with the archive's URL. */
+export function snapshotDownload(platform: Platform, request: PlatformRequest): PlatformResponse {
   const found = publicProject(platform, request, 404);
-  return isAnswer(found) ? found : json({ downloadUrl: archiveAddress(found, request) });
+  return isResponse(found) ? found : json({ downloadUrl: archiveUrl(found, request) });
 }
 
 function isMember(platform: Platform, request: PlatformRequest, workspace: Workspace): boolean {
   return platform.accountOf(request)?.workspaceIds.includes(workspace.id) ?? false;
 }
 
-/** For members: the snapshot inside a record. */
-export function memberSnapshot(platform: Platform, request: PlatformRequest): Answer {
+/** For members: the snapshot wrapped in an object. */
+export function memberSnapshot(platform: Platform, request: PlatformRequest): PlatformResponse {
   const found = platform.library.projectOfSnapshot(request.params.id);
   if (found === undefined) return missing();
   if (!isMember(platform, request, found.workspace)) return missing(403);
   return json({ sharedProject: buildPayload(found.item, request.params.id, request) });
 }
 
-/** For members: the archive's address as plain text. */
-export function memberDownload(platform: Platform, request: PlatformRequest): Answer {
+/** For members: the archive's URL as plain text. */
+export function memberDownload(platform: Platform, request: PlatformRequest): PlatformResponse {
   const found = platform.library.projectOfSnapshot(request.params.id);
   if (found === undefined) return missing();
   if (!isMember(platform, request, found.workspace)) return missing(403);
-  return text(archiveAddress(found.item, request));
+  return text(archiveUrl(found.item, request));
 }
 
 function sharedProject(
   platform: Platform,
   request: PlatformRequest,
-): { project: Project; id: string } | Answer {
+): { project: Project; id: string } | PlatformResponse {
   const found = platform.library.projectOfShortId(request.params.shortId);
   const [id] = found === undefined ? [] : platform.library.published(found.item);
   if (found === undefined || id === undefined) return missing();
@@ -114,7 +118,7 @@ function sharedProject(
 }
 
 /** The archive itself. */
-export function shareDownload(platform: Platform, request: PlatformRequest): Answer {
+export function shareDownload(platform: Platform, request: PlatformRequest): PlatformResponse {
   const shared = sharedProject(platform, request);
   if ("status" in shared) return shared;
   const { project, id } = shared;
@@ -129,7 +133,7 @@ export function shareDownload(platform: Platform, request: PlatformRequest): Ans
 }
 
 /** The page that a share link opens. */
-export function sharePage(platform: Platform, request: PlatformRequest): Answer {
+export function sharePage(platform: Platform, request: PlatformRequest): PlatformResponse {
   const shared = sharedProject(platform, request);
   if ("status" in shared) {
     const words = html`<h1>This project isn't shared</h1><p>Ask whoever sent you the link to share it again.</p>`;
@@ -137,10 +141,10 @@ export function sharePage(platform: Platform, request: PlatformRequest): Answer 
   }
   const { name, description, picture } = shared.project;
   const image =
-    picture && html`<img class="picture" src="${request.address("cloudfront", binaryPath(picture))}" alt="">`;
+    picture && html`<img class="thumbnail" src="${request.urlOf("cloudfront", binaryPath(picture))}" alt="">`;
   return page(
     name,
-    html`${image ?? null}<h1>${name}</h1><p>${description}</p><div class="stack"><a class="button" href="${archiveAddress(shared.project, request)}">Download project</a></div>`,
+    html`${image ?? null}<h1>${name}</h1><p>${description}</p><div class="stack"><a class="button" href="${archiveUrl(shared.project, request)}">Download project</a></div>`,
     { wide: true },
   );
 }

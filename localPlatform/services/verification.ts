@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { VERIFY_EMAIL_PATH } from "../../shared/auth/urls";
-import { type Answer, json, type PlatformRequest, redirect } from "../http";
+import { json, type PlatformRequest, type PlatformResponse, redirect } from "../http";
 import { html } from "../pages/html";
 import { page } from "../pages/page";
 import type { Platform } from "../platform";
@@ -14,15 +14,15 @@ export function sendVerification(platform: Platform, account: Account): void {
   platform.letters.send(verificationLetter(account.email, verificationToken));
 }
 
-export function resendVerification(platform: Platform, request: PlatformRequest): Answer {
+export function resendVerification(platform: Platform, request: PlatformRequest): PlatformResponse {
   const account = platform.accountOf(request);
   if (account === null) return json({ error: "unauthenticated" }, 401);
   if (account.verificationToken !== null) sendVerification(platform, account);
   return json({});
 }
 
-/** What the link of the letter opens. Having the letter is as good as a password, once. */
-export function verify(platform: Platform, request: PlatformRequest): Answer {
+/** The target of the verification link, which signs the user in once. */
+export function verify(platform: Platform, request: PlatformRequest): PlatformResponse {
   const account = platform.accounts.byVerificationToken(request.params.token);
   if (account === null) {
     const text = html`<h1>This link has been used</h1><p>If your address isn't confirmed yet, send yourself a new letter from the app.</p>`;
@@ -30,11 +30,11 @@ export function verify(platform: Platform, request: PlatformRequest): Answer {
   }
   platform.accounts.update(account, { verificationToken: null });
   const text = html`<h1>Your address is confirmed</h1><p><b>${account.email}</b> is ready. You can close this page and go on in Orbiden Manager.</p>`;
-  const answer = page("Address confirmed", text);
-  return { ...answer, headers: { ...answer.headers, ...platform.signIn(request, account) } };
+  const response = page("Address confirmed", text);
+  return { ...response, headers: { ...response.headers, ...platform.signIn(request, account) } };
 }
 
-export function showVerifyEmail(platform: Platform, request: PlatformRequest): Answer {
+export function showVerifyEmail(platform: Platform, request: PlatformRequest): PlatformResponse {
   const account = platform.accountOf(request);
   if (account === null) return toSignIn(request);
   if (account.verificationToken === null) return redirect("/dashboard/");
@@ -46,7 +46,7 @@ export function showVerifyEmail(platform: Platform, request: PlatformRequest): A
   );
 }
 
-export function sendFromPage(platform: Platform, request: PlatformRequest): Answer {
+export function sendFromPage(platform: Platform, request: PlatformRequest): PlatformResponse {
   resendVerification(platform, request);
   return redirect(`${VERIFY_EMAIL_PATH}/`);
 }

@@ -1,4 +1,5 @@
-import { type Answer, json } from "../http";
+import { json, type PlatformResponse } from "../http";
 
 /** The published version of the app, and the newest editor whose projects it opens. */
-export const versionFile = (): Answer => json({ version: "1.6.11", minSupportedKavrelVersion: "4.8.0" });
+export const versionFile = (): PlatformResponse =>
+  json({ version: "1.6.11", minSupportedKavrelVersion: "4.8.0" });

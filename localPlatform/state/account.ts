@@ -1,7 +1,10 @@
 import { randomUUID } from "node:crypto";
 import { WORKSPACES } from "../sample/workspaces";
 
-/** How an account signs in. This platform also plays the other providers, so it knows a password for each account. */
+/**
+ * How an account signs in. This platform also simulates the other providers, so it knows a password for each
+ * account.
+ */
 export type SignInMethod = "email" | "google" | "apple" | "github" | "slack" | "sso";
 
 export interface Account {
@@ -20,7 +23,7 @@ export interface Account {
   newsletter: boolean;
   /** Outstanding until the address is confirmed. */
   verificationToken: string | null;
-  /** Asked for on the website alone, so that the app has to send people there. */
+  /** Requested only on the website, so that the app has to send users there. */
   country: string | null;
   readonly workspaceIds: readonly string[];
 }

@@ -1,7 +1,7 @@
 const WINDOW_MS = 60_000;
 const MAX_FAILURES = 5;
 
-/** Slows down guessing: after some wrong passwords an address has to wait. */
+/** Rate-limits sign-ins: after several wrong passwords an e-mail address is blocked for a while. */
 export class Attempts {
   private readonly failures = new Map<string, number[]>();
 

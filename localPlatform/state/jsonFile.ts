@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
 
-/** A value kept in a small JSON file. It is replaced whole, so that a reader never meets half of it. */
+/** A value stored in a small JSON file, which is replaced atomically. */
 export class JsonFile<T> {
   value: T;
 

@@ -2,12 +2,12 @@ export interface Letter {
   readonly to: string;
   readonly subject: string;
   readonly text: string;
-  /** What its button opens: a path of the website. */
+  /** The website path that its button opens. */
   readonly action: { readonly label: string; readonly path: string };
   readonly sentAt: string;
 }
 
-/** Asks the owner of an address to confirm it. */
+/** Asks a user to verify their e-mail address. */
 export const verificationLetter = (email: string, token: string): Omit<Letter, "sentAt"> => ({
   to: email,
   subject: "Confirm your address",

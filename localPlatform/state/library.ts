@@ -24,7 +24,7 @@ const workspaces = index((workspace) => [workspace]);
 const folders = index<Folder>((workspace) => workspace.folders);
 const projects = index<Project>((workspace) => workspace.folders.flatMap((folder) => folder.projects));
 
-/** What links may still open. */
+/** The entries that links may still open. */
 const live = [...projects.values()].filter(({ item }) => !item.deleted);
 
 /** The workspaces with everything in them. Only how often a project was published changes. */

@@ -4,7 +4,7 @@ export const MIN_PASSWORD_LENGTH = 8;
 
 const KEY_BYTES = 32;
 
-/** The stored form of a password: its salt and what scrypt makes of both. */
+/** The stored form of a password: its salt and its scrypt hash. */
 export function hashPassword(password: string): string {
   const salt = randomBytes(16);
   return `${salt.toString("hex")}:${scryptSync(password, salt, KEY_BYTES).toString("hex")}`;

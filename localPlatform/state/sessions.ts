@@ -13,7 +13,7 @@ interface Session {
 
 const digest = (token: string): string => createHash("sha256").update(token).digest("hex");
 
-/** Who is signed in where. The file holds digests: reading it signs nobody in. */
+/** The active sessions. The file holds only digests of their tokens. */
 export class Sessions {
   private readonly file: JsonFile<Record<string, Session>>;
   private readonly codes = new Map<string, Session>();
@@ -48,7 +48,7 @@ export class Sessions {
     this.file.save();
   }
 
-  /** A code that stands for the account once: in the link back to the app, or in a letter about a lost password. */
+  /** A one-time code for an account, used in deep links and password reset e-mails. */
   issueCode(account: Account): string {
     const code = randomBytes(24).toString("base64url");
     this.codes.set(code, { accountId: account.id, expiresAt: Date.now() + CODE_MS });

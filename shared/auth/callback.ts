@@ -1,6 +1,6 @@
 import { AUTH_CALLBACK_URL, type CallbackError, KNOWN_CALLBACK_ERRORS } from "./urls";
 
-/** What the platform's hosted sign-in page sent back through the app's own link. */
+/** The outcome that the hosted sign-in page returns in its deep link. */
 export type AuthCallback =
   | { readonly kind: "code"; readonly code: string }
   | { readonly kind: "error"; readonly code: CallbackError; readonly email?: string }

@@ -5,7 +5,7 @@ export type GateProbeResult = { readonly blocked: false } | { readonly blocked: 
 
 const OPEN: GateProbeResult = { blocked: false };
 
-/** Reads the answer to a request for a gated page, sent without following redirects. */
+/** Parses the response to a request for a gated page, sent without following redirects. */
 export function parseGateProbe(
   response: { readonly status: number; readonly location?: string | null },
   origin: string,

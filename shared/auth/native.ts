@@ -32,7 +32,7 @@ export type NativeAuthErrorCode =
 export interface NativeAuthFailure {
   readonly ok: false;
   readonly code: NativeAuthErrorCode;
-  /** The platform's own words, shown in place of the app's. */
+  /** The platform's message, shown instead of the app's. */
   readonly message?: string;
   readonly signupTicket?: string;
   readonly credentialExpired?: true;
@@ -57,11 +57,11 @@ export function nativeEmailBody(request: NativeAuthRequest): Record<string, unkn
   };
 }
 
-/** Sent with a sign-up ticket that has run out. */
+/** Sent with a sign-up ticket that has expired. */
 const CREDENTIAL_EXPIRED = "apple_credential_expired";
 
-/** Reads the platform's answer to a sign-in made inside the app; a body that is no record says nothing. */
-export function readNativeAuthAnswer(status: number, body: unknown): NativeAuthResult {
+/** Parses the response to an in-app sign-in; a body that isn't an object is ignored. */
+export function parseNativeAuthResponse(status: number, body: unknown): NativeAuthResult {
   if (status >= 200 && status < 300) return { ok: true };
   if (status === 429) return { ok: false, code: "rate_limited" };
   const { error, message, signupTicket } = (body ?? {}) as Readonly<Record<string, unknown>>;

@@ -1,11 +1,11 @@
 import { expect, it } from "vitest";
 import { fetchSessionUser, parseSessionUser, readConsent, readProfile } from "./session";
 
-const answering =
-  (...answers: unknown[]) =>
+const respondingWith =
+  (...responses: unknown[]) =>
   async (query: string) => {
     queries.push(query);
-    return answers.shift() ?? null;
+    return responses.shift() ?? null;
   };
 let queries: string[] = [];
 
@@ -24,7 +24,7 @@ const user = {
 const refusal = (code?: string) => ({ errors: [{ message: "no", ...(code && { extensions: { code } }) }] });
 
 it("reads the signed-in user", async () => {
-  expect(await fetchSessionUser(answering({ data: { user } }))).toEqual({
+  expect(await fetchSessionUser(respondingWith({ data: { user } }))).toEqual({
     id: "u1",
     email: "ada@example.org",
     consent: { status: "current", terms: true, privacy: true },
@@ -33,13 +33,13 @@ it("reads the signed-in user", async () => {
   });
 });
 
-it("asks again with fewer fields only when the query was refused, not the session", async () => {
+it("retries with fewer fields only when the query was refused, not the session", async () => {
   queries = [];
-  expect(await fetchSessionUser(answering(refusal("FORBIDDEN")))).toBeNull();
+  expect(await fetchSessionUser(respondingWith(refusal("FORBIDDEN")))).toBeNull();
   expect(queries).toHaveLength(1);
   queries = [];
   const minimal = { data: { user: { id: "u2" } }, ...refusal("PARTIAL") };
-  const found = await fetchSessionUser(answering({ data: { user }, ...refusal() }, minimal));
+  const found = await fetchSessionUser(respondingWith({ data: { user }, ...refusal() }, minimal));
   expect(found).toEqual({
     id: "u2",
     consent: { status: "current", terms: true, privacy: true },
@@ -67,7 +67,7 @@ it.each([
   expect(readProfile(record).complete).toBe(complete);
 });
 
-it("takes anything but a user with a text id for nobody", () => {
+it("returns null for anything but a user with a string id", () => {
   const payloads = [null, "x", {}, { data: { user: { id: 7 } } }, { data: null }];
   expect(payloads.map(parseSessionUser)).toEqual([null, null, null, null, null]);
   const unverified = { data: { user: { ...user, emailDetails: { verificationToken: "t" } } } };

@@ -8,7 +8,7 @@ export interface SessionUser {
   readonly email?: string;
   readonly consent: Consent;
   readonly profile: Profile;
-  /** False only while a verification of the address is outstanding. */
+  /** False only while a verification of the e-mail address is outstanding. */
   readonly emailVerified: boolean;
 }
 
@@ -34,8 +34,8 @@ export const SESSION_USER_QUERY =
 export const MINIMAL_SESSION_USER_QUERY =
   "{ user { id username picture tou gdpr isTouCurrent isGdprCurrent } }";
 
-/** The text as received, when it holds more than blanks. */
-function presentText(value: unknown): string | undefined {
+/** The string unchanged, unless it is blank. */
+function nonBlank(value: unknown): string | undefined {
   return typeof value === "string" && value.trim() !== "" ? value : undefined;
 }
 
@@ -62,10 +62,10 @@ export function readProfile(user: Json): Profile {
     return { complete: true, exempt: false };
   }
   const exempt = user.isCiamUser === true;
-  const firstName = presentText(user.firstName);
-  const lastName = presentText(user.lastName);
-  const answers = isRecord(user.questionnaire) ? user.questionnaire.occupation : undefined;
-  const occupation = isRecord(answers) ? presentText(answers.value) : undefined;
+  const firstName = nonBlank(user.firstName);
+  const lastName = nonBlank(user.lastName);
+  const entry = isRecord(user.questionnaire) ? user.questionnaire.occupation : undefined;
+  const occupation = isRecord(entry) ? nonBlank(entry.value) : undefined;
   return {
     complete: exempt || (firstName !== undefined && lastName !== undefined && occupation !== undefined),
     exempt,
@@ -75,7 +75,7 @@ export function readProfile(user: Json): Profile {
   };
 }
 
-/** An outstanding verification token means that the address isn't verified yet. */
+/** An outstanding verification token means that the e-mail address isn't verified yet. */
 export function readVerification(user: Json): boolean {
   const details = user.emailDetails;
   if (!isRecord(details) || !("verificationToken" in details)) return true;
@@ -90,7 +90,7 @@ function firstErrorCode(payload: unknown): { code: unknown } | null {
 
 const isSignedOutCode = (code: unknown): boolean => code === "UNAUTHENTICATED" || code === "FORBIDDEN";
 
-/** The user of one answer, or null when it says that nobody is signed in. */
+/** The user in a response, or null if nobody is signed in. */
 export function parseSessionUser(payload: unknown): SessionUser | null {
   if (!isRecord(payload)) return null;
   const error = firstErrorCode(payload);
@@ -99,7 +99,7 @@ export function parseSessionUser(payload: unknown): SessionUser | null {
   if (!isRecord(user) || typeof user.id !== "string") return null;
   const username = text(user.username);
   const picture = text(user.picture);
-  const email = isRecord(user.emailDetails) ? presentText(user.emailDetails.email) : undefined;
+  const email = isRecord(user.emailDetails) ? nonBlank(user.emailDetails.email) : undefined;
   return {
     id: user.id,
     ...(username !== undefined && { username }),
@@ -117,11 +117,14 @@ export function isQueryRejected(payload: unknown): boolean {
   return error !== null && !isSignedOutCode(error.code);
 }
 
-/** Asks who is signed in; `post` sends one query with the session's cookies and answers null for no answer. */
+/**
+ * Fetches the signed-in user; `post` sends one query with the session's cookies and returns null if it gets no
+ * response.
+ */
 export async function fetchSessionUser(
   post: (query: string) => Promise<unknown>,
 ): Promise<SessionUser | null> {
-  const answer = await post(SESSION_USER_QUERY);
-  if (!isQueryRejected(answer)) return parseSessionUser(answer);
+  const response = await post(SESSION_USER_QUERY);
+  if (!isQueryRejected(response)) return parseSessionUser(response);
   return parseSessionUser(await post(MINIMAL_SESSION_USER_QUERY));
 }

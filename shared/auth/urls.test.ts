@@ -6,7 +6,7 @@ it.each([
   [" prod ", "https://www.orbiden.example"],
   ["Production", "https://www.orbiden.example"],
   ["Staging", "https://www.staging.orbiden.example"],
-])("takes the environment %j to %s", (env, origin) => {
+])("maps the environment %j to %s", (env, origin) => {
   expect(platformOrigin(env)).toBe(origin);
 });
 
@@ -22,11 +22,11 @@ it.each<[LoginTarget | undefined, string]>([
   [{ kind: "sso" }, `/login-sso/?${nextQuery}&signupDisabled=1`],
   [{ kind: "social", provider: "github" }, `/auth/github/login/?${nextQuery}&signupDisabled=1&loginOnly=1`],
   [{ kind: "other" } as never, `/login/?${nextQuery}&signupDisabled=1&loginOnly=1`],
-])("opens the hosted page of %j", (target, address) => {
-  expect(loginUrl({ origin, next, target })).toBe(origin + address);
+])("opens the hosted page of %j", (target, path) => {
+  expect(loginUrl({ origin, next, target })).toBe(origin + path);
 });
 
-it("answers relative addresses without an origin", () => {
+it("returns relative URLs without an origin", () => {
   expect(loginUrl({})).toBe("/login/?prompt=login+select_account&max_age=0&signupDisabled=1&loginOnly=1");
   expect(gateProbeUrl("")).toBe("/dashboard/");
   expect(gateProbeUrl(origin)).toBe(`${origin}/dashboard/`);

@@ -16,7 +16,7 @@ export const RESEND_VERIFICATION_PATH = "/api/auth/resend-verification";
 export const LOGIN_PATH = "/login/";
 export const LOGIN_EMAIL_PATH = "/login-email/";
 export const LOGIN_SSO_PATH = "/login-sso/";
-/** A page behind every account gate: asking for it tells whether a gate is closed. */
+/** A page behind all account gates: requesting it shows whether a gate is closed. */
 export const GATE_PROBE_PATH = "/dashboard/";
 export const USERCHECK_PATH = "/usercheck/";
 export const VERIFY_EMAIL_PATH = "/verify-email";
@@ -68,7 +68,7 @@ export function targetPath(target: LoginTarget): string {
 }
 
 export interface LoginUrlOptions {
-  /** Without an origin the address is relative to the page's own. */
+  /** Without an origin the URL is relative to the page's own. */
   readonly origin?: string;
   readonly target?: LoginTarget;
   /** Where the platform sends the user after signing in. */
@@ -77,7 +77,7 @@ export interface LoginUrlOptions {
   readonly forcePrompt?: boolean;
 }
 
-/** The address of a hosted sign-in page. */
+/** The URL of a hosted sign-in page. */
 export function loginUrl(options: LoginUrlOptions): string {
   const { origin = "", target = { kind: "landing" }, next, forcePrompt = true } = options;
   const url = new URL(targetPath(target), origin || PRODUCTION_ORIGIN);

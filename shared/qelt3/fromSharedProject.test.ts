@@ -21,7 +21,7 @@ it.each([
   [[payload], false],
   ["https://www.orbiden.example/", false],
   [null, false],
-])("takes %j for a shared project: %s", (value, accepted) => {
+])("recognizes %j as a shared project: %s", (value, accepted) => {
   expect(parseSharedProjectPayload(` ${JSON.stringify(value)}\n`)).toEqual(
     accepted ? payloadOf(value) : null,
   );
@@ -37,7 +37,7 @@ function entriesOf(nodes: unknown[], more = {}) {
   return { entries: nodeFiles.map(({ contents }) => JSON.parse(contents)), binaryUrls: [...binaryUrls] };
 }
 
-it("fetches each binary once, from the first address met, and never a bare id", () => {
+it("fetches each binary once, from the first URL found, and never a bare id", () => {
   const nodes = [
     { id: "a", binaries: ["https://cdn.example/b/one?sig=1", "", 7, "bare"], data: { binaryUrls: ["bare"] } },
     {
@@ -70,7 +70,7 @@ it.each([
   expect([entry.nodeDependencies, entry.data.nodeDependencies]).toEqual([ids, ids]);
 });
 
-it("turns a lightmap off only when its picture was never baked", () => {
+it("turns a lightmap off only when its image was never baked", () => {
   const warn = vi.spyOn(console, "warn").mockReturnValue();
   const material = (id: string, imageDependencyIdx: number) => ({
     id,

@@ -1,6 +1,6 @@
 import { isOrbidenHost, PLATFORM_DOMAIN } from "../platformDomain";
 import { isHttpUrl } from "../url/external";
-import { isNonEmptyText, isRecord, type Json, nodeGraphIds, nodeIdList } from "./ids";
+import { isNonEmptyString, isRecord, type Json, nodeGraphIds, nodeIdList } from "./ids";
 
 /** A published project as the platform describes it. Only its outline is checked; every other field may be anything. */
 export interface SharedProjectPayload extends Json {
@@ -28,7 +28,7 @@ export function isSharedProjectPayload(value: unknown): value is SharedProjectPa
   return typeof id === "string" && Array.isArray(nodes) && (scene === undefined || typeof scene === "object");
 }
 
-/** The payload itself, or the one that a record wraps. */
+/** The payload itself, or the one that an object wraps. */
 export function asSharedProjectPayload(value: unknown): SharedProjectPayload | null {
   if (!isRecord(value)) return null;
   const candidates = [value, value.data, value.sharedProject, value.payload];
@@ -48,22 +48,22 @@ export function parseSharedProjectPayload(text: string): SharedProjectPayload | 
 /** The nodes that can be archived: those with an id. */
 export function sharedProjectNodes(sharedProject: SharedProjectPayload): SharedProjectNode[] {
   return sharedProject.nodes.filter(
-    (node): node is SharedProjectNode => isRecord(node) && isNonEmptyText(node.id),
+    (node): node is SharedProjectNode => isRecord(node) && isNonEmptyString(node.id),
   );
 }
 
-/** Binaries are named by the last part of their path; the query only signs the address. */
+/** Binaries are named by the last part of their path; the query only signs the URL. */
 export function binaryIdFromUrl(url: string): string {
-  const [address] = url.split("?", 1);
-  return address.slice(address.lastIndexOf("/") + 1) || address;
+  const [withoutQuery] = url.split("?", 1);
+  return withoutQuery.slice(withoutQuery.lastIndexOf("/") + 1) || withoutQuery;
 }
 
-/** The ids of a node's binaries. Addresses go into `uniqueBinaryUrls`, the first one met for each id. */
+/** The ids of a node's binaries. The first URL found for each id is added to `uniqueBinaryUrls`. */
 export function collectBinaryIds(node: Json, uniqueBinaryUrls: Map<string, string>): string[] {
   const more = isRecord(node.data) ? node.data.binaryUrls : undefined;
   const ids = new Set<string>();
   for (const binary of [node.binaries, more].filter(Array.isArray).flat(1)) {
-    if (!isNonEmptyText(binary)) continue;
+    if (!isNonEmptyString(binary)) continue;
     const isUrl = isHttpUrl(binary);
     const id = isUrl ? binaryIdFromUrl(binary) : binary;
     if (id === "" || ids.has(id)) continue;
@@ -78,10 +78,10 @@ export function lightmapTextureIsArchived(node: Json, pbrMaterial: Json, nodesBy
   const index = isRecord(config) ? config.imageDependencyIdx : undefined;
   if (typeof index !== "number" || index < 0) return false;
   const texture = nodesById.get(nodeGraphIds(node, "nodeDependencies")[index]);
-  return Array.isArray(texture?.binaries) && texture.binaries.some(isNonEmptyText);
+  return Array.isArray(texture?.binaries) && texture.binaries.some(isNonEmptyString);
 }
 
-/** A copy of the node's data in which a lightmap whose picture was never baked is turned off. */
+/** A copy of the node's data in which a lightmap whose image was never baked is turned off. */
 export function sanitizeNodeDataForArchive(node: Json, nodesById: NodesById): Json {
   if (!isRecord(node.data)) return {};
   const data = { ...node.data };
@@ -107,7 +107,7 @@ export function serializeNodeFile(
   const data = sanitizeNodeDataForArchive(node, nodesById);
   return JSON.stringify({
     id: node.id,
-    category: isNonEmptyText(node.category) ? node.category : type,
+    category: isNonEmptyString(node.category) ? node.category : type,
     name: node.name,
     description: node.description,
     data: {
@@ -149,7 +149,7 @@ export function serializeProjectFile(
   });
 }
 
-/** What the archive of a shared project holds: one text a node, and the binaries to fetch. */
+/** The contents of a shared project's archive: one JSON string per node, and the binaries to fetch. */
 export function listSharedProjectArchiveEntries(
   sharedProject: SharedProjectPayload,
 ): SharedProjectArchiveEntries {

@@ -44,7 +44,7 @@ it.each([
   }
 });
 
-it("knows node entries by their path", async () => {
+it("recognizes node entries by their path", async () => {
   const paths = ["nodes/a.JSON", "nodes\\b", "nodes/c/d", "nodes/", "binaries/e", "x/nodes/f"];
   expect(paths.map(nodeIdFromArchivePath)).toEqual(["a", "b", null, null, null, null]);
   expect(await qelt3ArchiveNodeIds(zip({ "nodes/": {}, "nodes/ä": {}, "binaries/x": {} }))).toEqual(
@@ -57,7 +57,7 @@ it.each([0, 10, 21, 60, 200])("refuses an archive cut to %i bytes", async (lengt
   await expect(qelt3ArchiveNodeIds(archive)).rejects.toThrow("The project archive is damaged");
 });
 
-it("compares an archive with the customizers that the project has by now", () => {
+it("compares an archive with the project's current customizers", () => {
   const project = {
     id: "P",
     nodes: [

@@ -1,5 +1,5 @@
 import { type SharedProjectPayload, sharedProjectNodes } from "./fromSharedProject";
-import { isNonEmptyText, isRecord, type Json, nodeGraphIds } from "./ids";
+import { isNonEmptyString, isRecord, type Json, nodeGraphIds } from "./ids";
 import { type ByteSource, readZipEntries, readZipEntry, type ZipEntry } from "./zipReader";
 
 /** The user-interface elements that drive a variable; stored input fields carry the misspelt name. */
@@ -13,7 +13,9 @@ export const VARIABLE_CUSTOMIZER_TYPES: ReadonlySet<unknown> = new Set([
 export const INCOMPLETE_CUSTOMIZER_ARCHIVE_ERROR = "Download failed: incomplete customizer archive";
 
 /** Larger nodes hold geometry or images, and parsing one would block the process for seconds. */
-const MAX_CUSTOMIZER_NODE_SIZE = 8 * 2 ** 20;
+const MAX_CUSTOMIZER_NODE_SIZE = 2 * 2 ** 20;
+/** Enough for thousands of customizers; a crafted archive could otherwise keep the parser busy for a minute. */
+const MAX_PARSED_LENGTH = 16 * 2 ** 20;
 /** How many bytes of nodes are inspected before other tasks get a turn. */
 const BYTES_PER_TASK = 2 ** 20;
 
@@ -45,12 +47,12 @@ const isVariableCustomizer = (node: Json): boolean =>
 
 export function isVariableNode(node: Json): boolean {
   const { type } = dataOf(node);
-  return node.category === "variable" || (isNonEmptyText(type) ? type : node.type) === "variable";
+  return node.category === "variable" || (isNonEmptyString(type) ? type : node.type) === "variable";
 }
 
 export function isVariableCustomizerNode(node: Json): boolean {
   const settings = nodeSettings(node);
-  const inputKind = [settings?.inputType, settings?.type].find(isNonEmptyText);
+  const inputKind = [settings?.inputType, settings?.type].find(isNonEmptyString);
   return inputKind === "color" || isVariableCustomizer(node);
 }
 
@@ -77,10 +79,7 @@ async function nodeEntries(archive: Archive): Promise<{ id: string; entry: ZipEn
   });
 }
 
-/** Null unless the node may be bound to a variable. */
-function parseBoundNode(bytes: Uint8Array): Json | null {
-  const json = new TextDecoder().decode(bytes);
-  if (!json.includes('"variableIdx"')) return null;
+function parseNode(json: string): Json | null {
   try {
     const node: unknown = JSON.parse(json);
     return isRecord(node) ? node : null;
@@ -97,6 +96,7 @@ export async function qelt3ArchiveHasUnboundVariableCustomizers(archive: Archive
   const entries = await nodeEntries(archive);
   const archivedIds = new Set(entries.map(({ id }) => id));
   let bytesInTask = 0;
+  let parsedLength = 0;
   for (const { entry } of entries) {
     if (entry.size > MAX_CUSTOMIZER_NODE_SIZE) continue;
     bytesInTask += entry.size;
@@ -104,7 +104,11 @@ export async function qelt3ArchiveHasUnboundVariableCustomizers(archive: Archive
       bytesInTask = 0;
       await new Promise((resolve) => setTimeout(resolve));
     }
-    const node = parseBoundNode(await readZipEntry(archive, entry));
+    const json = new TextDecoder().decode(await readZipEntry(archive, entry));
+    if (!json.includes('"variableIdx"')) continue;
+    parsedLength += json.length;
+    if (parsedLength > MAX_PARSED_LENGTH) break;
+    const node = parseNode(json);
     if (node !== null && nodeHasUnboundVariableCustomizer(node, archivedIds)) return true;
   }
   return false;

@@ -1,6 +1,6 @@
 import { Inflate } from "fflate";
 
-/** Bytes that can be read in parts, so that nobody has to hold a large archive whole. */
+/** Random access to bytes, so that a large archive needn't be held in memory. */
 export interface ByteSource {
   readonly size: number;
   read(start: number, end: number): Promise<Uint8Array>;
@@ -13,11 +13,11 @@ export interface ZipEntry {
   readonly compressedSize: number;
   /** The declared size of the contents; readers refuse entries that differ from it. */
   readonly size: number;
-  /** Where the entry's header stands; its bytes follow it. */
+  /** The offset of the entry's local header; its data follows it. */
   readonly offset: number;
 }
 
-/** The records of the format, by their first bytes and their sizes without names and comments. */
+/** The format's records: their signatures, and their sizes without names and comments. */
 export const ENTRY = { signature: 0x04034b50, size: 30 };
 export const LISTED_ENTRY = { signature: 0x02014b50, size: 46 };
 export const END = { signature: 0x06054b50, size: 22 };
@@ -50,7 +50,7 @@ function viewOf(bytes: Uint8Array, record: { signature: number; size: number }, 
   return view;
 }
 
-/** The list of entries stands at the archive's end, before a closing record and a comment of any length. */
+/** Reads the central directory, which precedes the end record and a comment of any length. */
 async function readList(source: ByteSource): Promise<Uint8Array> {
   const size = Math.min(source.size, END.size + MAX_COMMENT_SIZE);
   const tail = await readBytes(source, source.size - size, size);

@@ -3,7 +3,7 @@ const REDIRECTS: ReadonlySet<number> = new Set([301, 302, 303, 307, 308]);
 /** How many redirects one request may follow. */
 export const MAX_REDIRECTS = 20;
 
-/** The address that an answer sends its asker on to, if it does. */
+/** The URL that a response redirects to; null if it doesn't. */
 export function redirectTarget(
   url: string,
   { status, headers }: { readonly status: number; readonly headers: Pick<Headers, "get"> },

@@ -1,4 +1,4 @@
-/** What may be shown of an address: its query often holds a signature. */
+/** The part of a URL that is safe to log: its query often holds a signature. */
 export function summarizeDownloadUrl(url: string): { readonly host: string; readonly path: string } {
   if (!URL.canParse(url)) return { host: "(invalid-url)", path: url.slice(0, 160) };
   const { host, pathname } = new URL(url);

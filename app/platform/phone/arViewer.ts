@@ -1,6 +1,6 @@
 import type { ArViewerPlugin } from "./phoneShell";
 
-/** Stands in where there is no phone shell. */
+/** The fallback outside the phone shell. */
 const noArViewer: ArViewerPlugin = { prepareArOffline: async () => ({ ready: false }) };
 
 /** The phone's native AR viewer. */

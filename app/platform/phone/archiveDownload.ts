@@ -16,7 +16,7 @@ const CONNECT_TIMEOUT_MS = 60000;
 const READ_TIMEOUT_MS = 120000;
 const MAX_INDIRECTIONS = 2;
 
-/** How an archive begins: with a file, without any, or as a part of several. */
+/** The signatures of a normal, an empty and a spanned ZIP archive. */
 const ZIP_SIGNATURES = ["80,75,3,4", "80,75,5,6", "80,75,7,8"];
 
 type Bytes = Uint8Array<ArrayBuffer>;
@@ -29,7 +29,7 @@ export interface ArchiveDownload {
 
 export const isZip = (bytes: Uint8Array): boolean => ZIP_SIGNATURES.includes(bytes.subarray(0, 4).join());
 
-/** The bytes of a native answer, which the shell hands over as bytes, base64, text or parsed JSON. */
+/** The bytes of a native response, which the shell delivers as bytes, base64, text or parsed JSON. */
 export function nativePayloadToBytes(data: unknown): Bytes {
   if (data instanceof ArrayBuffer) return new Uint8Array(data);
   if (ArrayBuffer.isView(data)) {
@@ -50,7 +50,7 @@ export function nativePayloadToBytes(data: unknown): Bytes {
 export class ArchiveDownloader {
   constructor(private readonly shell: PhoneShell) {}
 
-  /** Any answer counts, whatever its status. */
+  /** Resolves for any response, whatever its status. */
   async nativeFetchBytes(url: string): Promise<{ readonly status: number; readonly bytes: Bytes }> {
     if (!isHttpUrl(url)) throw new Error("Refusing to download from a non-http(s) URL");
     try {

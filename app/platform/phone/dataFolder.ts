@@ -2,7 +2,7 @@ import { toBase64 } from "../base64";
 import { oneAtATime } from "../oneAtATime";
 import type { DirectoryEntry, FileLocation, PhoneShell } from "./phoneShell";
 
-/** What Android takes in one call. */
+/** The most that Android accepts in one call. */
 const CHUNK = 1048576;
 
 const locate = (path: string): FileLocation =>
@@ -23,13 +23,13 @@ export class DataFolder {
     }
   }
 
-  /** A folder that can't be made shows when something is written to it. */
+  /** A failure here surfaces with the first write to the folder. */
   async makeFolder(path: string): Promise<void> {
     if (await this.exists(path)) return;
     await this.files.mkdir({ path, directory: "DATA", recursive: true }).catch(() => {});
   }
 
-  /** The files of a folder, none when it can't be listed. */
+  /** The files of a folder; empty if it can't be listed. */
   async listFiles(path: string): Promise<string[]> {
     const isFile = ({ type }: DirectoryEntry) => type !== "directory";
     try {
@@ -43,9 +43,9 @@ export class DataFolder {
     return (await this.files.readFile(locate(path))).data;
   }
 
-  /** Puts a file in place whole: one that was there before stays until the new one is complete. */
+  /** Writes a file atomically. */
   write(path: string, bytes: Uint8Array): Promise<void> {
-    return this.inTurn(() => this.writeWhole(path, bytes)); // pieces of two writes must not mix
+    return this.inTurn(() => this.writeWhole(path, bytes)); // chunks of two writes must not interleave
   }
 
   private async writeWhole(path: string, bytes: Uint8Array): Promise<void> {
@@ -66,12 +66,12 @@ export class DataFolder {
     }
   }
 
-  /** What can't be deleted stays. */
+  /** Ignores failures. */
   async delete(path: string): Promise<void> {
     await this.files.deleteFile(locate(path)).catch(() => {});
   }
 
-  /** The address from which the viewer reads a file. */
+  /** The URL from which the viewer reads a file. */
   async viewerUrl(path: string): Promise<string> {
     const uri = path.startsWith("file://") ? path : (await this.files.getUri(locate(path))).uri;
     return this.shell.convertFileSrc(uri);

@@ -20,7 +20,7 @@ interface Attempt {
   readonly registrations: PluginListener[];
 }
 
-/** Signs in through the platform's own pages in the in-app browser, which answer with a link back to the app. */
+/** Signs in on the platform's pages in the in-app browser, which redirect back to the app by a deep link. */
 export class HostedSignIn {
   readonly sessionEstablished = new Listeners();
   readonly authError = new Listeners<CallbackError>();
@@ -53,7 +53,7 @@ export class HostedSignIn {
           this.surfaceDismissed.notify();
         }),
       );
-      if (this.attempt !== attempt) return this.end(attempt); // cancelled or started anew meanwhile
+      if (this.attempt !== attempt) return this.end(attempt); // cancelled or restarted meanwhile
       attempt.surfaceOpen = true;
       const url = loginUrl({ origin, target, next: AUTH_CALLBACK_URL });
       await Browser.open({ url, presentationStyle: "fullscreen" });
@@ -107,7 +107,7 @@ export class HostedSignIn {
     }
   }
 
-  /** Lets the hosted page ask for the account instead of going on with the last one. */
+  /** Makes the hosted page ask for an account instead of reusing the last one. */
   private async endEarlierSession(): Promise<void> {
     await this.plugins.AuthCookies.clearOrbiden().catch(() => {});
     await this.requests.post(logoutUrl(getPlatformOrigin()), {}).catch(() => {});

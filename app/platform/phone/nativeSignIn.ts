@@ -3,7 +3,7 @@ import {
   type NativeAuthRequest,
   type NativeAuthResult,
   nativeEmailBody,
-  readNativeAuthAnswer,
+  parseNativeAuthResponse,
 } from "../../../shared/auth/native";
 import { type NativeAuthProvider, nativeAuthUrl } from "../../../shared/auth/urls";
 import type { SocialAuthRequest } from "../platformBridge";
@@ -13,7 +13,7 @@ import { type PlatformRequests, readJsonBody } from "./platformRequests";
 
 const UNSUPPORTED: NativeAuthFailure = { ok: false, code: "unsupported" };
 
-/** What a failure of the device's own dialog means. */
+/** Maps an error of the device's sign-in dialog to a result. */
 function authorizeFailure(error: unknown): NativeAuthFailure {
   const { code, message } = error as { readonly code?: unknown; readonly message?: string };
   if (code === "cancelled" || code === "unsupported") return { ok: false, code };
@@ -94,7 +94,7 @@ export class NativeSignIn {
         nativeAuthUrl(getPlatformOrigin(), provider, authType),
         consented,
       );
-      return readNativeAuthAnswer(status, readJsonBody(data));
+      return parseNativeAuthResponse(status, readJsonBody(data));
     } catch {
       return { ok: false, code: "network" };
     }

@@ -29,13 +29,13 @@ it.each<[string, number, string[]]>([
   ["orbiden-manager://auth/callback?error=brand_new", 200, ["unknown"]],
   ["orbiden-manager://auth/callback", 200, ["unknown"]],
   ["orbiden-manager://ar/close", 200, ["dismissed"]],
-])("takes the link %s for the end of a sign-in (%i)", async (url, status, expected) => {
+])("treats the link %s as the end of a sign-in (%i)", async (url, status, expected) => {
   await platform.auth.launchLogin({ target: { kind: "email" } });
   expect(phone.calls).toEqual([
     "clear cookies",
     expect.stringMatching(/^open .*\/login-email\/\?next=orbiden-manager/),
   ]);
-  phone.answer = () => ({ status });
+  phone.respond = () => ({ status });
   phone.emit("appUrlOpen", { url });
   await settle();
   phone.emit("browserFinished");
@@ -65,9 +65,9 @@ it("fails a sign-in whose browser can't open", async () => {
   expect(events).toEqual([]);
 });
 
-it("gives the web view each new set of cookies once, with a pause between", async () => {
+it("syncs each new set of cookies to the web view once, throttled", async () => {
   const ask = async (cookie: unknown, header = "Set-Cookie") => {
-    phone.answer = () => ({ data: "{}", headers: { [header]: cookie } });
+    phone.respond = () => ({ data: "{}", headers: { [header]: cookie } });
     await platform.api.graphql("{ user { id } }");
   };
   await ask("a=1");
@@ -85,10 +85,10 @@ it.each<[number, unknown, unknown]>([
   [200, '{"data":1}', { data: 1 }],
   [200, "<html>", "API error: empty GraphQL payload"],
   [503, { data: 1 }, "API error: 503"],
-])("reads the GraphQL answer %i %j", async (status, data, expected) => {
-  phone.answer = () => ({ status, data });
-  const answer = platform.api.graphql("{ user { id } }", { id: 1 }).catch((error: Error) => error.message);
-  expect(await answer).toEqual(expected);
+])("reads the GraphQL response %i %j", async (status, data, expected) => {
+  phone.respond = () => ({ status, data });
+  const response = platform.api.graphql("{ user { id } }", { id: 1 }).catch((error: Error) => error.message);
+  expect(await response).toEqual(expected);
   expect(await platform.api.probeReachable()).toBe(true);
   expect(phone.requests[0]).toMatchObject({
     url: `${origin}/api/qelt-resources/v1/graphql`,
@@ -96,9 +96,9 @@ it.each<[number, unknown, unknown]>([
   });
 });
 
-it("signs up with Apple's ticket, and asks the device again once that has run out", async () => {
+it("signs up with Apple's ticket, and asks the device again once that has expired", async () => {
   const bodies: unknown[] = [];
-  const answers: { status: number; data?: unknown }[] = [
+  const responses: { status: number; data?: unknown }[] = [
     { status: 404, data: { error: "account_not_found", signupTicket: "t1" } },
     { status: 400, data: { error: "apple_credential_expired", message: "Too late" } },
     { status: 200 },
@@ -110,9 +110,9 @@ it("signs up with Apple's ticket, and asks the device again once that has run ou
     firstname: "Ada",
     lastname: "Berg",
   });
-  phone.answer = ({ data }) => {
+  phone.respond = ({ data }) => {
     bodies.push(data);
-    return answers.shift() ?? {};
+    return responses.shift() ?? {};
   };
   expect(await platform.auth.nativeApple?.({ authType: "login" })).toEqual({
     ok: false,
@@ -143,7 +143,7 @@ it.each([
     { code: "1001", message: "No keychain" },
     { ok: false, code: "authentication_failed", message: "No keychain" },
   ],
-])("reports what the device's dialog says: %j", async (failure, result) => {
+])("reports the result of the device's dialog: %j", async (failure, result) => {
   phone.apple = () => {
     throw failure;
   };
@@ -166,21 +166,21 @@ it("signs out everywhere, even where the browser never reports back", async () =
   ]);
 });
 
-it("deletes only accounts whose id is fit for a path", async () => {
+it("deletes only accounts whose id is safe in a path", async () => {
   await expect(platform.auth.deleteAccount("../u1")).rejects.toThrow("not a bare identifier");
   expect(phone.requests).toEqual([]);
-  phone.answer = () => ({ status: 403 });
+  phone.respond = () => ({ status: 403 });
   await expect(platform.auth.deleteAccount("u1")).rejects.toThrow("Account deletion failed: 403");
   expect(phone.calls).toEqual([]);
 });
 
-it("asks for the gate without following where it leads", async () => {
-  phone.answer = () => ({ status: 302, headers: { Location: "/usercheck/terms/" } });
+it("probes the gate without following redirects", async () => {
+  phone.respond = () => ({ status: 302, headers: { Location: "/usercheck/terms/" } });
   expect(await platform.auth.checkGate?.()).toEqual({ blocked: true, url: `${origin}/usercheck/terms/` });
   expect(phone.requests[0]).toMatchObject({ method: "HEAD", disableRedirects: true });
 });
 
-it("offers a saved password only when it is whole", async () => {
+it("offers a saved password only when it is complete", async () => {
   expect(await platform.auth.requestSavedPassword?.()).toBeNull();
   phone.savedPassword = { username: "ada", password: "" };
   expect(await platform.auth.requestSavedPassword?.()).toBeNull();

@@ -78,7 +78,7 @@ export function phoneBridge(shell: PhoneShell): PlatformBridge {
     return body;
   };
 
-  /** Forgets the session wherever the device keeps it; what fails doesn't hold up the rest. */
+  /** Clears the session from all of the device's stores, continuing past failures. */
   async function forgetSession(): Promise<void> {
     await signOutInAppBrowser(plugins.Browser).catch(() => {});
     await plugins.AuthCookies.clearOrbiden().catch(() => {});

@@ -19,7 +19,7 @@ let bodies: Record<string, unknown>;
 beforeEach(() => {
   phone = new FakePhone("ios");
   bodies = {};
-  phone.answer = ({ url }) => (url in bodies ? { data: bodies[url] } : { status: 404 });
+  phone.respond = ({ url }) => (url in bodies ? { data: bodies[url] } : { status: 404 });
 });
 afterEach(() => vi.unstubAllGlobals());
 
@@ -27,19 +27,19 @@ it.each<[string, Record<string, unknown>]>([
   ["bytes", { "https://a.example/x": archive.buffer }],
   ["base64", { "https://a.example/x": toBase64(archive) }],
   [
-    "the text of another address",
+    "another URL in plain text",
     { "https://a.example/x": "https://b.example/y", "https://b.example/y": archive },
   ],
   [
-    "JSON that names an address, twice",
+    "JSON that names a URL, twice",
     {
       "https://a.example/x": { url: "", downloadUrl: "https://b.example/y" },
       "https://b.example/y": { url: "https://c.example/z" },
       "https://c.example/z": archive,
     },
   ],
-])("stores an archive that arrives as %s", async (_, answers) => {
-  bodies = answers;
+])("stores an archive that arrives as %s", async (_, responses) => {
+  bodies = responses;
   expect(await phoneFiles(phone).files.downloadProject("p1", "https://a.example/x")).toBe(
     "projects/p1.qelt3",
   );
@@ -73,7 +73,7 @@ it.each<[string, string, Record<string, unknown>, string]>([
     "Downloaded payload is not a valid .qelt3 archive (a.example/x)",
   ],
   [
-    "an address that leads to itself",
+    "a URL that points to itself",
     "p1",
     { "https://a.example/x?sig=secret": "https://a.example/x?sig=secret" },
     "Download redirection depth exceeded",
@@ -89,8 +89,8 @@ it.each<[string, string, Record<string, unknown>, string]>([
     },
     "Failed to fetch binary: 404",
   ],
-])("refuses %s and keeps the old archive", async (_, id, answers, message) => {
-  bodies = answers;
+])("refuses %s and keeps the old archive", async (_, id, responses, message) => {
+  bodies = responses;
   phone.files.set("projects/p1.qelt3", archive);
   await expect(phoneFiles(phone).files.downloadProject(id, "https://a.example/x?sig=secret")).rejects.toThrow(
     new Error(message),
@@ -98,8 +98,8 @@ it.each<[string, string, Record<string, unknown>, string]>([
   expect([...phone.files]).toEqual([["projects/p1.qelt3", archive]]);
 });
 
-it("names the place but no signature when no answer arrives", async () => {
-  phone.answer = () => {
+it("reports the location without its signature when there is no response", async () => {
+  phone.respond = () => {
     throw new Error("offline");
   };
   const download = phoneFiles(phone).files.downloadProject("p1", "https://a.example/x?sig=secret");
@@ -124,7 +124,7 @@ it("keeps the old archive when the new one can't be written", async () => {
 it.each([
   [1048576, ["write 1048576"]],
   [1048577, ["write 1048576", "append 1"]],
-])("writes %i bytes on Android in pieces that it takes", async (size, pieces) => {
+])("writes %i bytes on Android in chunks that it accepts", async (size, pieces) => {
   phone = new FakePhone("android");
   const large = new Uint8Array(size);
   large.set([80, 75, 5, 6]);

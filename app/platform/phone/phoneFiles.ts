@@ -17,7 +17,7 @@ export const PROJECTS_FOLDER = "projects";
 const VIEWER_CACHE = `${PROJECTS_FOLDER}/viewer-cache`;
 const CACHED_VIEWER_ARCHIVES = 1;
 
-/** Stands beside an archive that was built here from the project's JSON. */
+/** A marker file beside each archive that was built from the project's JSON. */
 const snapshotMarker = (archivePath: string): string => `${archivePath}.from-snapshot`;
 
 function archivePath(projectId: string): string {
@@ -27,7 +27,7 @@ function archivePath(projectId: string): string {
   return `${PROJECTS_FOLDER}/${projectId}.qelt3`;
 }
 
-/** When a cached archive was written, out of its name. */
+/** The timestamp in a cached archive's name. */
 const cachedAt = (name: string): number => Number(/^view-(\d+)-.*\.qelt3$/.exec(name)?.[1] ?? 0);
 
 type LocalProjects = Pick<PlatformBridge, "clearAllLocalProjectDownloads" | "files" | "db">;

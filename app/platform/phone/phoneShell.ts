@@ -1,8 +1,8 @@
-/** The phone shell's runtime as it stands on the window, with the plugins that the page uses. */
+/** The phone shell's global runtime object, with the plugins that the page uses. */
 export interface PhoneShell {
   getPlatform(): string;
   isNativePlatform?(): boolean;
-  /** The address under which the web view loads a file of the device. */
+  /** The URL under which the web view loads a file of the device. */
   convertFileSrc(fileUri: string): string;
   readonly Plugins: PhonePlugins;
 }
@@ -44,8 +44,8 @@ export interface BrowserPlugin
 }
 
 export interface HttpPlugin {
-  /** Any answer resolves, whatever its status; only a failed transport rejects. */
-  request(options: NativeHttpRequest): Promise<NativeHttpAnswer>;
+  /** Resolves for any response, whatever its status; rejects only on a transport error. */
+  request(options: NativeHttpRequest): Promise<NativeHttpResponse>;
 }
 
 export interface NativeHttpRequest {
@@ -59,14 +59,14 @@ export interface NativeHttpRequest {
   readonly disableRedirects?: boolean;
 }
 
-export interface NativeHttpAnswer {
+export interface NativeHttpResponse {
   readonly status: number;
-  /** Parsed JSON, text, or bytes, as the shell sees fit. */
+  /** Parsed JSON, text or bytes, at the shell's choice. */
   readonly data: unknown;
   readonly headers: Readonly<Record<string, unknown>>;
 }
 
-/** A place on the device: a path within a known folder, or a whole file URI. */
+/** A location on the device: a path within a known folder, or a full file URI. */
 export interface FileLocation {
   readonly path: string;
   readonly directory?: "DATA";
@@ -76,11 +76,11 @@ export interface FilesystemPlugin {
   stat(file: FileLocation): Promise<unknown>;
   mkdir(folder: FileLocation & { readonly recursive: boolean }): Promise<void>;
   readdir(folder: FileLocation): Promise<{ readonly files: readonly DirectoryEntry[] }>;
-  /** Answers the bytes as base64 text. */
+  /** Returns the bytes as base64. */
   readFile(file: FileLocation): Promise<{ readonly data: unknown }>;
   writeFile(file: FileLocation & { readonly data: string }): Promise<unknown>;
   appendFile(file: FileLocation & { readonly data: string }): Promise<void>;
-  /** Replaces a file that stands at the new place. */
+  /** Overwrites an existing file at the destination. */
   rename(files: {
     readonly from: string;
     readonly to: string;
@@ -109,7 +109,7 @@ export interface PreferencesPlugin {
   set(options: { readonly key: string; readonly value: string }): Promise<void>;
 }
 
-/** A facility that not every device has. */
+/** A feature that not every device has. */
 interface OptionalPlugin {
   isAvailable(): Promise<{ readonly available: boolean }>;
 }
@@ -137,7 +137,7 @@ export interface ArViewerPlugin {
 }
 
 export interface AuthCookiesPlugin {
-  /** Gives the web view's own requests the cookies that a native answer set. */
+  /** Copies the cookies of a native response to the web view. */
   syncOrbidenCookies(options: {
     readonly url: string;
     readonly setCookies: readonly string[];

@@ -1,11 +1,11 @@
-import type { NativeHttpAnswer, PhonePlugins } from "./phoneShell";
+import type { NativeHttpResponse, PhonePlugins } from "./phoneShell";
 
 const COOKIE_HEADERS = ["set-cookie", "Set-Cookie", "setCookie", "SetCookie"];
 const SYNC_PAUSE_MS = 1500;
 
 export const isSuccess = (status: number): boolean => status >= 200 && status < 300;
 
-/** The body of an answer as a record, whether the shell parsed it or left it as text; null for anything else. */
+/** A response body as an object, whether or not the shell has parsed it; null for anything else. */
 export function readJsonBody(data: unknown): object | null {
   if (typeof data !== "string") return typeof data === "object" ? data : null;
   try {
@@ -16,13 +16,13 @@ export function readJsonBody(data: unknown): object | null {
   }
 }
 
-function readSetCookies(headers: NativeHttpAnswer["headers"]): string[] {
+function readSetCookies(headers: NativeHttpResponse["headers"]): string[] {
   const value = headers[COOKIE_HEADERS.find((name) => name in headers) ?? ""];
   if (Array.isArray(value)) return value.filter((cookie) => typeof cookie === "string");
   return typeof value === "string" && value.trim() !== "" ? [value] : [];
 }
 
-/** Sends the platform's requests natively, and gives the web view the cookies that the answers set. */
+/** Sends platform requests natively, and copies the cookies of the responses to the web view. */
 export class PlatformRequests {
   private syncInFlight = false;
   private lastSyncKey = "";
@@ -31,29 +31,29 @@ export class PlatformRequests {
   constructor(private readonly plugins: Pick<PhonePlugins, "CapacitorHttp" | "AuthCookies">) {}
 
   /** Leaves the web view's cookies alone: for requests that end the session. */
-  postOnly(url: string, data: object): Promise<NativeHttpAnswer> {
+  postOnly(url: string, data: object): Promise<NativeHttpResponse> {
     const headers = { "Content-Type": "application/json" };
     return this.plugins.CapacitorHttp.request({ method: "POST", url, headers, data });
   }
 
-  async post(url: string, data: object): Promise<NativeHttpAnswer> {
-    const answer = await this.postOnly(url, data);
-    await this.syncCookiesFromResponse(url, answer);
-    return answer;
+  async post(url: string, data: object): Promise<NativeHttpResponse> {
+    const response = await this.postOnly(url, data);
+    await this.syncCookiesFromResponse(url, response);
+    return response;
   }
 
-  async get(url: string): Promise<NativeHttpAnswer> {
-    const answer = await this.plugins.CapacitorHttp.request({ method: "GET", url });
-    await this.syncCookiesFromResponse(url, answer);
-    return answer;
+  async get(url: string): Promise<NativeHttpResponse> {
+    const response = await this.plugins.CapacitorHttp.request({ method: "GET", url });
+    await this.syncCookiesFromResponse(url, response);
+    return response;
   }
 
-  /** Asks for the head of a page and stays where a redirect would lead away. */
-  head(url: string): Promise<NativeHttpAnswer> {
+  /** Sends a HEAD request without following redirects. */
+  head(url: string): Promise<NativeHttpResponse> {
     return this.plugins.CapacitorHttp.request({ method: "HEAD", url, disableRedirects: true });
   }
 
-  private async syncCookiesFromResponse(url: string, { headers }: NativeHttpAnswer): Promise<void> {
+  private async syncCookiesFromResponse(url: string, { headers }: NativeHttpResponse): Promise<void> {
     const setCookies = readSetCookies(headers);
     if (setCookies.length === 0 || this.syncInFlight) return;
     const key = `${url}::${setCookies.join("\n")}`;
@@ -64,7 +64,7 @@ export class PlatformRequests {
       this.lastSyncKey = key;
       this.lastSyncAt = Date.now();
     } catch {
-      // The session lives natively; the web view only does without it for its own requests.
+      // The native session is unaffected; only the web view's own requests lack the cookies.
     } finally {
       this.syncInFlight = false;
     }

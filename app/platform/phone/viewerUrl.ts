@@ -1,7 +1,7 @@
 /** The phone shell's web view serves the device's files under this path. */
 const WEB_VIEW_FILES = "/_capacitor_file_";
 
-/** Where the app's data folder ends in a whole path. */
+/** Marks the end of the app's data folder in an absolute path. */
 const DATA_FOLDERS = ["/Library/NoCloud/", "/Documents/", "/files/"];
 
 function decode(path: string): string {
@@ -12,14 +12,14 @@ function decode(path: string): string {
   }
 }
 
-/** The whole path of a device's file behind the address that the web view loads it from. */
+/** The absolute path of the file behind a web view URL. */
 function devicePath(url: string): string | null {
   const marker = url.indexOf(WEB_VIEW_FILES);
   if (marker >= 0) return url.slice(marker + WEB_VIEW_FILES.length);
   return url.startsWith("file:") && URL.canParse(url) ? new URL(url).pathname : null;
 }
 
-/** The path within the app's data folder that a viewer URL, or a stored path, stands for. */
+/** Resolves a viewer URL or a stored path to a path within the app's data folder. */
 export function viewerUrlToDataPath(viewerUrl: string): string | null {
   const url = viewerUrl.trim();
   if (!url.includes("://") && !url.startsWith("/")) return url || null;

@@ -8,12 +8,12 @@ import styles from "./ConfirmDialog.module.css";
 interface ConfirmDialogProps {
   readonly open: boolean;
   onClose(): void;
-  /** Rejects when the action failed; the question then stays open. */
+  /** Rejects when the action failed; the dialog then stays open. */
   onConfirm(): Promise<void>;
   readonly title: string;
   readonly description: ReactNode;
   readonly confirmLabel: string;
-  /** Takes the confirm button's place while the action runs. */
+  /** The confirm button's label while the action runs. */
   readonly pendingLabel: string;
   readonly cancelLabel?: string;
   readonly confirmTone?: "primary" | "danger";
@@ -23,12 +23,12 @@ interface ConfirmDialogProps {
   readonly errorMessage?: string;
 }
 
-/** Asks before something that can't be taken back, and shows how it goes. */
-export function ConfirmDialog({ open, ...question }: ConfirmDialogProps) {
-  return open && <Question {...question} />;
+/** Asks for confirmation of an irreversible action, and shows its progress and failure. */
+export function ConfirmDialog({ open, ...props }: ConfirmDialogProps) {
+  return open && <OpenDialog {...props} />;
 }
 
-function Question({
+function OpenDialog({
   onClose,
   onConfirm,
   title,

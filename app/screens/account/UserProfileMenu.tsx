@@ -8,7 +8,7 @@ import { ProfileSettingsDialog } from "./ProfileSettingsDialog";
 import styles from "./UserProfileMenu.module.css";
 import { getInitials, resolveUserPictureUrl } from "./userPicture";
 
-/** Between the trigger and the menu above it. */
+/** The gap between the trigger and the menu above it. */
 const GAP_PX = 8;
 
 interface UserProfileMenuProps {

@@ -1,10 +1,10 @@
 import { getPlatformOrigin } from "../../platform/platformUrl";
 
-/** The address of a user's picture, if there is one. */
+/** The URL of a user's avatar, if there is one. */
 export function resolveUserPictureUrl(picture?: string): string | null {
   if (!picture?.trim()) return null;
   return picture.startsWith("/") ? getPlatformOrigin() + picture : picture;
 }
 
-/** The first character, also where that is a sign of two units. */
+/** The first character, also if it is a surrogate pair. */
 export const getInitials = (name: string): string => [...name.trim()][0]?.toUpperCase() ?? "?";

@@ -11,7 +11,7 @@ interface BrowseListShellProps {
   readonly isLoading: boolean;
   readonly error: unknown;
   readonly itemsCount: number;
-  /** How many placeholders stand in for items on their way. */
+  /** The number of placeholders shown while loading. */
   readonly loadingCount: number;
   readonly emptyMessage: string;
   readonly errorPrefix: string;
@@ -19,7 +19,7 @@ interface BrowseListShellProps {
   readonly children: ReactNode;
 }
 
-/** A list from the platform, or what is to be said in its place. */
+/** A list from the platform, or its offline, loading, error or empty state. */
 export function BrowseListShell(props: BrowseListShellProps) {
   const { look, isOnline, isLoading, error, itemsCount, loadingCount, emptyMessage, errorPrefix } = props;
   if (!isOnline) return <BrowseOfflineNotice />;

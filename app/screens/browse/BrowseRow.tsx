@@ -5,18 +5,18 @@ import { Skeleton } from "../../ui/Skeleton";
 import styles from "./BrowseRow.module.css";
 
 interface BrowseRowProps {
-  readonly picture: ReactNode;
+  readonly icon: ReactNode;
   readonly name: string;
   readonly to: string;
 }
 
 /** One workspace or folder, as wide as the list. */
-export function BrowseRow({ picture, name, to }: BrowseRowProps) {
+export function BrowseRow({ icon, name, to }: BrowseRowProps) {
   const navigate = useNavigate();
   return (
     <li>
       <button type="button" className={styles.row} onClick={() => void navigate(to)}>
-        <span className={styles.picture}>{picture}</span>
+        <span className={styles.icon}>{icon}</span>
         <span className={styles.name}>{name}</span>
         <ChevronRight className={styles.arrow} />
       </button>
@@ -27,7 +27,7 @@ export function BrowseRow({ picture, name, to }: BrowseRowProps) {
 export function RowSkeleton() {
   return (
     <li className={styles.row}>
-      <Skeleton className={styles.picture} />
+      <Skeleton className={styles.icon} />
       <Skeleton style={{ width: "12rem", height: 14 }} />
     </li>
   );

@@ -60,12 +60,7 @@ export function FolderList() {
           onRetry={folders.refetch}
         >
           {folders.data?.map(({ id, name }) => (
-            <BrowseRow
-              key={id}
-              to={`/workspace/${workspaceId}/folder/${id}`}
-              name={name}
-              picture={<Folder />}
-            />
+            <BrowseRow key={id} to={`/workspace/${workspaceId}/folder/${id}`} name={name} icon={<Folder />} />
           ))}
         </BrowseListShell>
       )}

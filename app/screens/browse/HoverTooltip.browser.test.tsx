@@ -54,7 +54,7 @@ it("measures again when the label changes, and stays inside a scrolling area", a
   await expect.poll(right).toBeCloseTo(292, 0);
 });
 
-it("shows a touch screen the control alone", async () => {
+it("shows no tooltip on a touch screen", async () => {
   vi.spyOn(navigator, "userAgent", "get").mockReturnValue("Mozilla/5.0 (iPad)");
   vi.spyOn(navigator, "maxTouchPoints", "get").mockReturnValue(5);
   root.render(<HoverTooltip label="Update">x</HoverTooltip>);

@@ -12,7 +12,7 @@ function isTouchDevice(): boolean {
   );
 }
 
-/** The horizontal extent in which a tooltip isn't clipped: the app, less a scrolling ancestor's outside and scrollbar. */
+/** The horizontal extent in which a tooltip isn't clipped: that of the nearest clipping ancestor, or of the app. */
 function visibleBounds(control: HTMLElement): { left: number; right: number } {
   let area = control.parentElement ?? document.body;
   while (area.id !== "root" && getComputedStyle(area).overflowX === "visible" && area.parentElement) {
@@ -24,11 +24,11 @@ function visibleBounds(control: HTMLElement): { left: number; right: number } {
 
 interface HoverTooltipProps {
   readonly label: string;
-  /** One control, which names itself for those who can't see the tooltip. */
+  /** One control, with an accessible name of its own. */
   readonly children: ReactNode;
 }
 
-/** Shows the label over a control while the pointer or the keyboard is on it, inside the app's width. */
+/** Shows a label above a hovered or focused control, shifted to stay visible. */
 export function HoverTooltip({ label, children }: HoverTooltipProps) {
   const [isPlain] = useState(isTouchDevice);
   const wrapper = useRef<HTMLSpanElement>(null);

@@ -12,7 +12,7 @@ export function ItemList({ look, children }: ItemListProps) {
   return <ul className={styles[look]}>{children}</ul>;
 }
 
-/** Holds the places of items that are on their way. */
+/** Placeholders for a list that is loading. */
 export function ItemSkeletons({ look, count }: { readonly look: "rows" | "tiles"; readonly count: number }) {
   const Placeholder = look === "rows" ? RowSkeleton : TileSkeleton;
   return (

@@ -12,7 +12,7 @@ import type { ViewerNavState } from "../viewerNavState";
 import { HoverTooltip } from "./HoverTooltip";
 import { ProjectTile } from "./ProjectTile";
 
-/** Pictures that can't be had; nobody asks for them again while the page lives. */
+/** Thumbnails that failed to load; they aren't requested again until the page reloads. */
 const failedThumbnailUrls = new Set<string>();
 
 const DOWNLOAD_STATES = {
@@ -76,8 +76,8 @@ export function ProjectCard({ project, workspaceId, folderId }: ProjectCardProps
     <ProjectTile
       projectId={id}
       name={name}
-      picture={hasFailed ? null : thumbnail}
-      onPictureError={() => {
+      thumbnail={hasFailed ? null : thumbnail}
+      onThumbnailError={() => {
         failedThumbnailUrls.add(thumbnail);
         setFailedThumbnail(thumbnail);
       }}

@@ -1,7 +1,7 @@
 import { Box } from "lucide-react";
 import { type ReactNode, useId } from "react";
 import { classes } from "../../ui/classes";
-import { Picture } from "../../ui/Picture";
+import { FadeInImage } from "../../ui/FadeInImage";
 import { Skeleton } from "../../ui/Skeleton";
 import styles from "./ProjectTile.module.css";
 import { useFocusOnReturn } from "./tileFocus";
@@ -9,19 +9,19 @@ import { useFocusOnReturn } from "./tileFocus";
 interface ProjectTileProps {
   readonly projectId: string;
   readonly name: string;
-  readonly picture?: string | null;
-  readonly onPictureError?: () => void;
+  readonly thumbnail?: string | null;
+  readonly onThumbnailError?: () => void;
   readonly badge?: { readonly text: string; readonly isNews: boolean } | null;
-  /** What keeps the project from working, under its name. */
+  /** A problem with the project, shown under its name. */
   readonly warning?: string | null;
   readonly actions?: ReactNode;
-  /** The project opens from anywhere on the tile but its actions, not from its picture only. */
+  /** Whether the whole tile opens the project, or only its image. */
   readonly opensWhole?: boolean;
   readonly onOpen?: () => void;
 }
 
 export function ProjectTile(props: ProjectTileProps) {
-  const { projectId, name, picture, onPictureError, badge, warning, actions, opensWhole, onOpen } = props;
+  const { projectId, name, thumbnail, onThumbnailError, badge, warning, actions, opensWhole, onOpen } = props;
   const badgeId = useId();
   const { button, rememberOpened } = useFocusOnReturn(projectId);
   return (
@@ -39,7 +39,7 @@ export function ProjectTile(props: ProjectTileProps) {
           onOpen?.();
         }}
       >
-        <Picture src={picture} fallback={<Box />} onError={onPictureError} />
+        <FadeInImage src={thumbnail} fallback={<Box />} onError={onThumbnailError} />
         {badge && (
           <span id={badgeId} className={styles.badge} data-news={badge.isNews ? "" : undefined}>
             {badge.text}

@@ -7,14 +7,14 @@ import { SearchBar } from "./SearchBar";
 
 interface ScreenHeaderProps {
   readonly title: string;
-  /** The screens above this one, the topmost first. */
+  /** The breadcrumbs, the topmost first. */
   readonly parents?: readonly { readonly title: string; readonly to: string }[];
   readonly searchPlaceholder?: string;
-  /** Leads back in the narrow layout. */
+  /** Called by the back button of the narrow layout. */
   onBack(): void;
 }
 
-/** Stays at the top of a list and is as tall on every screen. */
+/** A list's sticky header, equally tall on every screen. */
 export function ScreenHeader({ title, parents = [], searchPlaceholder, onBack }: ScreenHeaderProps) {
   const { isNarrowLayout } = useLayoutContext();
   return (

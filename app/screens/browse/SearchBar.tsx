@@ -12,7 +12,7 @@ interface SearchBarProps {
   readonly fullWidth: boolean;
 }
 
-/** Shows what is typed at once and searches for it after a pause. */
+/** A search field that updates the query after a pause in typing. */
 export function SearchBar({ placeholder, fullWidth }: SearchBarProps) {
   const { query, setQuery, clearQuery } = useSearchStore();
   const [text, setText] = useState(query);

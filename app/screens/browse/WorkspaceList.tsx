@@ -1,7 +1,7 @@
 import { BriefcaseBusiness } from "lucide-react";
 import { useState } from "react";
 import { useOnlineStatus } from "../../platform/connection";
-import { Picture } from "../../ui/Picture";
+import { FadeInImage } from "../../ui/FadeInImage";
 import { useLayoutContext } from "../layout/layoutContext";
 import { useWorkspaces } from "../queries";
 import { BrowseListShell } from "./BrowseListShell";
@@ -32,8 +32,8 @@ export function WorkspaceList() {
             key={id}
             to={`/workspace/${id}`}
             name={name}
-            picture={
-              <Picture
+            icon={
+              <FadeInImage
                 src={failedIds.has(id) ? null : resolveWorkspacePictureUrl(picture)}
                 fallback={<BriefcaseBusiness />}
                 onError={() => setFailedIds((ids) => new Set(ids).add(id))}

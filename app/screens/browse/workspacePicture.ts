@@ -1,6 +1,6 @@
 import { getPlatformOrigin } from "../../platform/platformUrl";
 
-/** The address of a workspace's picture, if there is one. */
+/** The URL of a workspace's image, if there is one. */
 export function resolveWorkspacePictureUrl(picture?: string | null): string | null {
   if (!picture?.trim()) return null;
   if (/^(https?:)?\/\//i.test(picture)) return picture;

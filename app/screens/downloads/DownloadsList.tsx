@@ -13,7 +13,7 @@ import { useLayoutContext } from "../layout/layoutContext";
 import type { ViewerNavState } from "../viewerNavState";
 import { DownloadedCard } from "./DownloadedCard";
 
-/** What is known of a download, with what the platform lists now in the place of what was stored. */
+/** A download's data, with the platform's current values overriding the stored ones. */
 function latest(project: DownloadedProject, update?: ProjectUpdate) {
   const { sharedUrl, arEnabled, arAllowScaling, arSceneScale, arButtonImage, arButtonWidth } = project;
   return {
@@ -35,7 +35,7 @@ export function DownloadsList() {
   const { downloads, isLoading, download, remove, isDownloading } = useDownloads();
   const { projectUpdates, incompatibleProjects } = useVersionStore();
   const navigate = useNavigate();
-  const [leaving, setLeaving] = useState<DownloadedProject | null>(null);
+  const [toRemove, setToRemove] = useState<DownloadedProject | null>(null);
   const [removed, setRemoved] = useState<{ readonly index: number } | null>(null);
 
   // The button that opened the dialog went with its card, so the focus moves to the card now in its place.
@@ -64,14 +64,14 @@ export function DownloadsList() {
     });
   }
 
-  async function removeLeaving(): Promise<void> {
-    if (leaving === null) return;
-    const { uuid, localFilePath } = leaving;
+  async function confirmRemoval(): Promise<void> {
+    if (toRemove === null) return;
+    const { uuid, localFilePath } = toRemove;
     const index = downloads.findIndex((project) => project.uuid === uuid);
     await remove.mutateAsync({ uuid, localFilePath });
     await new Promise((resolve) => setTimeout(resolve)); // the query cache notifies the list in a later task
     setRemoved({ index });
-    setLeaving(null);
+    setToRemove(null);
   }
 
   return (
@@ -94,18 +94,18 @@ export function DownloadsList() {
               isDeleting={remove.isPending}
               isUpdating={isDownloading(project.uuid)}
               onView={() => view(project)}
-              onDelete={() => setLeaving(project)}
+              onDelete={() => setToRemove(project)}
               onUpdate={() => update(project)}
             />
           ))}
         </ItemList>
       )}
       <ConfirmDialog
-        open={leaving !== null}
-        onClose={() => setLeaving(null)}
-        onConfirm={removeLeaving}
+        open={toRemove !== null}
+        onClose={() => setToRemove(null)}
+        onConfirm={confirmRemoval}
         title="Remove downloaded project?"
-        description={leaving && `This will permanently remove "${leaving.name}" from this device.`}
+        description={toRemove && `This will permanently remove "${toRemove.name}" from this device.`}
         confirmLabel="Remove"
         pendingLabel="Removing…"
         confirmTone="danger"

@@ -25,8 +25,8 @@ interface ContentScrollProps {
 }
 
 /**
- * Brings a location back to where the user left it. Mount one for each location, keyed by it and after the area:
- * only then does it read the last offset while the old screen still stands.
+ * Restores a location's scroll position. Mount one for each location, keyed by it and after the area, so that it
+ * reads the last offset while the old screen is still mounted.
  */
 export function ContentScroll({ area, location, positions }: ContentScrollProps) {
   useLayoutEffect(() => {
@@ -34,7 +34,7 @@ export function ContentScroll({ area, location, positions }: ContentScrollProps)
     if (element === null) return;
     const target = positions[location] ?? 0;
     let framesLeft = SCROLL_RESTORE_MAX_FRAMES;
-    let frame = 0; // of the next try: the screen may still grow to its height
+    let frame = 0; // the pending retry: the screen may not have its full height yet
     const restore = () => {
       element.scrollTop = target;
       const isReached = Math.abs(element.scrollTop - target) <= SCROLL_RESTORE_TOLERANCE_PX;
@@ -49,7 +49,7 @@ export function ContentScroll({ area, location, positions }: ContentScrollProps)
       cancelAnimationFrame(frame);
       element.removeEventListener("scroll", remember);
       if (frame === 0) remember();
-      else positions[location] = target; // left before it was back in its place
+      else positions[location] = target; // left before the position was restored
       sessionStorage.setItem(SCROLL_STATE_KEY, JSON.stringify(positions));
     };
   }, [area, location, positions]);

@@ -23,13 +23,13 @@ it.each([
   ["true", true],
   ["anything", true],
   ["false", false],
-])("opens a narrow window that last showed %s on its menu: %s", async (stored, showsMenu) => {
+])("with the stored menu state %s, a narrow window shows the menu: %s", async (stored, showsMenu) => {
   if (stored) sessionStorage.setItem(MENU_KEY, stored);
   await app.start("/", NARROW);
   expect(main().inert).toBe(showsMenu);
 });
 
-it("covers the menu with what is chosen from it, until the window is wide enough for both", async () => {
+it("replaces the menu with the chosen screen, until the window is wide enough for both", async () => {
   await app.start("/", NARROW);
   await app.follow("Downloads");
   await app.isAt("/downloads");
@@ -64,7 +64,7 @@ it("slides a page away only on the way back", async () => {
   expect(leaving).toContain("Chairs");
 });
 
-it("brings each list back to where it was scrolled", async () => {
+it("restores each list's scroll position", async () => {
   for (let i = 0; i < 40; i++) app.folders.push({ id: `more${i}`, name: `More ${i}` });
   await app.start("/workspace/studio");
   await app.sees("More 39");
@@ -77,7 +77,7 @@ it("brings each list back to where it was scrolled", async () => {
   await expect.poll(() => main().scrollTop).toBe(900);
 });
 
-it("goes on scrolling while a list grows, and reads only what it wrote", async () => {
+it("restores the scroll position while a list grows, and ignores invalid stored positions", async () => {
   for (let i = 0; i < 40; i++) app.folders.push({ id: `more${i}`, name: `More ${i}` });
   sessionStorage.setItem(SCROLL_KEY, JSON.stringify({ "/workspace/studio": 900, "/downloads": "far" }));
   await app.start("/workspace/studio");
@@ -107,7 +107,7 @@ it.each<[string, [number, number][], number, boolean]>([
     true,
   ],
   [
-    "over a short way, but fast",
+    "over a short distance, but fast",
     [
       [14, 300],
       [150, 300],
@@ -116,7 +116,7 @@ it.each<[string, [number, number][], number, boolean]>([
     true,
   ],
   [
-    "over a short way, slowly",
+    "over a short distance, slowly",
     [
       [14, 300],
       [150, 300],
@@ -152,7 +152,7 @@ it.each<[string, [number, number][], number, boolean]>([
     1,
     false,
   ],
-])("answers a swipe %s", async (_case, [start, ...moves], pause, goesBack) => {
+])("handles a swipe %s", async (_case, [start, ...moves], pause, goesBack) => {
   vi.stubGlobal("Capacitor", new FakePhone());
   sessionStorage.setItem(MENU_KEY, "false");
   await app.start("/workspace/studio/folder/chairs", NARROW);

@@ -21,10 +21,10 @@ export function Layout() {
     () => ({ isNarrowLayout, showMenu, showContentPanel, showMenuPanel }),
     [isNarrowLayout, showMenu, showContentPanel, showMenuPanel],
   );
-  const [question, setQuestion] = useState<"signOut" | "deleteAccount" | null>(null);
+  const [dialog, setDialog] = useState<"signOut" | "deleteAccount" | null>(null);
   const { logout, deleteAccount } = useAuth();
   const navigate = useNavigate();
-  const closeQuestion = () => setQuestion(null);
+  const closeDialog = () => setDialog(null);
   const leaveAfter = (action: () => Promise<void>) => async () => {
     await action();
     await navigate("/", { replace: true });
@@ -33,8 +33,8 @@ export function Layout() {
   const sidebar = (
     <Sidebar
       layout={context}
-      onSignOutClick={() => setQuestion("signOut")}
-      onDeleteAccountClick={() => setQuestion("deleteAccount")}
+      onSignOutClick={() => setDialog("signOut")}
+      onDeleteAccountClick={() => setDialog("deleteAccount")}
     />
   );
   const Body = isNarrowLayout ? NarrowBody : WideBody;
@@ -43,13 +43,13 @@ export function Layout() {
       <TitleBar />
       <Body sidebar={sidebar} context={context} />
       <SignOutConfirmDialog
-        open={question === "signOut"}
-        onClose={closeQuestion}
+        open={dialog === "signOut"}
+        onClose={closeDialog}
         onConfirm={leaveAfter(logout)}
       />
       <DeleteAccountDialog
-        open={question === "deleteAccount"}
-        onClose={closeQuestion}
+        open={dialog === "deleteAccount"}
+        onClose={closeDialog}
         onConfirm={leaveAfter(deleteAccount)}
       />
     </div>
@@ -61,7 +61,7 @@ interface BodyProps {
   readonly context: LayoutOutletContext;
 }
 
-/** A swipe from the edge leads one level up, and from the top level to the menu. */
+/** A swipe from the edge goes one level up, and from the top level to the menu. */
 function useSwipeUp({ showMenuPanel }: LayoutOutletContext) {
   const { pathname } = useLocation();
   const { navigateBack } = useNavigationDirection();

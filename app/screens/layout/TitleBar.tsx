@@ -18,7 +18,7 @@ export function TitleBar() {
   );
 }
 
-/** The system has keys of its own for these, so Tab passes them by. */
+/** Not in the tab order: the system has its own shortcuts for these. */
 function WindowButtons({ controls }: { readonly controls: DesktopApi["windowControls"] }) {
   const [isMaximized, setMaximized] = useState(false);
 

@@ -1,9 +1,9 @@
 import { useOutletContext } from "react-router";
 
-/** What the layout tells the screen inside it. */
+/** The context that the layout provides to its screens. */
 export interface LayoutOutletContext {
   readonly isNarrowLayout: boolean;
-  /** In the narrow layout, the menu lies over the screen. */
+  /** In the narrow layout, the menu covers the screen. */
   readonly showMenu: boolean;
   showContentPanel(): void;
   showMenuPanel(): void;

@@ -1,6 +1,6 @@
 const PRESS_ATTR = "data-pressed";
 const PRESS_MOVE_CANCEL_PX = 12;
-/** Even the shortest tap is seen. */
+/** Keeps even the shortest tap visible. */
 const PRESS_MIN_MS = 80;
 
 const PRESSABLE_SELECTOR = [
@@ -21,7 +21,10 @@ interface Press {
   releaseTimer?: ReturnType<typeof setTimeout>;
 }
 
-/** Marks the control under a finger or pen, with one set of listeners for all controls. Answers what removes it. */
+/**
+ * Marks the control under a finger or pen, with one set of listeners for all controls. Returns a function that
+ * removes them.
+ */
 export function installPressFeedback(root: Document | HTMLElement = document): () => void {
   let press: Press | null = null;
 

@@ -5,7 +5,7 @@ const EDGE_START_PX = 14;
 const MIN_HORIZONTAL_PX = 52;
 /** The horizontal travel must exceed the vertical one this many times. */
 const HORIZONTAL_RATIO = 1.5;
-/** Share of the window's width after which a released swipe goes through. */
+/** The share of the window's width beyond which releasing completes the swipe. */
 const COMMIT_THRESHOLD_RATIO = 0.35;
 const VELOCITY_THRESHOLD = 0.5; // pixels per millisecond
 
@@ -18,7 +18,7 @@ interface Swipe {
 }
 
 interface EdgeSwipe {
-  /** For the element that answers the gesture; none outside the phone shell. */
+  /** The handlers for the swiped element; empty outside the phone shell. */
   readonly touchHandlers: {
     readonly onTouchStartCapture?: TouchEventHandler;
     readonly onTouchMoveCapture?: TouchEventHandler;
@@ -30,7 +30,7 @@ interface EdgeSwipe {
   readonly isDragging: boolean;
 }
 
-/** The phone's way back: a swipe from the left edge of the screen. */
+/** The phone's back gesture: a swipe from the left edge of the screen. */
 export function useEdgeSwipeBack(onCommit: () => void): EdgeSwipe {
   const swipe = useRef<Swipe | null>(null);
   const [dragProgress, setDragProgress] = useState(0);

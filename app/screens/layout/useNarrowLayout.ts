@@ -9,5 +9,5 @@ function subscribe(callback: () => void): () => void {
   return () => narrow.removeEventListener("change", callback);
 }
 
-/** Whether the window has room for one panel only. */
+/** Whether the window is wide enough for one panel only. */
 export const useNarrowLayout = (): boolean => useSyncExternalStore(subscribe, () => narrow.matches);

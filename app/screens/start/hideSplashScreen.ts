@@ -2,7 +2,7 @@ import { isPhoneShell } from "../../platform/shellKind";
 
 let hidden = false;
 
-/** Uncovers the page once its first view is on screen. */
+/** Hides the splash screen once the first view is visible. */
 export async function hideSplashScreen(): Promise<void> {
   const shell = window.Capacitor;
   if (hidden || !shell || !isPhoneShell()) return;

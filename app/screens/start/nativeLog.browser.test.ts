@@ -12,7 +12,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-it("copies console lines to the phone's log, as many and as long as it takes", () => {
+it("copies console lines to the phone's log, within its rate and length limits", () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   const printed = vi.fn();
   vi.stubGlobal("console", { ...console, log: printed, warn: printed });

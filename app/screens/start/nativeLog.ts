@@ -1,7 +1,7 @@
 import { normalizeError } from "../../platform/normalizeError";
 import { isPhoneShell } from "../../platform/shellKind";
 
-/** The phone's log takes a bounded number of bounded lines; what is refused costs nothing. */
+/** Limits on the number and length of forwarded lines. */
 export const NATIVE_LOG_MESSAGE_MAX_CHARS = 4000;
 export const NATIVE_LOG_WINDOW_MS = 1000;
 export const NATIVE_LOG_MAX_PER_WINDOW = 40;

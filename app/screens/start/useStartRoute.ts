@@ -5,12 +5,12 @@ import { clearViewerRestore, peekViewerRestore } from "./viewerRestore";
 
 const START_PAGES = ["/", "/downloads"];
 
-/** Picks the first page once: a viewer that an XR session interrupted, or what can be used with or without network. */
+/** Picks the first page once: a viewer that an XR session interrupted, or the online or offline start page. */
 export function useStartRoute(isNarrow: boolean): void {
   const navigate = useNavigate();
   const { pathname } = useLocation();
   const { isOnline } = useConnectionState();
-  const started = useRef(false); // development runs effects twice
+  const started = useRef(false); // strict mode runs effects twice
 
   const start = useEffectEvent(() => {
     const entry = peekViewerRestore();

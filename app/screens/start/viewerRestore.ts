@@ -3,7 +3,7 @@ import type { ViewerNavState } from "../viewerNavState";
 const ENTRY_KEY = "qelt-viewer-restore";
 const VALID_MS = 720 * 60_000;
 
-/** The project to reopen when the page is loaded anew after an XR session on a page of its own. */
+/** The project to reopen when the page reloads after an XR session on a page of its own. */
 export interface ViewerRestoreEntry {
   readonly projectId: string;
   readonly state: ViewerNavState;

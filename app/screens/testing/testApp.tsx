@@ -28,7 +28,7 @@ const ada: SessionUser = {
 /** Projects saved by a newer editor can't be shown. */
 const APP_VERSIONS = { version: "2.0.0", minSupportedKavrelVersion: "4.0.0" };
 
-/** Project ids are texts of hexadecimal digits. */
+/** Project ids are strings of hexadecimal digits. */
 const listed = (id: string, name: string, keywords: string[] = []): ApiProject => ({
   id,
   name,
@@ -37,7 +37,7 @@ const listed = (id: string, name: string, keywords: string[] = []): ApiProject =
   kavrelVersion: "1.0.0",
 });
 
-/** The whole app as a signed-in user has it on the desktop, over a platform of a few records. */
+/** The whole desktop app with a signed-in user, on a small fake platform. */
 export class TestApp {
   readonly workspaces = [
     { id: "studio", name: "Studio" },
@@ -56,7 +56,7 @@ export class TestApp {
   hasFocus = true;
   /** Names of lists that fail. */
   readonly broken = new Set<string>();
-  /** What the page asked the platform and the host for, in order. */
+  /** The page's calls to the platform and the host, in order. */
   readonly calls: string[] = [];
   downloadProject = async (id: string) => `projects/${id}.qelt3`;
   removeProject = async (_id: string) => {};
@@ -108,7 +108,7 @@ export class TestApp {
     return platform as unknown as PlatformBridge;
   }
 
-  /** Starts the app at a path, in a window of a width. */
+  /** Starts the app at a path, in a window of the given width. */
   async start(path = "/", width = 1280): Promise<void> {
     await page.viewport(width, 700);
     window.location.hash = path;
@@ -153,6 +153,6 @@ export class TestApp {
   type = (keys: string) => userEvent.keyboard(keys);
   sees = (text: string) => expect.element(page.getByText(text, { exact: true })).toBeVisible();
   misses = (text: string) => expect.element(page.getByText(text, { exact: true })).not.toBeInTheDocument();
-  /** The path on which the app ends up. */
+  /** Waits until the app is at a path. */
   isAt = (path: string) => expect.poll(() => window.location.hash).toBe(`#${path}`);
 }

@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useRef } from "react";
 import { flushSync } from "react-dom";
 import styles from "./AuthCard.module.css";
 
-/** Where a user goes on: a field that lacks something, a password to correct, or the card's main action. */
+/** What to focus, in order: an invalid field, the password, the card's main action. */
 const NEXT_STEPS = [":is(input, select):enabled:invalid", "[type='password']:enabled", "[data-main]:enabled"];
 
 function focusNextStep(card: HTMLElement): void {
@@ -22,11 +22,11 @@ interface AuthCardProps {
   readonly children?: ReactNode;
   /** The main button. */
   readonly action?: ReactNode;
-  /** Lesser ways on. */
+  /** Secondary actions. */
   readonly links: ReactNode;
   /** Makes the card a form. */
   readonly onSubmit?: () => void;
-  /** The form is being sent: its fields wait. */
+  /** Disables the fields while the form is being submitted. */
   readonly isBusy?: boolean;
 }
 
@@ -34,7 +34,7 @@ interface AuthCardProps {
 export function AuthCard({ title, lead, children, action, links, onSubmit, isBusy }: AuthCardProps) {
   const card = useRef<HTMLDivElement>(null);
 
-  // Whatever had the focus may have gone with the card before, or waits for an answer no longer.
+  // Restores the focus after the previous card unmounted or the fields were disabled.
   useEffect(() => {
     if (card.current !== null && document.activeElement === document.body) focusNextStep(card.current);
   });
@@ -62,7 +62,7 @@ export function AuthCard({ title, lead, children, action, links, onSubmit, isBus
             flushSync(onSubmit); // marks the fields that are wrong
             const wrongField = card.current?.querySelector<HTMLElement>("[aria-invalid='true']");
             if (wrongField) wrongField.focus();
-            else (document.activeElement as HTMLElement).blur(); // the answer decides where to go on
+            else (document.activeElement as HTMLElement).blur(); // the response decides what gets the focus next
           }}
         >
           {body}

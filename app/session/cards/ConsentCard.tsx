@@ -21,7 +21,7 @@ export function headline({ status }: Pick<Consent, "status">): { title: string; 
   };
 }
 
-/** Since when a policy holds, as the end of a sentence. */
+/** A policy's effective date, worded as the end of a sentence. */
 export function effectiveSuffix(date?: string | null): string | undefined {
   const time = Date.parse(date ?? "");
   if (Number.isNaN(time)) return undefined;

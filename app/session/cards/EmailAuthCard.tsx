@@ -21,7 +21,7 @@ import {
 
 interface EmailAuthCardProps {
   readonly onSubmit: (request: NativeAuthRequest) => Promise<NativeAuthResult>;
-  /** Runs once the platform has accepted the user, with what a sign-up has told. */
+  /** Called once the platform has accepted the user, with the profile data of a sign-up. */
   readonly onAuthenticated: (profile?: ProfileInput) => Promise<void>;
   readonly onBack: () => void;
   readonly onForgotPassword: () => void;

@@ -15,7 +15,7 @@ interface HostedGateCardProps {
   readonly onSwitchAccount: () => void;
 }
 
-/** Sends the user to a page of the platform that asks for something the app can't. */
+/** Sends the user to a hosted page for a gate that the app can't handle itself. */
 export function HostedGateCard({ url, onOpen, onResolved, onSwitchAccount }: HostedGateCardProps) {
   const open = useMutation({ networkMode: "always", mutationFn: () => onOpen(url) });
   const check = useStep(onResolved);

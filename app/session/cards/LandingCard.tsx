@@ -18,26 +18,26 @@ interface LandingCardProps {
   readonly isWaiting: boolean;
   /** A provider's sign-in runs inside the app. */
   readonly isSigningIn: boolean;
-  /** The way chosen last, where the keyboard comes back to. */
+  /** The method chosen last, which gets the focus back. */
   readonly lastTarget: LoginTarget;
   readonly onChoose: (target: LoginTarget) => void;
   readonly onTryAgain: () => void;
   readonly onCancel: () => void;
 }
 
-/** All ways to sign in. */
+/** The list of sign-in methods. */
 export function LandingCard(props: LandingCardProps) {
   const { error, isWaiting, isSigningIn, lastTarget, onChoose, onTryAgain, onCancel } = props;
-  const lastWay = lastTarget.kind === "social" ? lastTarget.provider : lastTarget.kind;
-  const way = (id: string, target: LoginTarget, icon: ReactNode, label: string) => (
+  const lastMethod = lastTarget.kind === "social" ? lastTarget.provider : lastTarget.kind;
+  const method = (id: string, target: LoginTarget, icon: ReactNode, label: string) => (
     <Button
       key={id}
       wide
-      data-main={id === lastWay ? "" : undefined}
+      data-main={id === lastMethod ? "" : undefined}
       disabled={isSigningIn && target.kind === "social"}
       onClick={() => onChoose(target)}
     >
-      <span className={styles.way}>
+      <span className={styles.method}>
         {icon}
         {label}
       </span>
@@ -71,14 +71,14 @@ export function LandingCard(props: LandingCardProps) {
           <ButtonSpinner>Signing you in</ButtonSpinner>
         </div>
       )}
-      <div className={styles.ways}>
+      <div className={styles.methods}>
         {socialProviders.map(({ id, label, Icon }) =>
-          way(id, { kind: "social", provider: id }, <Icon />, label),
+          method(id, { kind: "social", provider: id }, <Icon />, label),
         )}
       </div>
-      <div className={styles.ways}>
-        {way("email", { kind: "email" }, <Mail />, "Use email")}
-        {way("sso", { kind: "sso" }, <KeyRound />, "Use single sign-on")}
+      <div className={styles.methods}>
+        {method("email", { kind: "email" }, <Mail />, "Use email")}
+        {method("sso", { kind: "sso" }, <KeyRound />, "Use single sign-on")}
       </div>
     </AuthCard>
   );

@@ -11,7 +11,7 @@ import { providerName } from "./socialProviders";
 
 interface NativeSignupCardProps {
   readonly provider: string;
-  /** What the provider says of the user's name. */
+  /** The user's name according to the provider. */
   readonly firstName: string;
   readonly lastName: string;
   readonly isBusy: boolean;

@@ -15,11 +15,11 @@ it.each<[EmailForm, object]>([
     { ...signup, firstName: " ", lastName: "Lind", password: "12345678" },
     { firstName: "Enter your first name." },
   ],
-])("finds what is wrong in form %#", (form, errors) => {
+])("validates form %#", (form, errors) => {
   expect(findErrors(form)).toEqual(errors);
 });
 
-it("sends trimmed texts, the password as typed, and a consent only with a sign-up", () => {
+it("sends trimmed strings, the password as typed, and a consent only with a sign-up", () => {
   expect(toRequest({ ...login, password: " a b " })).toEqual({
     authType: "login",
     email: "ada@orbiden.example",
@@ -42,11 +42,11 @@ it("fills in a saved password only where the user has typed nothing", () => {
     email: "a",
     password: "saved",
   });
-  for (const [form, answer] of [
+  for (const [form, credential] of [
     [signup, saved],
     [EMPTY_FORM, null],
     [EMPTY_FORM, { ...saved, password: "" }],
   ] as const) {
-    expect(fillFromSavedPassword(form, answer)).toBe(form);
+    expect(fillFromSavedPassword(form, credential)).toBe(form);
   }
 });

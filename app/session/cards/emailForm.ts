@@ -52,7 +52,7 @@ export function toRequest({ mode, consent, ...form }: EmailForm): NativeAuthRequ
   };
 }
 
-/** Puts a saved password into what the user has left empty. It may come late, after a change of mind. */
+/** Fills a saved credential into the empty fields only: it may arrive after the user has started typing. */
 export function fillFromSavedPassword(form: EmailForm, saved: SavedCredential | null): EmailForm {
   if (form.mode !== "login" || !saved?.username || !saved.password) return form;
   return { ...form, email: form.email || saved.username, password: form.password || saved.password };

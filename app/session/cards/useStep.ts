@@ -1,6 +1,6 @@
 import { useMutation } from "@tanstack/react-query";
 
-/** A card's step, which answers whether the user got on. If not, it counts as failed until the next try. */
+/** Runs a card's action, which returns whether the user passed. If not, the step shows as failed until the next try. */
 export function useStep(run: () => Promise<boolean>) {
   return useMutation({
     networkMode: "always",

@@ -1,7 +1,7 @@
 import { Spinner } from "../../ui/Spinner";
 import styles from "./ButtonSpinner.module.css";
 
-/** Says what runs, in place of a control's own words. */
+/** A spinner and a progress label, shown instead of a control's label. */
 export function ButtonSpinner({ children }: { readonly children: string }) {
   return (
     <span className={styles.running}>

@@ -7,7 +7,7 @@ export type ConsentValue = Required<SignupConsent>;
 
 export const NO_CONSENT: ConsentValue = { tou: false, gdpr: false, mails: false };
 
-/** Which policies there are to accept; both unless told otherwise. */
+/** The policies to accept; both by default. */
 interface ShownPolicies {
   readonly terms?: boolean;
   readonly privacy?: boolean;

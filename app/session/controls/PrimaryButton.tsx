@@ -1,6 +1,6 @@
 import { Button, type ButtonProps } from "../../ui/Button";
 
-/** The main action of a card, where the keyboard goes when nothing else is left to do. */
+/** A card's main action, which gets the focus when no field needs it. */
 export function PrimaryButton(props: Omit<ButtonProps, "look" | "wide">) {
   return <Button {...props} look="primary" wide data-main="" />;
 }

@@ -9,12 +9,12 @@ export interface TestServer {
   close(): Promise<void>;
 }
 
-/** A real server on this machine that stands for every host of the network, and a client that knows no other. */
+/** A local server that plays every host, and a client that sends all requests to it. */
 export async function startTestServer(
-  answer: (url: URL, request: IncomingMessage, response: ServerResponse) => void,
+  respond: (url: URL, request: IncomingMessage, response: ServerResponse) => void,
 ): Promise<TestServer> {
   const server = createServer((request, response) => {
-    answer(new URL(request.url ?? "", `https://${request.headers["x-forwarded-host"]}`), request, response);
+    respond(new URL(request.url ?? "", `https://${request.headers["x-forwarded-host"]}`), request, response);
   });
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   const { port } = server.address() as AddressInfo;

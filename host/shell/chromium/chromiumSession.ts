@@ -3,7 +3,7 @@ import type { Grants } from "./permissions";
 
 type SchemeHandler = (url: string) => Promise<SchemeResponse>;
 
-/** What the host has laid down for the page's requests and rights. */
+/** The host's configuration of the page's requests and permissions. */
 export class ChromiumSession implements ShellSession {
   schemes: readonly string[] = [];
   redirect: (url: string) => string | null = () => null;
@@ -36,7 +36,7 @@ export class ChromiumSession implements ShellSession {
     this.grants = grants;
   }
 
-  async answerScheme(url: string): Promise<SchemeResponse> {
+  async fetchScheme(url: string): Promise<SchemeResponse> {
     const handler = this.handlers.get(new URL(url).protocol.slice(0, -1));
     return handler ? handler(url) : { status: 404, body: "Not Found" };
   }

@@ -11,9 +11,9 @@ const BIG_FILE = 100 * 2 ** 20;
 
 let opened: DrivenWindow;
 let served: string[] = [];
-let told: unknown[] = [];
+let events: unknown[] = [];
 
-/** Answers for the whole platform domain. */
+/** Serves the whole platform domain. */
 const platform = createServer((request, response) => {
   const isFrame = request.url === "/frame";
   served.push(`${request.headers["x-forwarded-host"]}${request.url}`);
@@ -23,7 +23,7 @@ const platform = createServer((request, response) => {
   response.end(isFrame ? link : SVG);
 });
 
-async function answer(_group: string, method: string, args: readonly unknown[]): Promise<unknown> {
+async function handleCall(_group: string, method: string, args: readonly unknown[]): Promise<unknown> {
   if (method === "fail") throw new Error("Download failed: 404 host/path");
   if (method === "bytes") return new Uint8Array(args[0] as number).fill(7);
   if (method === "long") return { text: "é".repeat(args[0] as number) };
@@ -44,15 +44,15 @@ beforeAll(async () => {
       "next.html": "<!doctype html><title>Next</title>",
     },
     options: {
-      onCall: answer,
+      onCall: handleCall,
       mayNavigate: (url) => {
-        told.push(url);
+        events.push(url);
         return url.endsWith("/next.html");
       },
       keyCommands: [
-        { key: "F12", run: () => told.push("F12") },
+        { key: "F12", run: () => events.push("F12") },
         { key: "Escape", whileFullScreen: true, run: () => opened.window.setFullScreen(false) },
-        { key: "I", modifiers: ["meta", "alt"], run: () => told.push("I") },
+        { key: "I", modifiers: ["meta", "alt"], run: () => events.push("I") },
       ],
     },
     prepare({ session }, folder) {
@@ -73,14 +73,14 @@ beforeAll(async () => {
     },
   });
   const { window } = opened;
-  window.on("newWindow", (url) => told.push(`new ${url}`));
-  window.on("startLoading", () => told.push("startLoading"));
-  window.on("enterFullScreen", () => told.push("enterFullScreen"));
-  window.on("leaveFullScreen", () => told.push("leaveFullScreen"));
-  window.on("maximize", () => told.push("maximize"));
-  window.on("unmaximize", () => told.push("unmaximize"));
-  window.on("loadFailed", (...failure) => told.push(failure));
-  window.on("pageProcessGone", (reason) => told.push(reason));
+  window.on("newWindow", (url) => events.push(`new ${url}`));
+  window.on("startLoading", () => events.push("startLoading"));
+  window.on("enterFullScreen", () => events.push("enterFullScreen"));
+  window.on("leaveFullScreen", () => events.push("leaveFullScreen"));
+  window.on("maximize", () => events.push("maximize"));
+  window.on("unmaximize", () => events.push("unmaximize"));
+  window.on("loadFailed", (...failure) => events.push(failure));
+  window.on("pageProcessGone", (reason) => events.push(reason));
 });
 afterAll(async () => {
   await opened?.close();
@@ -88,11 +88,11 @@ afterAll(async () => {
 });
 beforeEach(() => {
   served = [];
-  told = [];
+  events = [];
 });
 
 test("calls cross the bridge with their values, bytes and messages", async () => {
-  const answers = await opened.page.evaluate(async () => {
+  const results = await opened.page.evaluate(async () => {
     const { channel } = globalThis;
     const bytes = await channel.call<Uint8Array>("files", "bytes", 300_000);
     return {
@@ -104,7 +104,7 @@ test("calls cross the bridge with their values, bytes and messages", async () =>
       failure: await channel.call("any", "fail").catch((error: Error) => error.message),
     };
   });
-  expect(answers).toEqual({
+  expect(results).toEqual({
     first: "object",
     echo: [{ a: [1, null, "x"] }],
     nothing: "undefined",
@@ -129,7 +129,7 @@ test("events reach every callback until it is removed", async () => {
   await eventually(() => page.evaluate("seen")).toEqual([{ at: 1 }, { at: 1 }, 2]);
 });
 
-test("the page reads custom schemes, and keeps to the host's policy", async () => {
+test("the page reads custom schemes, and obeys the host's policy", async () => {
   const results = await opened.page.evaluate(async () => {
     const image = (src: string) =>
       new Promise((resolve) => {
@@ -182,7 +182,7 @@ test("a large file streams through the host without being held there", async () 
   expect(peak - before).toBeLessThan(BIG_FILE / 2);
 });
 
-test("nobody but the page gets at the host", async () => {
+test("only the page can reach the host", async () => {
   const { page, folder } = opened;
   const frame = page.frames()[1];
   const leaks = "Object.getOwnPropertyNames(globalThis).filter((name) => /^(line|channel)/.test(name))";
@@ -203,7 +203,7 @@ test("the page stays where it is, and opens no window", async () => {
   await page.click("#outside", { modifiers: ["Control"] });
   await page.click("#mail");
   expect(await page.evaluate(() => window.open("https://outside.example/c"))).toBeNull();
-  await eventually(() => told).toEqual(
+  await eventually(() => events).toEqual(
     expect.arrayContaining([
       "https://outside.example/a",
       "new https://outside.example/b",
@@ -215,7 +215,7 @@ test("the page stays where it is, and opens no window", async () => {
   expect(page.url()).toMatch(/\/page\/index\.html$/);
 });
 
-test("what the page shows of the platform comes from the local one, and keeps to the page's rules", async () => {
+test("platform frames come from the local platform, and open one window per click", async () => {
   const { page } = opened;
   await page.evaluate(() => {
     const frame = document.createElement("iframe");
@@ -226,7 +226,7 @@ test("what the page shows of the platform comes from the local one, and keeps to
   await page.frameLocator("iframe >> nth=1").locator("a").click();
   await page.frameLocator("iframe >> nth=1").getByText("1").waitFor(); // writing removes all listeners
   await page.keyboard.press("F12");
-  await eventually(() => told).toEqual(["new https://outside.example/d", "F12"]);
+  await eventually(() => events).toEqual(["new https://outside.example/d", "F12"]);
   await page.evaluate(() => document.querySelectorAll("iframe")[1].remove());
   expect(page.context().pages()).toHaveLength(1);
 });
@@ -239,7 +239,7 @@ test("the host's keys never reach the page", async () => {
   });
   for (const key of ["a", "F12", "Alt+Meta+i", "i", "Escape"]) await page.keyboard.press(key);
   expect(await page.evaluate("keys")).toEqual(["a", "Alt", "Meta", "i", "Escape"]);
-  await eventually(() => told).toEqual(["F12", "I"]);
+  await eventually(() => events).toEqual(["F12", "I"]);
 
   window.setFullScreen(true);
   await eventually(() => window.isFullScreen()).toBe(true);
@@ -275,7 +275,7 @@ test("a text field shows no browser menu", async () => {
   expect(isCancelled).toBe(true);
 });
 
-test("the window tells its changes of state", async () => {
+test("the window emits its state changes", async () => {
   const { window } = opened;
   window.maximize();
   await eventually(() => window.isMaximized()).toBe(true);
@@ -288,10 +288,10 @@ test("the window tells its changes of state", async () => {
   window.setFullScreen(true);
   await eventually(() => window.isFullScreen()).toBe(true);
   window.setFullScreen(false);
-  await eventually(() => told).toEqual(["maximize", "unmaximize", "enterFullScreen", "leaveFullScreen"]);
+  await eventually(() => events).toEqual(["maximize", "unmaximize", "enterFullScreen", "leaveFullScreen"]);
 });
 
-test("the browser asks the user nothing: the host has decided on every permission", async () => {
+test("the host decides every permission, without a prompt", async () => {
   const outcomes = await opened.page.evaluate(async () => ({
     geolocation: (await navigator.permissions.query({ name: "geolocation" })).state,
     storage: (await navigator.permissions.query({ name: "persistent-storage" })).state,
@@ -302,11 +302,11 @@ test("the browser asks the user nothing: the host has decided on every permissio
   expect(outcomes).toEqual({ geolocation: "denied", storage: "granted", usb: "SecurityError" });
 });
 
-test("a reload and a navigation start the bridge anew", async () => {
+test("a reload and a navigation restart the bridge", async () => {
   const { page, window, folder } = opened;
   await page.evaluate(() => channel.on("change", () => channel.call("late", "change")));
   await page.reload();
-  await eventually(() => told).toContain("startLoading");
+  await eventually(() => events).toContain("startLoading");
   expect(await page.evaluate(() => channel.call("any", "echo", 1))).toEqual([1]);
 
   await page.evaluate(() => location.assign("next.html"));
@@ -315,17 +315,17 @@ test("a reload and a navigation start the bridge anew", async () => {
 
   const missing = join(folder, "page/missing.html");
   await expect(window.loadFile(missing)).rejects.toThrow(/^ERR_FILE_NOT_FOUND \(-6\) loading 'file:/);
-  expect(told).toContainEqual([-6, "ERR_FILE_NOT_FOUND", `file://${missing}`]);
+  expect(events).toContainEqual([-6, "ERR_FILE_NOT_FOUND", `file://${missing}`]);
   await window.loadFile(join(folder, "page/index.html"));
 });
 
-test("a crash of the page is told, and the window can load it again", async () => {
+test("a crash of the page is reported, and the window can load it again", async () => {
   const { window, folder, page } = opened;
   const closed = vi.fn();
   window.on("closed", closed);
   const devtools = await page.context().newCDPSession(page);
   devtools.send("Page.crash").catch(() => {});
-  await eventually(() => told).toContain("crashed");
+  await eventually(() => events).toContain("crashed");
   expect(closed).not.toHaveBeenCalled();
   await window.loadFile(join(folder, "page/index.html"));
 });

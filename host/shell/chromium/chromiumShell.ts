@@ -36,7 +36,7 @@ export class ChromiumShell implements HostShell {
     this.server = new PageServer(this.session);
     this.instance = new SingleInstance(userData, (argv) => {
       this.events.emit("secondInstance", argv);
-      this.events.emit("activate"); // without an icon of its own, a second start is how the user calls for the app
+      this.events.emit("activate"); // there is no dock icon, so a second instance counts as an activation
     });
 
     this.app = {
@@ -86,7 +86,7 @@ export class ChromiumShell implements HostShell {
     this.window?.keepAwake(this.awakeBlockers.size > 0);
   }
 
-  /** Ends all that the shell has started. */
+  /** Stops everything that the shell has started. */
   async close(): Promise<void> {
     await this.window?.shutDown();
     this.instance.release();

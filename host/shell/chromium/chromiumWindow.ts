@@ -6,10 +6,10 @@ import type { ChromiumSession } from "./chromiumSession";
 import type { DevtoolsPipe } from "./devtoolsPipe";
 import { DocumentGuard } from "./documentGuard";
 import { type Browser, type BrowserExit, type LaunchOptions, launchBrowser } from "./launch";
-import { PAGE_ORIGIN } from "./pageAddress";
-import { PageLine } from "./pageLine";
+import { PageConnection } from "./pageConnection";
 import { type FromPage, pageScript } from "./pageScript";
 import type { LoadFailure, PageServer } from "./pageServer";
+import { PAGE_ORIGIN } from "./pageUrls";
 import { grantedPermissions } from "./permissions";
 import type { DevtoolsSession } from "./protocol";
 import { shellUserAgent } from "./userAgent";
@@ -24,19 +24,18 @@ export interface WindowParts {
 
 const CLOSE_TIMEOUT_MS = 5000;
 
-/** What there is once the browser runs. */
+/** The objects that exist once the browser is running. */
 interface OpenWindow {
   readonly browser: DevtoolsSession;
   readonly page: DevtoolsSession;
   readonly targetId: string;
   readonly frame: WindowFrame;
-  readonly line: PageLine;
+  readonly connection: PageConnection;
 }
 
 /**
- * The app's window: a browser process of its own, without browser controls. The system draws its title bar, since
- * the browser can't hide it, with the page's own icon. The browser starts with the first page that is loaded;
- * what the window is asked to do before it is open does nothing.
+ * The app's window: a browser process without browser controls. The browser can't hide the system's title bar. It
+ * starts with the first page load; until then, window operations do nothing.
  */
 export class ChromiumWindow implements ShellWindow {
   private readonly events = new Events<ShellWindowEvents>();
@@ -87,7 +86,7 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   send(event: string, value?: unknown): void {
-    this.open?.line.send({ kind: "event", name: event, value });
+    this.open?.connection.send({ kind: "event", name: event, value });
   }
 
   focus(): void {
@@ -135,7 +134,7 @@ export class ChromiumWindow implements ShellWindow {
     this.shutDown();
   }
 
-  /** Gives the browser the time to store what the page keeps. */
+  /** Closes the browser gracefully, so that it flushes the page's storage. */
   async shutDown(): Promise<void> {
     if (this.browser === null) return;
     const { pipe, exited, kill } = this.browser;
@@ -157,7 +156,7 @@ export class ChromiumWindow implements ShellWindow {
 
   keepAwake(enabled: boolean): void {
     this.awake = enabled;
-    this.open?.line.send({ kind: "awake", enabled });
+    this.open?.connection.send({ kind: "awake", enabled });
   }
 
   private get frameState(): FrameState {
@@ -173,7 +172,7 @@ export class ChromiumWindow implements ShellWindow {
     const { width, height } = this.options;
     this.browser = launchBrowser({ ...launch, url, width, height, pageServerPort: server.port });
     const { pipe, exited } = this.browser;
-    // Later than the failure of a page that is being loaded: the app may end with its last window.
+    // Deferred until a pending page load has rejected: the app may quit with its last window.
     exited.then((exit) => setImmediate(() => this.end(exit)));
     const failed = exited.then(({ reason }): never => {
       throw new Error(`The browser has ended: ${reason}`);
@@ -204,32 +203,32 @@ export class ChromiumWindow implements ShellWindow {
     ]);
 
     const page = pipe.session(sessionId);
-    const line = new PageLine(page, server, onCall, (message) => this.receive(message));
+    const connection = new PageConnection(page, server, onCall, (message) => this.receive(message));
     const guard = new DocumentGuard(pipe, {
       schemes: session.schemes,
       route,
       keys,
       mainFrame: targetId,
-      mayNavigate: (url) => url === this.loadingUrl || mayNavigate(server.address.toHost(url)),
-      onNewWindow: (url) => this.tellNewWindow(url),
+      mayNavigate: (url) => url === this.loadingUrl || mayNavigate(server.urls.toHost(url)),
+      onNewWindow: (url) => this.emitNewWindow(url),
     });
     this.watch(browser, page, targetId);
 
     const [{ windowId }] = await Promise.all([
       browser.send("Browser.getWindowForTarget", { targetId }),
-      line.enable(targetId),
+      connection.enable(targetId),
       guard.enable(page),
       page.send("Page.addScriptToEvaluateOnNewDocument", {
-        source: pageScript({ binding: line.binding, schemes: session.schemes, preload }),
+        source: pageScript({ binding: connection.binding, schemes: session.schemes, preload }),
       }),
       page.send("Emulation.setUserAgentOverride", shellUserAgent(version)),
       page.send("Emulation.setDefaultBackgroundColorOverride", { color: rgba(backgroundColor) }),
-      // Nobody can give the focus to a window without a display, and the page pauses without it.
+      // A headless window never gets the focus, and the page pauses without it.
       page.send("Emulation.setFocusEmulationEnabled", { enabled: launch.headless }),
     ]);
     const minimum = { width: minWidth, height: minHeight };
     const frame = new WindowFrame(browser, windowId, minimum, (event) => this.events.emit(event));
-    this.open = { browser, page, targetId, frame, line };
+    this.open = { browser, page, targetId, frame, connection };
     return this.open;
   }
 
@@ -242,19 +241,19 @@ export class ChromiumWindow implements ShellWindow {
       if (targetId === mainTarget) this.events.emit("pageProcessGone", status, errorCode);
     });
     page.on("Page.frameRequestedNavigation", ({ frameId, url, disposition }) => {
-      // The browser opens no outside program, so all that is left is to tell the host. Web addresses pass the guard.
+      // The sandbox blocks external protocols, so the host is only notified. Http(s) URLs go through the guard.
       const isOutside = !/^https?:/.test(url) && disposition === "currentTab";
       if (frameId === mainTarget && isOutside) this.options.mayNavigate(url);
     });
   }
 
-  private tellNewWindow(url: string): void {
-    this.events.emit("newWindow", this.parts.server.address.toHost(url));
+  private emitNewWindow(url: string): void {
+    this.events.emit("newWindow", this.parts.server.urls.toHost(url));
   }
 
   private receive(message: Exclude<FromPage, { kind: "call" }>): void {
     if (message.kind === "newWindow") {
-      this.tellNewWindow(message.url);
+      this.emitNewWindow(message.url);
     } else if (message.kind === "start") {
       this.events.emit("startLoading");
       this.keepAwake(this.awake);

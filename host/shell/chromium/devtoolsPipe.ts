@@ -20,7 +20,7 @@ type Listener = (params: never) => void;
 
 const END = 0;
 
-/** The browser's debugging pipe: JSON messages, each ended by a zero byte, for any number of sessions. */
+/** The browser's debugging pipe: JSON messages, each terminated by a zero byte, for any number of sessions. */
 export class DevtoolsPipe {
   private readonly requests = new Map<number, Request>();
   private readonly listeners = new Map<string, Listener[]>();
@@ -32,7 +32,7 @@ export class DevtoolsPipe {
     private readonly input: Writable,
     output: Readable,
   ) {
-    input.on("error", () => {}); // whoever started the browser sees it end
+    input.on("error", () => {}); // the launcher handles the browser's exit
     output.on("error", () => {});
     output.on("data", (chunk: Buffer) => this.read(chunk));
   }
@@ -48,7 +48,7 @@ export class DevtoolsPipe {
     };
   }
 
-  /** Fails all requests: the browser is gone. */
+  /** Rejects all pending requests after the browser has exited. */
   close(): void {
     this.isClosed = true;
     for (const { method, reject } of this.requests.values()) reject(gone(method));

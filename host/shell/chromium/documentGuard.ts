@@ -3,7 +3,7 @@ import type { KeyCommand } from "../hostShell";
 import type { PlatformRoute } from "../platformRoute";
 import type { DevtoolsPipe } from "./devtoolsPipe";
 import { type InputMessage, inputScript } from "./inputScript";
-import { PAGE_ORIGIN, SHELL_PATH, schemePath } from "./pageAddress";
+import { PAGE_ORIGIN, SHELL_PATH, schemePath } from "./pageUrls";
 import type { DevtoolsSession, Protocol } from "./protocol";
 
 /** The rules for every document in the window. */
@@ -87,7 +87,7 @@ export class DocumentGuard {
     });
   }
 
-  /** Only requests that may have to change come by here. */
+  /** Handles the intercepted requests: navigations, custom schemes and platform URLs. */
   private async decide(
     document: DevtoolsSession,
     { requestId, request, resourceType, frameId }: Protocol.Fetch.RequestPausedEvent,
@@ -99,7 +99,7 @@ export class DocumentGuard {
     }
     const path = schemePath(request.url, schemes, SHELL_PATH);
     if (path !== null) {
-      // Led to the page server, where the bytes take the short way.
+      // Redirected to the page server, so that the bytes don't pass through the debugging pipe.
       const responseHeaders = [{ name: "Location", value: PAGE_ORIGIN + path }];
       await document.send("Fetch.fulfillRequest", { requestId, responseCode: 307, responseHeaders });
       return;

@@ -4,11 +4,11 @@ import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { isRecord, type Json } from "../../../shared/qelt3/ids";
 import { DevtoolsPipe } from "./devtoolsPipe";
-import { PAGE_HOST, PAGE_ORIGIN } from "./pageAddress";
+import { PAGE_HOST, PAGE_ORIGIN } from "./pageUrls";
 
 export interface LaunchOptions {
   readonly program: string;
-  /** The browser's own folder in the user's data. */
+  /** The browser's profile folder. */
   readonly profile: string;
   readonly pageServerPort: number;
   readonly url: string;
@@ -31,7 +31,7 @@ export interface BrowserExit {
   readonly code: number;
 }
 
-/** What would remind the user of a browser, or talk to its maker's services. */
+/** Switches that turn off browser prompts and background services. */
 const QUIET = [
   "--no-first-run",
   "--no-default-browser-check",
@@ -43,11 +43,11 @@ const QUIET = [
   "--disable-sync",
   "--password-store=basic", // the profile holds no password, so the system's keyring need not be opened
   "--disable-features=Translate,MediaRouter,GlobalMediaControls",
-  "--disable-blink-features=WebBluetooth", // it asks the user, and no page's policy can keep it from that
-  "--test-type", // no bar about the switches below
+  "--disable-blink-features=WebBluetooth", // it prompts the user, and no permissions policy can disable it
+  "--test-type", // hides the warning bar about unsupported switches
 ];
 
-const LAST_WORDS_LENGTH = 1000;
+const STDERR_TAIL_LENGTH = 1000;
 
 const CONTENT_SETTING = { allow: 1, block: 2 };
 
@@ -75,11 +75,11 @@ export function launchBrowser(options: LaunchOptions): Browser {
       `--app=${options.url}`,
       "--remote-debugging-pipe",
       `--user-data-dir=${options.profile}`,
-      // One origin for good, whatever port is free: the page's stored data hangs on it.
+      // A fixed origin, whichever port is free: the page's storage is keyed by it.
       `--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${options.pageServerPort}`,
       `--window-size=${options.width},${options.height}`,
       "--class=orbiden-manager",
-      "--enable-unsafe-swiftshader", // draws 3D without a graphics card
+      "--enable-unsafe-swiftshader", // software WebGL where there is no GPU
       "--autoplay-policy=no-user-gesture-required",
       ...QUIET,
       ...(options.headless ? ["--headless"] : []),
@@ -97,16 +97,16 @@ export function launchBrowser(options: LaunchOptions): Browser {
 }
 
 function exitOf(child: ChildProcess): Promise<BrowserExit> {
-  let lastWords = "";
+  let stderrTail = "";
   child.stderr?.on("data", (chunk: Buffer) => {
-    lastWords = (lastWords + chunk).slice(-LAST_WORDS_LENGTH);
+    stderrTail = (stderrTail + chunk).slice(-STDERR_TAIL_LENGTH);
   });
   return new Promise((resolve) => {
     child.once("error", ({ message }) => resolve({ reason: message, code: -1 }));
     // Not "close": a helper process of the browser may hold on to the pipes for longer.
     child.once("exit", (code, signal) =>
       resolve({
-        reason: signal ?? (lastWords.trim().split("\n").at(-1) || "no reason given"),
+        reason: signal ?? (stderrTail.trim().split("\n").at(-1) || "no reason given"),
         code: code ?? -1,
       }),
     );

@@ -1,7 +1,7 @@
 import type { PageChannel } from "../hostShell";
-import { PAGE_ORIGIN, SHELL_PATH, schemePath } from "./pageAddress";
+import { PAGE_ORIGIN, SHELL_PATH, schemePath } from "./pageUrls";
 
-/** What the page tells the shell. */
+/** Messages from the page to the shell. */
 export type FromPage =
   | { readonly kind: "start" | "resize" }
   | { readonly kind: "newWindow"; readonly url: string }
@@ -13,12 +13,12 @@ export type FromPage =
       readonly args: readonly unknown[];
     };
 
-/** What the shell tells the page. Large values wait at an address of the page server. */
+/** Messages from the shell to the page. Large results are fetched from the page server. */
 export type ToPage =
   | { readonly kind: "event"; readonly name: string; readonly value?: unknown }
   | { readonly kind: "awake"; readonly enabled: boolean }
-  | { readonly kind: "answer"; readonly id: number; readonly value?: unknown }
-  | { readonly kind: "stored"; readonly id: number; readonly address: string; readonly isBytes: boolean }
+  | { readonly kind: "result"; readonly id: number; readonly value?: unknown }
+  | { readonly kind: "stored"; readonly id: number; readonly url: string; readonly isBytes: boolean }
   | { readonly kind: "failure"; readonly id: number; readonly message: string };
 
 export interface PageScriptOptions {
@@ -47,7 +47,7 @@ export function pageScript({ binding, schemes, preload }: PageScriptOptions): st
 
 type Post = (message: FromPage) => void;
 
-/** Takes the way to the host out of the document's reach. */
+/** Removes the binding from the global object, so that the document's scripts can't call it. */
 function takeBinding(binding: string): Post {
   const globals = globalThis as unknown as Record<string, (message: string) => void>;
   const send = globals[binding];
@@ -63,12 +63,12 @@ function openChannel(post: Post, binding: string, platform: string): PageChannel
   let awake = false;
   let lock: WakeLockSentinel | null = null;
 
-  const readStored = async (address: string, isBytes: boolean): Promise<unknown> => {
-    const response = await fetch(address);
+  const readStored = async (url: string, isBytes: boolean): Promise<unknown> => {
+    const response = await fetch(url);
     return isBytes ? new Uint8Array(await response.arrayBuffer()) : response.json();
   };
 
-  // The browser lets go of the lock whenever the window is hidden.
+  // The browser releases the lock whenever the window is hidden.
   const updateLock = async (): Promise<void> => {
     if (awake && !document.hidden && lock?.released !== false) {
       lock = await navigator.wakeLock.request("screen").catch(() => null);
@@ -90,8 +90,8 @@ function openChannel(post: Post, binding: string, platform: string): PageChannel
     }
     const call = calls.get(message.id);
     calls.delete(message.id);
-    if (message.kind === "answer") call?.resolve(message.value);
-    else if (message.kind === "stored") call?.resolve(readStored(message.address, message.isBytes));
+    if (message.kind === "result") call?.resolve(message.value);
+    else if (message.kind === "stored") call?.resolve(readStored(message.url, message.isBytes));
     else call?.reject(new Error(message.message));
   };
   Object.defineProperty(globalThis, binding, { value: receive });
@@ -115,7 +115,7 @@ function openChannel(post: Post, binding: string, platform: string): PageChannel
   };
 }
 
-/** The browser refuses to fetch a scheme that it doesn't know, so such requests go to the page server at once. */
+/** The browser refuses to fetch unknown schemes, so these requests are rewritten to the page server. */
 function forwardSchemes(path: typeof schemePath, schemes: readonly string[], shellPath: string): void {
   const forward = (url: string | URL): string | URL => path(String(url), schemes, shellPath) ?? url;
 

@@ -8,18 +8,15 @@ import type { ReadableStream } from "node:stream/web";
 import { fileURLToPath } from "node:url";
 import type { SchemeResponse } from "../hostShell";
 import type { ChromiumSession } from "./chromiumSession";
-import { PAGE_HOST, PAGE_ORIGIN, PageAddress, SHELL_PATH } from "./pageAddress";
+import { PAGE_HOST, PAGE_ORIGIN, PageUrls, SHELL_PATH } from "./pageUrls";
 import { permissionsPolicy } from "./permissions";
 import { sendFile } from "./sendFile";
 
-/**
- * Sent beside the host's own policy. The browser then opens no window and no outside program for the page; the
- * page still may do all that the list names.
- */
+/** Sent in addition to the host's policy. It blocks popups and external protocols, and allows what it lists. */
 const SANDBOX =
   "sandbox allow-scripts allow-same-origin allow-forms allow-modals allow-downloads allow-pointer-lock";
 
-const ANSWERS = `${SHELL_PATH}/answers/`;
+const RESULTS_PATH = `${SHELL_PATH}/results/`;
 const TOKEN_COOKIE = "shell-token";
 
 export interface LoadFailure {
@@ -28,23 +25,20 @@ export interface LoadFailure {
   readonly url: string;
 }
 
-/**
- * Gives the browser the app's page, the contents of custom schemes, and large answers of the host. It listens on
- * this machine only and answers nobody but the browser that was given the token.
- */
+/** Serves the app page, custom schemes and large call results. It listens on loopback only and requires a token. */
 export class PageServer {
-  readonly address = new PageAddress();
+  readonly urls = new PageUrls();
   readonly token = { name: TOKEN_COOKIE, value: randomBytes(32).toString("hex") };
   onLoadFailed: (failure: LoadFailure) => void = () => {};
 
   private readonly server = createServer((request, response) => {
-    this.answer(request, response).catch(() => response.destroy());
+    this.respond(request, response).catch(() => response.destroy());
   });
   private prepared: Promise<unknown> = Promise.resolve();
   /** The path of the page itself. It is the browser's first request, before it has the token. */
   private pagePath = "";
-  private readonly answers = new Map<string, Uint8Array | string>();
-  private lastAnswer = 0;
+  private readonly results = new Map<string, Uint8Array | string>();
+  private lastResultId = 0;
   /** The page's own folder: no other file is served. */
   private folder = "";
 
@@ -65,74 +59,74 @@ export class PageServer {
     this.server.closeAllConnections();
   }
 
-  /** Lets the browser ask for the page while its window is still being prepared. */
+  /** Delays the page's response until the window is ready. */
   holdPage(until: Promise<unknown>): void {
     this.prepared = until;
   }
 
-  /** Makes a page and all that lies beside it available, and answers its address in the browser. */
+  /** Serves a page and its folder, and returns the page's URL in the browser. */
   show(url: string): string {
     const { protocol, origin } = new URL(url);
     const isFile = protocol === "file:";
-    this.address.base = isFile ? "file://" : origin;
+    this.urls.base = isFile ? "file://" : origin;
     this.folder = isFile ? dirname(fileURLToPath(url)) : "";
-    const address = this.address.toBrowser(url);
-    this.pagePath = address.slice(PAGE_ORIGIN.length).replace(/#.*$/, "");
-    return address;
+    const target = this.urls.toBrowser(url);
+    this.pagePath = target.slice(PAGE_ORIGIN.length).replace(/#.*$/, "");
+    return target;
   }
 
-  /** Keeps a value until the page fetches it, once, from the answered address. */
+  /** Stores a value and returns the URL from which the page can fetch it once. */
   store(value: Uint8Array | string): string {
-    const address = ANSWERS + ++this.lastAnswer;
-    this.answers.set(address, value);
-    return address;
+    const target = RESULTS_PATH + ++this.lastResultId;
+    this.results.set(target, value);
+    return target;
   }
 
   dropStored(): void {
-    this.answers.clear();
+    this.results.clear();
   }
 
-  private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  private async respond(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { headers, url = "/" } = request;
     if (headers.host !== PAGE_HOST) return end(response, 403, "Forbidden");
     const { name, value } = this.token;
     if (url === this.pagePath) await this.prepared;
     else if (!headers.cookie?.split("; ").includes(`${name}=${value}`))
       return end(response, 403, "Forbidden");
-    if (url.startsWith(ANSWERS)) return this.sendStored(url, response);
-    if (url.startsWith(`${SHELL_PATH}/`)) return this.sendScheme(schemeAddress(url), response);
+    if (url.startsWith(RESULTS_PATH)) return this.sendStored(url, response);
+    if (url.startsWith(`${SHELL_PATH}/`)) return this.sendScheme(schemeUrl(url), response);
 
-    const address = this.address.toHost(`http://${PAGE_HOST}${url}`);
-    const redirected = this.session.redirect(address);
+    const target = this.urls.toHost(`http://${PAGE_HOST}${url}`);
+    const redirected = this.session.redirect(target);
     if (redirected !== null) return this.sendScheme(redirected, response);
-    for (const [header, text] of Object.entries(this.session.addedHeaders(address))) {
+    for (const [header, text] of Object.entries(this.session.addedHeaders(target))) {
       response.appendHeader(header, text);
     }
     response.appendHeader("Content-Security-Policy", SANDBOX);
     response.setHeader("Permissions-Policy", permissionsPolicy(this.session.grants));
     const isPage = headers["sec-fetch-dest"] === "document";
-    const failure = await (this.folder ? this.sendFile(address, response) : forward(address, response));
-    if (failure && isPage) this.onLoadFailed({ ...failure, url: address });
+    const failure = await (this.folder ? this.sendFile(target, response) : forward(target, response));
+    if (failure && isPage) this.onLoadFailed({ ...failure, url: target });
   }
 
-  private async sendFile(address: string, response: ServerResponse): Promise<NetError | null> {
-    const path = fileURLToPath(address.replace(/[?#].*$/, ""));
+  private async sendFile(target: string, response: ServerResponse): Promise<NetError | null> {
+    const path = fileURLToPath(target.replace(/[?#].*$/, ""));
     if (path.startsWith(this.folder + sep) && (await sendFile(path, response))) return null;
     end(response, 404, "Not Found");
     return FILE_NOT_FOUND;
   }
 
   private async sendScheme(url: string, response: ServerResponse): Promise<void> {
-    const { status, headers, body }: SchemeResponse = await this.session.answerScheme(url);
+    const { status, headers, body }: SchemeResponse = await this.session.fetchScheme(url);
     response.statusCode = status;
     for (const [name, value] of Object.entries(headers ?? {})) response.setHeader(name, value);
     if (typeof body === "string") return end(response, status, body);
     if (!(await sendFile(body.file, response))) response.destroy();
   }
 
-  private sendStored(address: string, response: ServerResponse): void {
-    const value = this.answers.get(address);
-    this.answers.delete(address);
+  private sendStored(target: string, response: ServerResponse): void {
+    const value = this.results.get(target);
+    this.results.delete(target);
     response.statusCode = value === undefined ? 404 : 200;
     response.setHeader("Cache-Control", "no-store");
     response.end(value);
@@ -151,19 +145,19 @@ function end(response: ServerResponse, status: number, text: string): void {
 }
 
 /** Undoes `schemePath`. */
-const schemeAddress = (url: string): string => url.slice(SHELL_PATH.length + 1).replace("/", ":///");
+const schemeUrl = (url: string): string => url.slice(SHELL_PATH.length + 1).replace("/", ":///");
 
-/** Passes a request on to the development server. */
-async function forward(address: string, response: ServerResponse): Promise<NetError | null> {
-  const answer = await fetch(address).catch(() => null);
-  if (answer === null) {
+/** Proxies a request to the development server. */
+async function forward(target: string, response: ServerResponse): Promise<NetError | null> {
+  const upstream = await fetch(target).catch(() => null);
+  if (upstream === null) {
     end(response, 502, "Bad Gateway");
     return CONNECTION_REFUSED;
   }
-  response.statusCode = answer.status;
-  const type = answer.headers.get("Content-Type");
+  response.statusCode = upstream.status;
+  const type = upstream.headers.get("Content-Type");
   if (type) response.setHeader("Content-Type", type);
-  if (answer.body) await pipeline(Readable.fromWeb(answer.body as ReadableStream), response);
+  if (upstream.body) await pipeline(Readable.fromWeb(upstream.body as ReadableStream), response);
   else response.end();
   return null;
 }

@@ -2,7 +2,7 @@ import type { Protocol } from "./protocol";
 
 type BrowserPermission = Protocol.Browser.PermissionType;
 
-/** What the browser calls the permissions that a host decides on. Those it doesn't grant are refused unasked. */
+/** The browser's names for the host's permissions. Those not granted are denied without a prompt. */
 const BROWSER_PERMISSIONS: Readonly<Record<string, readonly BrowserPermission[]>> = {
   media: ["audioCapture", "videoCapture", "cameraPanTiltZoom"],
   geolocation: ["geolocation"],
@@ -25,7 +25,7 @@ const BROWSER_PERMISSIONS: Readonly<Record<string, readonly BrowserPermission[]>
   xr: ["ar", "vr"],
 };
 
-/** Where the browser lets the user pick a device or a screen, only a page's own policy keeps it from asking. */
+/** Features with a device or screen picker, which only a permissions policy can disable. */
 const POLICY_FEATURES = ["serial", "hid", "usb", "display-capture"];
 
 export type Grants = (permission: string) => boolean;

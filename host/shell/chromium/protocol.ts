@@ -6,7 +6,7 @@ export type { Protocol };
 type Commands = ProtocolMapping.Commands;
 type Events = ProtocolMapping.Events;
 
-/** A target of the browser, spoken to in its debugging protocol. */
+/** A DevTools protocol session with one browser target. */
 export interface DevtoolsSession {
   send<Method extends keyof Commands>(
     method: Method,

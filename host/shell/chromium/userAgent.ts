@@ -10,7 +10,7 @@ export function shellUserAgent(
   const [product, fullVersion] = version.product.replace("Headless", "").split("/");
   return {
     userAgent: `${version.userAgent.replace("Headless", "")} ${SHELL_TOKEN}`,
-    // Scripts that ask for the parts find none when the whole is replaced alone.
+    // Overriding only the string would leave `navigator.userAgentData` empty.
     userAgentMetadata: {
       brands: [{ brand: product, version: fullVersion.split(".")[0] }],
       fullVersionList: [{ brand: product, version: fullVersion }],

@@ -13,10 +13,10 @@ export interface Size {
   readonly height: number;
 }
 
-/** The time that a user may pause while dragging the window's edge. */
+/** How long resizing must pause before the minimum size is enforced. */
 const SETTLE_MS = 250;
 
-/** The browser's window on the screen. It tells nobody of its changes, so it is asked after each hint of one. */
+/** The browser's native window. The protocol has no events for its state, so it is queried after each resize. */
 export class WindowFrame {
   state: FrameState = "normal";
   private isMaximized = false;
@@ -26,12 +26,12 @@ export class WindowFrame {
     private readonly browser: DevtoolsSession,
     private readonly windowId: number,
     private readonly minimum: Size,
-    private readonly announce: (event: StateEvent) => void,
+    private readonly emit: (event: StateEvent) => void,
   ) {}
 
-  /** Asks for a state; `refresh` shows whether the system granted it. */
+  /** Requests a state; `refresh` shows whether the system granted it. */
   async set(windowState: FrameState): Promise<void> {
-    // From the other states the browser only goes back to the normal one.
+    // A minimized window must be restored before it can enter another state.
     if (windowState !== "normal" && this.state === "minimized") await this.request({ windowState: "normal" });
     await this.request({ windowState });
     await this.refresh();
@@ -51,17 +51,17 @@ export class WindowFrame {
     const before = this.state;
     if (state === before) return;
     this.state = state;
-    if (state === "fullscreen") this.announce("enterFullScreen");
-    if (before === "fullscreen") this.announce("leaveFullScreen");
-    // A maximised window stays so while it fills the screen or is put away.
+    if (state === "fullscreen") this.emit("enterFullScreen");
+    if (before === "fullscreen") this.emit("leaveFullScreen");
+    // A maximized window stays maximized while it is full screen or minimized.
     const isMaximized = state === "maximized" || (this.isMaximized && state !== "normal");
     if (isMaximized === this.isMaximized) return;
     this.isMaximized = isMaximized;
-    this.announce(isMaximized ? "maximize" : "unmaximize");
+    this.emit(isMaximized ? "maximize" : "unmaximize");
   }
 
   private async request(bounds: Partial<Size> & { windowState?: FrameState }): Promise<void> {
-    // The window may refuse or be closing; its next state tells.
+    // The window may refuse or be closing; `refresh` reads the actual state.
     await this.browser.send("Browser.setWindowBounds", { windowId: this.windowId, bounds }).catch(() => {});
   }
 }

@@ -3,18 +3,18 @@ import { dirname } from "node:path";
 import type { CookieJar } from "tough-cookie";
 import type { CookieStore, ShellCookie } from "../hostShell";
 
-/** The session's cookies. Those that outlast a session are kept in a file that only its user can read. */
+/** The session's cookies. Persistent ones are stored in a file that only the user can read. */
 export class SessionCookies implements CookieStore {
   private jar: Promise<CookieJar> | null = null;
 
   constructor(private readonly path: string) {}
 
-  /** The cookies that go with a request, as its header has them. */
+  /** The `Cookie` header for a URL. */
   async header(url: string): Promise<string> {
     return (await this.load()).getCookieString(url);
   }
 
-  /** Keeps the cookies that an answer set. */
+  /** Stores the cookies that a response set. */
   async receive(url: string, setCookies: readonly string[]): Promise<void> {
     if (setCookies.length === 0) return;
     const jar = await this.load();

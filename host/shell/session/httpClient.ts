@@ -3,7 +3,7 @@ import type { HttpClient, HttpRequest, HttpResponse } from "../hostShell";
 import type { PlatformRoute } from "../platformRoute";
 import type { SessionCookies } from "./cookies";
 
-/** Sends the host's requests. Cookies are picked and kept anew at every hop of a redirect. */
+/** Sends the host's requests. Cookies are selected and stored for each redirect. */
 export class SessionHttpClient implements HttpClient {
   constructor(
     private readonly cookies: SessionCookies,

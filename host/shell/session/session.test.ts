@@ -15,7 +15,7 @@ const folder = mkdtempSync(join(tmpdir(), "orbiden-session-"));
 const cookieFile = join(folder, "data/cookies.json");
 const requests: string[] = [];
 
-/** Answers for the whole platform domain. */
+/** Serves the whole platform domain. */
 const server = createServer(async (request, response) => {
   requests.push(await summary(request));
   const cookies = ["id=1; Domain=orbiden.example; Max-Age=900; Secure; HttpOnly", "tab=2; Path=/"];
@@ -76,14 +76,14 @@ test("cookies are kept at every hop and sent where they belong", async () => {
   expect(await cookies.get({ domain: "example.orbiden" })).toEqual([]);
 });
 
-test("a redirect is shown when asked for, and never followed for ever", async () => {
+test("redirects are returned on request, and limited otherwise", async () => {
   const { fetch } = openSession();
   expect(await fetch(`${WWW}/sign-in`, { redirect: "manual", method: "HEAD" })).toBe("302 ");
   await expect(fetch(`${WWW}/loop`)).rejects.toThrow("Too many redirects");
   expect(requests).toHaveLength(22);
 });
 
-test("lasting cookies outlive the app in a file for its user alone", async () => {
+test("persistent cookies are stored in a file that only the user can read", async () => {
   await openSession().fetch(`${WWW}/sign-in`);
   expect(statSync(cookieFile).mode & 0o777).toBe(0o600);
 
@@ -96,31 +96,31 @@ test("lasting cookies outlive the app in a file for its user alone", async () =>
   expect(await openSession().cookies.get({ domain: "orbiden.example" })).toEqual([]);
 });
 
-test("a session goes on when its cookies can't be stored", async () => {
+test("a session continues when its cookies can't be stored", async () => {
   const { fetch } = openSession();
-  const inTheWay = `${cookieFile}.new`;
-  mkdirSync(inTheWay, { recursive: true });
+  const obstacle = `${cookieFile}.new`;
+  mkdirSync(obstacle, { recursive: true });
   const warn = vi.spyOn(console, "warn").mockReturnValue();
   expect(await fetch(`${WWW}/sign-in`)).toBe("200 done");
   expect(warn).toHaveBeenCalledOnce();
   warn.mockRestore();
   expect(requests.at(-1)).toBe("GET www.orbiden.example /home?a=1 id=1; tab=2");
-  rmdirSync(inTheWay);
+  rmdirSync(obstacle);
 });
 
 test("removed cookies don't come back after a restart when the disk is full", async () => {
   const { fetch, cookies } = openSession();
   await fetch(`${WWW}/sign-in`);
-  const inTheWay = `${cookieFile}.new`;
-  mkdirSync(inTheWay);
+  const obstacle = `${cookieFile}.new`;
+  mkdirSync(obstacle);
   const warn = vi.spyOn(console, "warn").mockReturnValue();
   await cookies.remove("https://orbiden.example/", "id");
   warn.mockRestore();
-  rmdirSync(inTheWay);
+  rmdirSync(obstacle);
   expect(await openSession().cookies.get({ domain: "orbiden.example" })).toEqual([]);
 });
 
-test("only the platform's addresses are led to the local platform", () => {
+test("only platform URLs are routed to the local platform", () => {
   const local = new PlatformRoute("http://127.0.0.1:9");
   const real = new PlatformRoute(undefined);
   const cases = [

@@ -1,23 +1,23 @@
 import { fromBase64, toBase64 } from "../../base64";
 import type {
   FileLocation,
-  NativeHttpAnswer,
   NativeHttpRequest,
+  NativeHttpResponse,
   PhonePlugins,
   PhoneShell,
 } from "../phoneShell";
 
-type Answer = Partial<NativeHttpAnswer>;
+type FakeResponse = Partial<NativeHttpResponse>;
 
-/** A phone for tests: files and preferences in memory, requests answered by the test, calls written down. */
+/** A fake phone shell: files and preferences in memory, responses from the test, calls recorded. */
 export class FakePhone implements PhoneShell {
   readonly files = new Map<string, Uint8Array>();
   readonly preferences = new Map<string, string>();
-  /** What the page asked of the phone, in order: the plugin's operation and what matters of its arguments. */
+  /** The page's plugin calls in order, each with its relevant arguments. */
   readonly calls: string[] = [];
   readonly requests: NativeHttpRequest[] = [];
-  /** Answers a native request; throwing means that no answer arrives. */
-  answer: (request: NativeHttpRequest) => Answer = () => ({});
+  /** Handles a native request; throwing simulates a transport error. */
+  respond: (request: NativeHttpRequest) => FakeResponse = () => ({});
   apple: () => object = () => ({ identityToken: "it", authorizationCode: "ac", nonce: "n" });
   savedPassword: { username: string; password: string } | null = null;
   private readonly listeners = new Map<string, Set<(value: never) => void>>();
@@ -28,7 +28,7 @@ export class FakePhone implements PhoneShell {
   isNativePlatform = () => true;
   convertFileSrc = (uri: string) => uri.replace("file://", "https://localhost/_capacitor_file_");
 
-  /** Sends an event of a plugin to whoever listens. */
+  /** Emits a plugin event. */
   emit(event: string, value?: unknown): void {
     for (const listener of [...(this.listeners.get(event) ?? [])]) listener(value as never);
   }
@@ -55,7 +55,7 @@ export class FakePhone implements PhoneShell {
     CapacitorHttp: {
       request: async (request) => {
         this.requests.push(request);
-        return { status: 200, data: "", headers: {}, ...this.answer(request) };
+        return { status: 200, data: "", headers: {}, ...this.respond(request) };
       },
     },
     Filesystem: {

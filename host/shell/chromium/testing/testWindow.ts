@@ -10,7 +10,7 @@ import { ChromiumShell } from "../chromiumShell";
 import type { ChromiumWindow } from "../chromiumWindow";
 import { ANY_PORT, connectToPage } from "./testPort";
 
-/** Waits for a browser, which takes its time on a busy machine. */
+/** Polls with a timeout that suits a browser on a busy machine. */
 export const eventually = <Value>(read: () => Value | Promise<Value>) =>
   expect.poll(read, { timeout: 20_000 });
 
@@ -31,11 +31,11 @@ export interface DrivenWindow extends TestWindow {
 }
 
 export interface TestWindowOptions {
-  /** Texts by their path in the page's folder. */
+  /** File contents by their path in the page's folder. */
   readonly files: Readonly<Record<string, string>>;
   readonly settings?: Partial<ShellSettings>;
   readonly options?: Partial<WindowOptions>;
-  /** What a host does before it opens its window. */
+  /** Configures the shell before the window opens. */
   prepare?(shell: ChromiumShell, folder: string): void;
 }
 

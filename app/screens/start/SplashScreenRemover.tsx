@@ -1,8 +1,8 @@
 import { useEffect } from "react";
 import { hideSplashScreen } from "./hideSplashScreen";
 
-/** Takes the static cover away once the first view is on the screen, two frames after its render. */
-export function Uncovering() {
+/** Removes the static splash screen two frames after the first view has rendered. */
+export function SplashScreenRemover() {
   useEffect(() => {
     let frame = requestAnimationFrame(() => {
       frame = requestAnimationFrame(() => {

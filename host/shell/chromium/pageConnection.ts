@@ -1,13 +1,13 @@
 import { randomBytes } from "node:crypto";
 import { isRecord } from "../../../shared/qelt3/ids";
-import { PAGE_ORIGIN } from "./pageAddress";
 import type { FromPage, ToPage } from "./pageScript";
 import type { PageServer } from "./pageServer";
+import { PAGE_ORIGIN } from "./pageUrls";
 import type { DevtoolsSession } from "./protocol";
 
 type OnCall = (group: string, method: string, args: readonly unknown[]) => Promise<unknown>;
 
-/** Longer answers go over the page server: the debugging pipe would hold them several times over. */
+/** Longer results go through the page server: the debugging pipe would copy them several times. */
 const MAX_PIPED_LENGTH = 1 << 16;
 
 /** Null for anything but a well-formed message: the page can replace the `JSON.stringify` that writes them. */
@@ -29,7 +29,7 @@ function parseMessage(payload: string): FromPage | null {
 }
 
 /** The host's end of the connection to the app page. It accepts messages from the page's main frame only. */
-export class PageLine {
+export class PageConnection {
   readonly binding = `line${randomBytes(16).toString("hex")}`;
   /** The script context of the app page; null while the main frame shows anything else. */
   private context: number | null = null;
@@ -71,14 +71,14 @@ export class PageLine {
 
   private receive(message: FromPage, context: number): void {
     if (message.kind === "call") {
-      this.answer(message, context);
+      this.handleCall(message, context);
       return;
     }
     if (message.kind === "start") this.server.dropStored();
     this.onMessage(message);
   }
 
-  private async answer(call: Extract<FromPage, { kind: "call" }>, context: number): Promise<void> {
+  private async handleCall(call: Extract<FromPage, { kind: "call" }>, context: number): Promise<void> {
     const { id, group, method, args } = call;
     try {
       this.send(this.pack(id, await this.onCall(group, method, args)), context);
@@ -91,7 +91,7 @@ export class PageLine {
   private pack(id: number, value: unknown): ToPage {
     const isBytes = value instanceof Uint8Array;
     const packed = isBytes ? value : (JSON.stringify(value) ?? "");
-    if (!isBytes && packed.length <= MAX_PIPED_LENGTH) return { kind: "answer", id, value };
-    return { kind: "stored", id, address: this.server.store(packed), isBytes };
+    if (!isBytes && packed.length <= MAX_PIPED_LENGTH) return { kind: "result", id, value };
+    return { kind: "stored", id, url: this.server.store(packed), isBytes };
   }
 }

@@ -11,7 +11,7 @@ it.each([
   [{ status: 302, location: "http://[" }, null],
   [{ status: 301 }, null],
   [{ status: 200, location: "/usercheck/" }, null],
-])("reads the gate answer %j", (response, url) => {
+])("reads the gate response %j", (response, url) => {
   expect(parseGateProbe(response, origin)).toEqual(url ? { blocked: true, url } : { blocked: false });
 });
 

@@ -1,13 +1,13 @@
 export const PAGE_HOST = "localhost";
-/** Where the browser finds the app's page. The shell's own server answers there, whatever port it listens on. */
+/** The app page's origin in the browser. It is mapped to the page server, whatever port that listens on. */
 export const PAGE_ORIGIN = `http://${PAGE_HOST}`;
 
-/** Below it lies what has no file: answers of the host, and the schemes. */
+/** The path prefix of stored call results and custom schemes. */
 export const SHELL_PATH = "/.shell";
 
 /**
- * The path under which the page server answers for an address of a custom scheme; null for other addresses.
- * The page runs this function's text: it may use nothing but its arguments.
+ * The page server's path for a URL of a custom scheme; null for other URLs. This function's source is injected
+ * into the page, so it may use only its arguments.
  */
 export function schemePath(url: string, schemes: readonly string[], shellPath: string): string | null {
   const match = /^([^:/?#]+):\/*([^#]*)/.exec(url);
@@ -15,9 +15,9 @@ export function schemePath(url: string, schemes: readonly string[], shellPath: s
   return `${shellPath}/${match[1].toLowerCase()}/${match[2]}`;
 }
 
-/** Translates between the addresses that the host knows and those under which the browser sees them. */
-export class PageAddress {
-  /** What the page's origin stands for: the machine's files, or a development server. */
+/** Translates between the URLs that the host uses and those that the browser sees. */
+export class PageUrls {
+  /** What the page's origin maps to: the file system or a development server. */
   base = "file://";
 
   toBrowser(url: string): string {

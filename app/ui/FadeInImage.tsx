@@ -1,20 +1,20 @@
 import { type ReactNode, useState } from "react";
-import styles from "./Picture.module.css";
+import styles from "./FadeInImage.module.css";
 
-interface PictureProps {
+interface FadeInImageProps {
   readonly src?: string | null;
-  /** Stands there when there is no picture. */
+  /** Shown when there is no image. */
   readonly fallback: ReactNode;
   readonly onError?: () => void;
 }
 
-/** Fills its place with a picture that fades in over a quiet ground; it says nothing that the text beside it doesn't. */
-export function Picture({ src, fallback, onError }: PictureProps) {
+/** A decorative image that fills its container and fades in when it has loaded. */
+export function FadeInImage({ src, fallback, onError }: FadeInImageProps) {
   const [loaded, setLoaded] = useState<string | null>(null);
   if (!src) return <span className={styles.fallback}>{fallback}</span>;
   return (
     <img
-      className={styles.picture}
+      className={styles.image}
       src={src}
       alt=""
       loading="lazy"

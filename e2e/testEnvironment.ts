@@ -8,8 +8,8 @@ import { type LocalPlatform, startPlatform } from "../localPlatform/server";
 import type { DownloadedProject } from "../shared/downloadedProject";
 import { DesktopApp, userDataIn } from "./desktopApp";
 
-/** A platform of its own and a user's home folder, for one test file. */
-export class Stage {
+/** A local platform and a home folder for one test file. */
+export class TestEnvironment {
   private readonly apps = new Set<DesktopApp>();
 
   private constructor(
@@ -17,10 +17,10 @@ export class Stage {
     readonly home: string,
   ) {}
 
-  static async open(): Promise<Stage> {
+  static async open(): Promise<TestEnvironment> {
     const home = mkdtempSync(join(tmpdir(), "orbiden-e2e-"));
     const options = { port: 0, dataFolder: join(home, "platform"), pageFolder: resolve("dist/page") };
-    return new Stage(await startPlatform(options), home);
+    return new TestEnvironment(await startPlatform(options), home);
   }
 
   async startApp(...args: string[]): Promise<DesktopApp> {
@@ -33,13 +33,13 @@ export class Stage {
     return DesktopApp.startAgain({ home: this.home, platformUrl: this.platform.url, args });
   }
 
-  /** The list of downloads as it lies on the disk. */
+  /** The registry as stored on disk. */
   get registry(): DownloadedProject[] {
     const file = join(userDataIn(this.home), "projects.json");
     return existsSync(file) ? JSON.parse(readFileSync(file, "utf8")) : [];
   }
 
-  /** The paths of the archives that count as projects. */
+  /** The paths of the completed archives. */
   get archives(): string[] {
     const folder = join(userDataIn(this.home), "projects");
     return readdirSync(folder)
@@ -64,7 +64,7 @@ export async function signIn(page: Page, name: string): Promise<void> {
   await page.getByRole("button", { name: "Sign in", exact: true }).click();
 }
 
-/** Keeps a picture of the page for people to look at. */
+/** Saves a screenshot for manual review. */
 export async function shot(page: Page, name: string): Promise<void> {
   const folder = resolve("e2e/shots");
   mkdirSync(folder, { recursive: true });
