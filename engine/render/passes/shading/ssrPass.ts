@@ -82,7 +82,7 @@ export class SSRPass {
       if (uniforms === null || item.data !== data) {
         data = item.data;
         const previous: Uniforms<Name> | null = uniforms;
-        uniforms = this.useVariant(item, info);
+        uniforms = this.selectVariant(item, info);
         if (uniforms !== previous) this.bindFrame(uniforms, info, inputs);
         bindSurface(webGL, uniforms, item, clipped, 1);
         mappingSign = getMappingSign(item.material, data);
@@ -100,7 +100,7 @@ export class SSRPass {
     this.denoisers.dispose();
   }
 
-  private useVariant(item: RenderTrianglesItemPBR, info: RenderInfo): Uniforms<Name> {
+  private selectVariant(item: RenderTrianglesItemPBR, info: RenderInfo): Uniforms<Name> {
     const { defines } = this;
     const { material, data } = item;
     defines.PROJECTED_GROUND = getProjectedGround(info) !== null;

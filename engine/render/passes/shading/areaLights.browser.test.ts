@@ -1,0 +1,66 @@
+import { expect, it } from "vitest";
+import { AppContext } from "../../../core/settings/appContext";
+import { RenderTarget2D } from "../../gl/renderTargets";
+import { ShaderProgram } from "../../gl/shaderProgram";
+import { createLtcTexture, fetchLtcTable } from "../../resources/lookupTables";
+import { createTestContext, readPixels } from "../../testing/testContext";
+import { fillTarget } from "../fillTarget";
+
+new AppContext({ origin: "", assetsPath: "/zintara/assets" });
+
+const SIZE = 64;
+const { webGL } = createTestContext();
+const table = createLtcTexture(webGL, await fetchLtcTable());
+const target = new RenderTarget2D(webGL, webGL.gl2!.RGBA32F);
+target.resize(SIZE, SIZE);
+
+/** A floor seen from the mirror direction of a sun. Across: its zenith angle up to 80 degrees; up: the azimuth. */
+const program = new ShaderProgram(webGL, {
+  defines: { LIGHTING_DIRECTIONAL: true, LTC_TABLE: true },
+  uniforms: ["sLtc", "uLight"],
+  fragment: `
+    #include <ltcAreaLights>
+    uniform vec3 uLight; // size, roughness, Fresnel intensity
+    varying vec2 vUV;
+    DECL_OUTPUT_COLOR
+    void main() {
+      float zenith = radians(80.0) * vUV.x;
+      vec3 L = vec3(sin(zenith) * vec2(cos(PI2 * vUV.y), sin(PI2 * vUV.y)), cos(zenith));
+      vec3 N = vec3(0, 0, 1), one = vec3(1), diffuse, specular;
+      LtcLightingParams params = LtcLightingParams(N, reflect(-L, N), vec3(0), uLight.y, one, one, N, 0.0, 0.0, one, uLight.z);
+      ltcDirectionalLight(-L, uLight.x, one, params, diffuse, specular);
+      OUTPUT_COLOR = vec4(diffuse.r, specular.r, L.z, 0.0);
+    }`,
+});
+
+function sweep(size: number, roughness: number, fresnelIntensity: number) {
+  const uniforms = program.use();
+  uniforms.sLtc.bind(table);
+  uniforms.uLight.set(size, roughness, fresnelIntensity);
+  fillTarget(webGL, target);
+  const pixels = readPixels(target);
+  return Array.from({ length: SIZE * SIZE }, (_, i) => ({
+    diffuse: pixels[4 * i],
+    specular: pixels[4 * i + 1],
+    cosine: pixels[4 * i + 2],
+  }));
+}
+
+const SIZES = [0.003, 0.02, 0.1];
+
+it.each(SIZES)("lights a floor by the form factor of a disk of radius %f", (size) => {
+  const errors = sweep(size, 0.5, 0).map(({ diffuse, cosine }) =>
+    Math.abs(diffuse / ((cosine * size ** 2) / (1 + size ** 2)) - 1),
+  );
+  expect(Math.max(...errors)).toBeLessThan(0.05);
+});
+
+it.each(SIZES.flatMap((size) => [0, 0.05, 0.2, 0.6, 1].map((roughness) => [size, roughness])))(
+  "has a highlight without holes or fireflies for the radius %f and the roughness %f",
+  (size, roughness) => {
+    // The azimuth must make no difference.
+    const samples = sweep(size, roughness, 1);
+    const errors = samples.map(({ specular }, i) => Math.abs(specular / samples[i % SIZE].specular - 1));
+    expect(Math.max(...errors)).toBeLessThan(0.1);
+  },
+);
