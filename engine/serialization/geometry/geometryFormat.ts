@@ -142,23 +142,23 @@ function readPolygons(arrays: GeometryArrays, triangleCount: number): number[][]
 
 /** An array that lacks values for some corners is dropped: everything downstream relies on equal lengths. */
 function assignCornerArrays(geometry: QeltBufferGeometry, arrays: GeometryArrays, cornerCount: number): void {
-  const fit = <A extends CornerArray>(array: A | undefined, width: number): A | null => {
+  const forCorners = <A extends CornerArray>(array: A | undefined, width: number): A | null => {
     const length = cornerCount * width;
     if (!array || array.length < length) return null;
     return array.length === length ? array : (array.slice(0, length) as A);
   };
-  geometry.vertices = fit(arrays.vertices, 3) ?? new Float32Array();
-  geometry.normals = fit(arrays.normals, 3);
-  geometry.vertexIndices = fit(arrays.vertexIndices, 1);
+  geometry.vertices = forCorners(arrays.vertices, 3) ?? new Float32Array();
+  geometry.normals = forCorners(arrays.normals, 3);
+  geometry.vertexIndices = forCorners(arrays.vertexIndices, 1);
   const uvSets = [
-    [TEXCOORD0, fit(arrays.uvs, 2), fit(arrays.uvIndices, 1)],
-    [TEXCOORD1, fit(arrays.uvs2, 2), fit(arrays.uvIndices2, 1)],
+    [TEXCOORD0, forCorners(arrays.uvs, 2), forCorners(arrays.uvIndices, 1)],
+    [TEXCOORD1, forCorners(arrays.uvs2, 2), forCorners(arrays.uvIndices2, 1)],
   ] as const;
   for (const [type, uvs, uvIndices] of uvSets) {
     if (uvs) geometry.uvs.set(type, uvs);
     if (uvIndices) geometry.uvIndices.set(type, uvIndices);
   }
-  const [joints, weights] = [fit(arrays.joints, 4), fit(arrays.weights, 4)];
+  const [joints, weights] = [forCorners(arrays.joints, 4), forCorners(arrays.weights, 4)];
   if (joints && weights) {
     geometry.joints = joints;
     geometry.jointWeights = weights;

@@ -5,7 +5,7 @@ import type { GeometryRecord } from "./geometryRecord";
 import { getBufferOffsets, MAX_HEADERS_END, SLOTS, type Slot, WriteBuffer } from "./writeBuffer";
 
 /** The arrays that a stream stores, each in a buffer of its own. */
-export type GeometryArrays = { [Name in Slot]?: InstanceType<(typeof SLOTS)[Name]["Array"]> };
+export type GeometryArrays = { [Name in Slot]?: InstanceType<(typeof SLOTS)[Name]["Type"]> };
 
 const MIB = 2 ** 20;
 /** How many stored bytes are inflated at a time. */
@@ -55,12 +55,12 @@ export function readGeometryStream(
 
   const arrays: Record<string, ArrayBufferView> = {};
   for (const { slot, start, bytes, isOpenEnded } of targets) {
-    const { Array } = SLOTS[slot];
-    const length = Math.min(bytes.length, position - start) / Array.BYTES_PER_ELEMENT;
+    const { Type } = SLOTS[slot];
+    const length = Math.min(bytes.length, position - start) / Type.BYTES_PER_ELEMENT;
     if (!Number.isInteger(length) && !isOpenEnded) {
       throw new SerializationError(`Geometry stream has a broken "${slot}" array.`);
     }
-    arrays[slot] = new Array(bytes.buffer, 0, Math.floor(length));
+    arrays[slot] = new Type(bytes.buffer, 0, Math.floor(length));
   }
   return { version: table.version, arrays };
 }

@@ -14,25 +14,25 @@ import type { GeometryRecord } from "./geometryRecord";
 /** The arrays of a stream in table order, and the version that introduced each. */
 export const SLOTS = {
   /** Always empty. */
-  name: { Array: Uint8Array, since: 4 },
-  vertices: { Array: Float32Array, since: 4 },
-  normals: { Array: Float32Array, since: 4 },
-  uvs: { Array: Float32Array, since: 4 },
-  vertexIndices: { Array: Uint32Array, since: 4 },
-  uvIndices: { Array: Uint32Array, since: 4 },
+  name: { Type: Uint8Array, since: 4 },
+  vertices: { Type: Float32Array, since: 4 },
+  normals: { Type: Float32Array, since: 4 },
+  uvs: { Type: Float32Array, since: 4 },
+  vertexIndices: { Type: Uint32Array, since: 4 },
+  uvIndices: { Type: Uint32Array, since: 4 },
   /** The number of triangles of each polygon. */
-  triangleCounts: { Array: Uint32Array, since: 4 },
+  triangleCounts: { Type: Uint32Array, since: 4 },
   /** The triangles of all polygons, one polygon after the other. */
-  triangulations: { Array: Uint32Array, since: 4 },
-  uvs2: { Array: Float32Array, since: 5 },
-  uvIndices2: { Array: Uint32Array, since: 5 },
-  joints: { Array: Uint16Array, since: 8 },
-  weights: { Array: Float32Array, since: 8 },
-  morphPositions: { Array: Float32Array, since: 9 },
+  triangulations: { Type: Uint32Array, since: 4 },
+  uvs2: { Type: Float32Array, since: 5 },
+  uvIndices2: { Type: Uint32Array, since: 5 },
+  joints: { Type: Uint16Array, since: 8 },
+  weights: { Type: Float32Array, since: 8 },
+  morphPositions: { Type: Float32Array, since: 9 },
   /** Only of the targets that have normals. */
-  morphNormals: { Array: Float32Array, since: 9 },
+  morphNormals: { Type: Float32Array, since: 9 },
   /** The index buffer of the oldest records, which no table has. */
-  indices: { Array: Uint32Array, since: Number.POSITIVE_INFINITY },
+  indices: { Type: Uint32Array, since: Number.POSITIVE_INFINITY },
 } as const;
 export type Slot = keyof typeof SLOTS;
 

@@ -4,7 +4,7 @@ import { DividerData, DividerDataSettings } from "../../ui/model/widgets/divider
 import { EmbedData, EmbedDataSettings } from "../../ui/model/widgets/embedData";
 import { ImageData, ImageDataSettings } from "../../ui/model/widgets/imageData";
 import { TextData, TextDataSettings } from "../../ui/model/widgets/textData";
-import { converted, plain } from "../records/fieldTable";
+import { orElse, plain } from "../records/fieldTable";
 import type { TextureSlotRecord } from "../records/textureSlotRecord";
 import {
   applyOldTextStyle,
@@ -18,7 +18,7 @@ import { type WidgetField, type WidgetLoading, WidgetSerializer } from "./widget
 
 // The widgets that refer to no other node than a texture.
 
-const TEXT = converted("expressionInput", String, String, "text");
+const TEXT = orElse(plain("expressionInput", "text"), "");
 
 export class TextDataSerializer extends WidgetSerializer<TextData> {
   constructor() {
