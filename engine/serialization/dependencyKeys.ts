@@ -86,6 +86,7 @@ export const DEPENDENCY_KEYS: readonly DependencyKey[] = [
   { key: "groupDepenecyIdx", list: NODES },
   { key: "nodeDependencyIdx", list: NODES },
   { key: "nodeReferencyIdx", list: REFERENCES },
+  { key: "target", list: REFERENCES, when: inside("additionalData") }, // of a look-at; may also be a name
   { key: "objectIndex", list: REFERENCES, when: inside("events") },
   { key: "objectIndex", list: NODES },
   { key: "objectDependencyIdx", list: NODES },

@@ -37,13 +37,23 @@ export class KeyframeChannel implements PackedKeyframes {
   readonly sigChange = new Signal<KeyframeChannelChange>();
   private packed: PackedKeyframes | null = null;
   private ownKeys: Keyframe[] = [];
+  private unchanged: PackedKeyframes | null = null;
   /** The left key of the segment found last: playing rarely moves further than one segment per frame. */
   private lastIndex = 0;
 
   /** Takes the keys as they are: no sorting, no new tangents. */
   constructor(keyframes: KeyframeSource = []) {
-    if ("timeAt" in keyframes) this.packed = keyframes;
-    else this.adopt([...keyframes]);
+    if ("timeAt" in keyframes) {
+      this.packed = keyframes;
+      this.unchanged = keyframes;
+    } else {
+      this.adopt([...keyframes]);
+    }
+  }
+
+  /** The packed keys that the channel was made of, until a key is edited. */
+  getUnchangedSource(): PackedKeyframes | null {
+    return this.unchanged;
   }
 
   get length(): number {
@@ -233,6 +243,7 @@ export class KeyframeChannel implements PackedKeyframes {
   }
 
   private emit(type: KeyframeChangeType, key: Keyframe): void {
+    this.unchanged = null;
     this.sigChange.emit({ self: this, type, data: key });
   }
 }
