@@ -1,0 +1,29 @@
+import { downloadBlob } from "../../core/files/download";
+import type { SceneLibrary } from "../../library/sceneLibrary";
+import { BackgroundType } from "../../materials/bgOptions";
+import type { ScreenshotRequest } from "./requests";
+import type { ViewerServices } from "./viewerServices";
+
+/** Renders a PNG off-screen and hands it to the user. Its width follows from its height and the camera's aspect. */
+export function takeScreenshot(
+  scene: SceneLibrary,
+  viewer: ViewerServices,
+  { camera: named, resolution, transparent }: ScreenshotRequest,
+): void {
+  const camera = named ?? viewer.getCurrentCamera().cloneWithParent();
+  const canvas = viewer.renderer.getCanvas();
+  const aspect = camera.getAspectRatioSettings().getActiveCustomAspect() ?? canvas.width / canvas.height;
+  const { w, h } = resolution ?? { w: canvas.width, h: canvas.height };
+  const heightPixels = h === -1 ? Math.round((w === -1 ? canvas.width : w) / aspect) : h;
+  camera.setAspect(aspect);
+
+  const settings = scene.rendererSettings.clone();
+  if (transparent) settings.background.type = BackgroundType.NONE;
+  viewer.renderer.renderToImage(
+    { camera, heightPixels, imageFormat: "png" },
+    false,
+    (blob) => downloadBlob(blob),
+    undefined,
+    settings,
+  );
+}
