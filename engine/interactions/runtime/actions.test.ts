@@ -226,14 +226,14 @@ describe("moving", () => {
 
   it("to a state and back", () => {
     const data = stateData("Object", 8, 1);
-    const after = (deltaTime: number) => {
+    const afterFrame = (deltaTime: number) => {
       viewer.frame(deltaTime);
       return `${box.getPosition().x} ${ball.getPosition().x} ${holding(types.InteractionTransformationStateConditionType, both, data)}`;
     };
     viewer.run("TRANSFORMATION_STATE", both, data);
-    expect([after(250), after(750)]).toEqual(["2 2 ACTIVE PLAYING", "8 8 ACTIVE FINISHED"]);
+    expect([afterFrame(250), afterFrame(750)]).toEqual(["2 2 ACTIVE PLAYING", "8 8 ACTIVE FINISHED"]);
     viewer.run("TRANSFORMATION_STATE", both, { ...data, transformation: ref("TRANSFORMATION_STATE") });
-    expect(after(500)).toBe("4 4 INACTIVE");
+    expect(afterFrame(500)).toBe("4 4 INACTIVE");
   });
 
   it("to whichever object was the trigger", () => {
@@ -290,17 +290,17 @@ describe("moving", () => {
       lookAtUpAxis: "Z",
       ...timing(1),
     };
-    const after = (deltaTime: number) => {
+    const afterFrame = (deltaTime: number) => {
       viewer.frame(deltaTime);
       return `${rounded(box.getEuler())[2]} ${holding(types.InteractionLookAtConditionType, ref("PLUGIN", box), { lookat: ref("LOOK_AT", ball) })}`;
     };
     viewer.run("LOOK_AT", ref("PLUGIN", box), data);
-    expect([after(500), debug.mock.calls]).toEqual([
+    expect([afterFrame(500), debug.mock.calls]).toEqual([
       "0 INACTIVE",
       [["LookAt target is undefined, skipping lookAt action"]],
     ]);
     viewer.run("LOOK_AT", ref("PLUGIN", box), data, ball);
-    expect([after(500), after(500)]).toEqual(["0.7854 ACTIVE PLAYING", "1.5708 ACTIVE FINISHED"]);
+    expect([afterFrame(500), afterFrame(500)]).toEqual(["0.7854 ACTIVE PLAYING", "1.5708 ACTIVE FINISHED"]);
   });
 });
 

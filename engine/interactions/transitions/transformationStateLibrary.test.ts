@@ -38,22 +38,22 @@ it("moves relative to the base pose, and back", () => {
   const state = stateAt("Object", 0, 0, 10);
   let ends = 0;
   library.sigTransformationEnded.connect(() => ends++);
-  const after = (deltaTime: number) => {
+  const afterFrame = (deltaTime: number) => {
     library.applyTransformations(deltaTime);
     return positionOf(object);
   };
 
   library.transform(object, state, 1, "LINEAR");
-  expect([after(500), after(0)]).toEqual([
+  expect([afterFrame(500), afterFrame(0)]).toEqual([
     [100, -10, 0],
     [100, -10, 0],
   ]);
   library.transform(object, state, 1, "LINEAR"); // doesn't start over
-  expect([after(500), rounded(object.getScale()), ends]).toEqual([[100, -20, 0], [2, 2, 2], 1]);
+  expect([afterFrame(500), rounded(object.getScale()), ends]).toEqual([[100, -20, 0], [2, 2, 2], 1]);
   expect(library.isObjectInStateAndFinishedTransition(object, state)).toBe(true);
 
   library.transform(object, null, 1, "HERMITE_NORMALIZED");
-  expect([after(250), library.isObjectInState(object, state), after(750)]).toEqual([
+  expect([afterFrame(250), library.isObjectInState(object, state), afterFrame(750)]).toEqual([
     [100, -16.875, 0],
     false,
     [100, 0, 0],
