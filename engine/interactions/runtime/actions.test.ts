@@ -219,6 +219,7 @@ describe("playing", () => {
 describe("moving", () => {
   function stateData(target: TransformationTarget, x: number, seconds = 0): ActionData {
     const state = new TransformationState();
+    viewer.scene.transformationStates.add(state);
     state.setTarget(target);
     state.setPosition(new Vector3(x, 0, 0));
     return { transformation: ref("TRANSFORMATION_STATE", state), ...timing(seconds) };
@@ -244,7 +245,7 @@ describe("moving", () => {
       viewer.run("TRANSFORMATION_STATE", ref("PLUGIN", marker), data, clicked);
       return rounded(marker.getPosition());
     });
-    expect([reached, (data.transformation?.data as TransformationState).getTarget()]).toEqual([
+    expect([reached, viewer.scene.transformationStates.getAll()[0].getTarget()]).toEqual([
       [
         [1, 0, 0],
         [1, 5, 0],
