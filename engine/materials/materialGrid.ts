@@ -12,6 +12,9 @@ export class MaterialGrid extends MaterialInterface {
 
   /** Whether the grid faces the camera, for views along an axis. */
   snappedView = false;
+  /** The axes of a grid that faces the camera, as unit vectors in the world. */
+  cameraRight = new Vector3(1, 0, 0);
+  cameraUp = new Vector3(0, 1, 0);
   animationOpacity = 1;
 
   fadingMultiplierSuperior = 1.5;

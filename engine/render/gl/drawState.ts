@@ -42,6 +42,8 @@ export interface DrawState {
   readonly blend?: Blend | null;
   readonly cull?: Cull | null;
   readonly stencil?: Stencil | null;
+  /** Factor and units in one: -1 lets triangles win over what lies at the same depth, 1 lets them lose. */
+  readonly polygonOffset?: number;
 }
 
 export const NO_TESTS: DrawState = {};

@@ -49,6 +49,8 @@ class Known {
   clockwise = false;
   stencil = false;
   stencilMode: Stencil | undefined;
+  polygonOffset = false;
+  polygonOffsetAmount = 0;
   scissor = false;
   colorWrite: boolean | "alpha" = true;
   readonly viewport = new Float64Array(4).fill(Number.NaN);
@@ -125,13 +127,24 @@ export class GLState {
   // Fixed-function state
 
   /** Leaves colour writes and the scissor rectangle alone: they belong to whoever runs the pass. */
-  apply({ depthTest = null, depthWrite = true, blend = null, cull = null, stencil = null }: DrawState): void {
+  apply(state: DrawState): void {
+    const { depthTest = null, depthWrite = true, blend = null, cull = null, stencil = null } = state;
     this.setDepthTest(depthTest);
     this.setDepthWrite(depthWrite);
     this.setBlend(blend);
     this.setCull(cull);
     this.setWinding(1);
     this.setStencil(stencil);
+    this.setPolygonOffset(state.polygonOffset ?? 0);
+  }
+
+  private setPolygonOffset(amount: number): void {
+    const { gl, known } = this;
+    if (known.polygonOffset !== (amount !== 0))
+      known.polygonOffset = this.toggle(gl.POLYGON_OFFSET_FILL, amount !== 0);
+    if (amount === 0 || amount === known.polygonOffsetAmount) return;
+    known.polygonOffsetAmount = amount;
+    gl.polygonOffset(amount, amount);
   }
 
   setDepthTest(test: DepthTest | null): void {

@@ -68,3 +68,17 @@ export function placeMesh(
   for (let i = 0; i < morph.morphTargetCount; i++) weights[i] = item.morphWeights?.[i] ?? 0;
   uniforms.uMorphWeights.setArray(weights);
 }
+
+/** The options of the `meshVertex` chunk, for programs that have no others. */
+export class MeshDefines {
+  JOINTS = 0;
+  MORPH_TARGETS = 0;
+  MORPH_STRIDE = 1;
+
+  select(item: PlacedMesh, morph: MorphTargetTexture | null): this {
+    this.JOINTS = item.jointMatrices?.length ?? 0;
+    this.MORPH_TARGETS = morph?.morphTargetCount ?? 0;
+    this.MORPH_STRIDE = morph?.stride ?? 1;
+    return this;
+  }
+}

@@ -19,7 +19,7 @@ export const AlphaCutoffMode = { Enabled: 1, Disabled: 2, FromMaterial: 3 } as c
 export type AlphaCutoffMode = (typeof AlphaCutoffMode)[keyof typeof AlphaCutoffMode];
 
 /** The cutoff of materials that aren't masked: only what is invisible goes. */
-const MIN_OPACITY = 0.001;
+export const MIN_OPACITY = 0.001;
 
 const UNIFORMS = [
   ...MESH_UNIFORMS,

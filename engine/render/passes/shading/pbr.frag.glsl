@@ -11,16 +11,13 @@ uniform float uExposure;
 uniform vec2 uFading_nearPlane_density;
 uniform vec4 uHighlightColor;
 uniform vec3 uCcTint;
-uniform vec3 uLightmapStrength_resolution;
 uniform float uSSSIndex;
 uniform bool uCalcSSR;
-uniform sampler2D sLightmap;
 uniform sampler2D sIridescence;
 uniform sampler2D sSSAO;
 uniform sampler2D sSSR;
 
 #include <checkerboard>
-#include <rgbeCodec>
 #include <pbrSurface>
 #include <pbrEnvironment>
 #if defined(SCREEN_SPACE_AO) || defined(SOFT_SHADOWS)
@@ -40,23 +37,7 @@ layout(location = 1) out float oSSSIndex;
 #endif
 
 #ifdef LIGHTMAP
-vec3 readRgbe(vec2 uv) {
-  return RGBEToLinear(texture2D(sLightmap, uv)).rgb;
-}
-
-vec3 readLightmap() {
-#if defined(LIGHTMAP_PREVIEW)
-  return readRgbe(gl_FragCoord.xy * uInvResolution);
-#elif defined(LIGHTMAP_RGBE)
-  // RGBE can't be interpolated before it is decoded.
-  vec2 size = uLightmapStrength_resolution.yz;
-  vec2 f = fract(vUVLightmap * size);
-  vec4 uv = (floor(vUVLightmap * size).xyxy + vec4(0.5, 0.5, 1.5, 1.5)) / size.xyxy;
-  return mix(mix(readRgbe(uv.xy), readRgbe(uv.zy), f.x), mix(readRgbe(uv.xw), readRgbe(uv.zw), f.x), f.y);
-#else
-  return sRGBtoLinear(texture2D(sLightmap, vUVLightmap).rgb);
-#endif
-}
+#include <lightmap>
 #endif
 
 // Replaces the environment reflection of the outermost layer by what screen-space reflections have found.
@@ -123,7 +104,7 @@ void main() {
     coat.normal, coat.intensity, coat.roughness, coat.f0, uFresnelIntensity), s.ao);
 
 #ifdef LIGHTMAP
-  sum.diffuse += uLightmapStrength_resolution.x * readLightmap();
+  sum.diffuse += readLightmap(vUVLightmap, gl_FragCoord.xy * uInvResolution);
 #else
   vec3 ambient = environmentDiffuse(s.normal);
   sum.diffuse += ambient * ambientShare;

@@ -1,0 +1,100 @@
+import { BackgroundType } from "../../../materials/bgOptions";
+import { FULLSCREEN_VERTEX_SHADER_FAR as vertex } from "../../../shaders/fullscreen";
+import type { RenderBackgroundHDR, RenderBackgroundImage, RenderInfo } from "../../frame/renderInfo";
+import { type DrawState, NO_TESTS } from "../../gl/drawState";
+import { ShaderVariants } from "../../gl/shaderVariants";
+import { setUvTransformUniform } from "../../gl/uniformHelpers";
+import type { WebGLContext } from "../../gl/webglContext";
+import { NO_DEFINES } from "../defines";
+import { setColor } from "../drawTarget";
+import BACKGROUND_CUBE_FRAGMENT_SHADER from "./backgroundCube.frag.glsl?raw";
+import BACKGROUND_IMAGE_FRAGMENT_SHADER from "./backgroundImage.frag.glsl?raw";
+import SOLID_COLOR_FRAGMENT_SHADER from "./solidColor.frag.glsl?raw";
+
+const BEHIND_SURFACES: DrawState = { depthTest: "lequal", depthWrite: false };
+
+/** Fills the bound target with a colour, an image or the environment. No background at all is black with alpha 1. */
+export class BackgroundPass {
+  private readonly shaderColor;
+  private readonly shaderTex2D;
+  private readonly shaderTexCube;
+  private readonly cubeDefines = { PROJECTED_GROUND: false };
+
+  constructor(private readonly webGL: WebGLContext) {
+    this.shaderColor = new ShaderVariants(webGL, {
+      vertex,
+      fragment: SOLID_COLOR_FRAGMENT_SHADER,
+      uniforms: ["uColor"],
+    });
+    this.shaderTex2D = new ShaderVariants(webGL, {
+      vertex,
+      fragment: BACKGROUND_IMAGE_FRAGMENT_SHADER,
+      uniforms: ["sSourceTexture", "uFitScale", "uUvTransformR0", "uUvTransformR1", "uColor"],
+    });
+    this.shaderTexCube = new ShaderVariants(webGL, {
+      vertex,
+      fragment: BACKGROUND_CUBE_FRAGMENT_SHADER,
+      uniforms: [
+        "sSourceTexture",
+        "uProjectionMatrix",
+        "uViewMatrix",
+        "uRotationMatrix",
+        "uMaxIntensity",
+        "uIntensity",
+        "uCameraPosition",
+        "uGroundSize",
+      ],
+    });
+  }
+
+  /** With `depthTest`, only the pixels without a surface are filled. */
+  render(info: RenderInfo, depthTest: boolean): void {
+    const { background } = info;
+    switch (background.type) {
+      case BackgroundType.COLOR:
+        setColor(this.shaderColor.use(NO_DEFINES).uColor, background.color, 0);
+        break;
+      case BackgroundType.IMAGE:
+        this.useImage(info, background);
+        break;
+      case BackgroundType.HDR_ENVIRONMENT:
+        this.useEnvironment(info, background);
+        break;
+      default:
+        this.shaderColor.use(NO_DEFINES).uColor.set(0, 0, 0, 1);
+    }
+    this.webGL.state.apply(depthTest ? BEHIND_SURFACES : NO_TESTS);
+    this.webGL.drawFullscreen();
+  }
+
+  dispose(): void {
+    this.shaderColor.dispose();
+    this.shaderTex2D.dispose();
+    this.shaderTexCube.dispose();
+  }
+
+  private useImage({ resolution }: RenderInfo, image: RenderBackgroundImage): void {
+    const uniforms = this.shaderTex2D.use(NO_DEFINES);
+    const widthRatio = resolution.x / resolution.y / image.aspectRatio;
+    const isViewWider = widthRatio > 1;
+    if (image.fit === "fill") uniforms.uFitScale.set(1, 1);
+    else if (isViewWider === (image.fit === "cover")) uniforms.uFitScale.set(1, 1 / widthRatio);
+    else uniforms.uFitScale.set(widthRatio, 1);
+    setUvTransformUniform(uniforms.uUvTransformR0, uniforms.uUvTransformR1, image.transform);
+    setColor(uniforms.uColor, image.color, 0);
+    uniforms.sSourceTexture.bind(image.texture, this.webGL.samplers.samplerBilinearRepeatMips);
+  }
+
+  private useEnvironment(info: RenderInfo, environment: RenderBackgroundHDR): void {
+    this.cubeDefines.PROJECTED_GROUND = environment.projected;
+    const uniforms = this.shaderTexCube.use(this.cubeDefines);
+    uniforms.sSourceTexture.bind(environment.blur ? info.envDiffuseTexture : info.envSpecularTexture);
+    uniforms.uProjectionMatrix.setMatrix(info.projMatrix);
+    uniforms.uViewMatrix.setMatrix(info.viewMatrix);
+    uniforms.uRotationMatrix.setMatrix(environment.transform);
+    uniforms.uMaxIntensity.set(info.envMaxIntensity);
+    uniforms.uIntensity.set(environment.intensity);
+    uniforms.uCameraPosition.setVector(info.cameraPosition);
+    uniforms.uGroundSize.set(environment.groundSize);
+  }
+}

@@ -1,0 +1,78 @@
+import type { Matrix4, Vector4 } from "../../../core/math";
+import { AlphaMode } from "../../../materials/materialEnums";
+import type { MaterialPBR } from "../../../materials/materialPbr";
+import type { SelectionRenderItem } from "../../frame/outlineSettings";
+import type { RenderDataPBR } from "../../frame/renderData";
+import type { Blend } from "../../gl/drawState";
+import type { Uniforms } from "../../gl/shaderProgram";
+import { ShaderVariants } from "../../gl/shaderVariants";
+import { setCombinedUvTransformUniform, setUvTransformUniform } from "../../gl/uniformHelpers";
+import type { WebGLContext } from "../../gl/webglContext";
+import { drawGeometry, type Primitive } from "../drawGeometry";
+import { bindMorphTargets, MESH_UNIFORMS, MeshDefines, placeMesh } from "../meshUniforms";
+import { MIN_OPACITY } from "../shading/depthDrawer";
+import fragment from "./singleColor.frag.glsl?raw";
+import vertex from "./singleColor.vert.glsl?raw";
+
+const UNIFORMS = [
+  ...MESH_UNIFORMS,
+  "uColor",
+  "sOpacity",
+  "uAlphaCutoff",
+  "uOpacityUvTransformR0",
+  "uOpacityUvTransformR1",
+] as const;
+
+/** Draws the silhouettes of an outline layer, without depth test. Items with a material keep its cut-outs. */
+export class SingleColorShader {
+  private readonly shader;
+  private readonly defines = Object.assign(new MeshDefines(), { ALPHA_CUTOFF: false });
+
+  constructor(private readonly webGL: WebGLContext) {
+    this.shader = new ShaderVariants(webGL, { vertex, fragment, uniforms: UNIFORMS });
+  }
+
+  /** The colour is written as it is. */
+  render(
+    color: Vector4,
+    items: readonly SelectionRenderItem[],
+    viewProj: Matrix4,
+    primitive: Primitive,
+    blend: Blend | null,
+  ): void {
+    const { webGL, defines } = this;
+    if (items.length === 0) return;
+    webGL.state.apply({ blend });
+    for (const item of items) {
+      const { material } = item;
+      const morph = primitive === "TRIANGLES" ? item.data.morph : null;
+      defines.ALPHA_CUTOFF = material !== null;
+      const uniforms = this.shader.use(defines.select(item, morph));
+      uniforms.uColor.setVector(color);
+      if (material !== null) this.bindOpacity(uniforms, material, item.data);
+      bindMorphTargets(uniforms, morph);
+      placeMesh(uniforms, item, viewProj, morph);
+      webGL.state.setWinding(item.worldMatrixDeterminant);
+      webGL.state.setCull(item.doubleSided ? null : "back");
+      drawGeometry(webGL, item.geometryBuffer, primitive);
+    }
+  }
+
+  dispose(): void {
+    this.shader.dispose();
+  }
+
+  private bindOpacity(
+    uniforms: Uniforms<(typeof UNIFORMS)[number]>,
+    material: MaterialPBR,
+    data: RenderDataPBR,
+  ): void {
+    const { wrapping, mapping } = material.opacityConfig;
+    const { uOpacityUvTransformR0: r0, uOpacityUvTransformR1: r1 } = uniforms;
+    if (data.separateColorOpacity) setCombinedUvTransformUniform(r0, r1, mapping, material.globalMapping);
+    else setUvTransformUniform(r0, r1, material.globalMapping);
+    uniforms.sOpacity.bind(data.colorOpacityTexture, this.webGL.samplers.getSamplerAnisotropic(wrapping));
+    const cutoff = material.alphaMode === AlphaMode.MASK ? material.alphaCutoff : MIN_OPACITY;
+    uniforms.uAlphaCutoff.set(material.opacity > 0 ? cutoff / material.opacity : 2); // 2 is above every alpha
+  }
+}

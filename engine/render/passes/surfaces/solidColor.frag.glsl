@@ -1,0 +1,6 @@
+uniform vec4 uColor;
+DECL_OUTPUT_COLOR
+
+void main() {
+  OUTPUT_COLOR = uColor;
+}

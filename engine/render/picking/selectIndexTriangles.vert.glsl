@@ -1,0 +1,10 @@
+#include <meshVertex>
+
+ATTRIBUTE(7) vec3 aSelectIndex;
+
+#include <selectIndex>
+
+void main() {
+  projectVertex();
+  writeSelectIndex(aSelectIndex);
+}
