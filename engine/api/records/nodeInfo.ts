@@ -35,7 +35,8 @@ export interface NodeInfoFields extends Partial<Omit<NodeInfo, "keywords" | "dat
   id: string;
   type: NodeType;
   name: string;
-  data: NodeRecord;
+  /** Some writers leave an empty list of references out. */
+  data: Omit<NodeRecord, "referenceDependencies"> & Partial<NodeRecord>;
   keywords?: readonly (string | null)[] | null;
 }
 

@@ -1,0 +1,223 @@
+import { deflateRawSync } from "node:zlib";
+import { strToU8, zipSync } from "fflate";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { NamedBlob } from "../core/files/files";
+import { MersenneTwister } from "../core/math/mersenneTwister";
+import { EmptyObject } from "../scene/groups/emptyObject";
+import type { BufferObject } from "../scene/meshes/bufferObject";
+import type { RepoNode } from "./archive/repoNode";
+import type { ProjectPayload } from "./projectPayload";
+import { describeScene } from "./testing/describeScene";
+import { buildEveryKind, makeMaterial, makeMesh } from "./testing/everyKind";
+import { TestProject } from "./testing/testProject";
+
+type Bytes = Uint8Array<ArrayBuffer>;
+
+const find = ({ nodes }: ProjectPayload, name: string) =>
+  nodes.find((node) => node.name === name) as RepoNode;
+const drop = (payload: ProjectPayload, name: string) =>
+  payload.nodes.splice(payload.nodes.indexOf(find(payload, name)), 1);
+
+function adopt(parent: RepoNode, child: RepoNode): void {
+  (parent.data.childrenDependencyIndices as number[]).push(parent.nodeDependencies.push(child.id) - 1);
+}
+
+/** "Group(Left, Right), Other"; Right has the materials A and B, and shows B. */
+function buildSmall(): TestProject {
+  const project = new TestProject();
+  project.library.projectInfo.setName("Project");
+  const group = project.add(new EmptyObject(), "Group");
+  project.add(new EmptyObject(), "Left", group);
+  project.add(makeMesh(makeMaterial("A"), makeMaterial("B")), "Right", group);
+  project.add(new EmptyObject(), "Other");
+  return project;
+}
+
+async function importDamaged(
+  source: TestProject,
+  damage: (payload: ProjectPayload) => void,
+): Promise<TestProject> {
+  const archive = await source.pack(damage);
+  const project = new TestProject();
+  await project.import(archive);
+  return project;
+}
+
+beforeEach(() => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  vi.spyOn(console, "error").mockImplementation(() => {});
+});
+afterEach(() => vi.restoreAllMocks());
+
+describe("loads what is left and reports the rest", () => {
+  it.each<[string, (payload: ProjectPayload) => void, string, string]>([
+    ["a missing child", (p) => drop(p, "Left"), "Group(Right), Other", "missingNodeIds"],
+    ["a missing material", (p) => drop(p, "A"), "Group(Left, Right), Other", "missingNodeIds"],
+    ["a missing geometry", (p) => p.binaries.splice(0), "Group(Left, Right), Other", "missingBinaries"],
+    [
+      "an unknown type",
+      (p) => Object.assign(find(p, "Left").data, { type: "WHEELS" }),
+      "Group(Right), Other",
+      "failedNodeIds",
+    ],
+    [
+      "a node without data",
+      (p) => Object.assign(find(p, "Other"), { data: null }),
+      "Group(Left, Right)",
+      "failedNodeIds",
+    ],
+    [
+      "a broken node",
+      (p) => Object.assign(find(p, "Left").data, { scale: null }),
+      "Group(Right), Other",
+      "failedNodeIds",
+    ],
+    [
+      "a group inside itself",
+      (p) => adopt(find(p, "Group"), find(p, "Group")),
+      "Group(Left, Right), Other",
+      "missingNodeIds",
+    ],
+    [
+      "a cycle",
+      (p) => adopt(find(p, "Left"), find(p, "Group")),
+      "Group(Left, Right), Other",
+      "missingNodeIds",
+    ],
+    [
+      "a cycle through the project",
+      (p) => adopt(find(p, "Left"), find(p, "Project")),
+      "Group(Left, Right), Other",
+      "missingNodeIds",
+    ],
+  ])("%s", async (_, damage, outline, list) => {
+    const project = await importDamaged(buildSmall(), damage);
+    expect(project.outline()).toBe(outline);
+    expect(project.get("Right").getActiveMaterial()?.getName()).toBe("B");
+    expect(project.problems.at(-1)).toMatchObject({ data: { [list]: [expect.any(String)] } });
+    expect((await TestProject.open(await project.pack())).outline()).toBe(outline);
+  });
+
+  it("a geometry that declares more than its file holds", async () => {
+    const project = await importDamaged(buildSmall(), (payload) => {
+      const primitive = (find(payload, "Right").data.primitives as { geometry: object }[])[0];
+      Object.assign(primitive.geometry, {
+        version: 3,
+        offset: 0,
+        numOfVertices: 2 ** 31,
+        numOfIndices: 2 ** 31,
+      });
+      payload.binaries[0] = new NamedBlob(
+        new Blob([deflateRawSync(new Uint8Array(64))]),
+        payload.binaries[0].name,
+      );
+    });
+    expect(project.get<BufferObject>("Right").isEmpty()).toBe(true);
+    expect(project.problems[0].message).toContain('Geometry for object "Right" failed to load.');
+  });
+
+  it("children that are no objects, don't exist or have another parent", async () => {
+    const project = await importDamaged(buildSmall(), (payload) => {
+      adopt(find(payload, "Other"), find(payload, "A"));
+      adopt(find(payload, "Other"), find(payload, "Left"));
+      find(payload, "Group").data.childrenDependencyIndices = [1, 0, 0, 99, -1, "length", null];
+    });
+    expect(project.outline()).toBe("Group(Right, Left), Other");
+  });
+
+  it.each([
+    ["a chain of 4,000 groups", 4000, 1],
+    ["100 levels in which every group lists both of the next", 200, 2],
+  ])("%s", async (_, count, width) => {
+    const project = await importDamaged(buildSmall(), (payload) => {
+      const template = structuredClone(find(payload, "Left"));
+      const groups = Array.from({ length: count }, (_, i) => ({
+        ...structuredClone(template),
+        id: `group ${i}`,
+      }));
+      for (const [i, group] of groups.entries()) {
+        const level = Math.floor(i / width);
+        for (const child of groups.slice((level + 1) * width, (level + 2) * width)) adopt(group, child);
+      }
+      adopt(find(payload, "Other"), groups[0]);
+      payload.nodes = payload.nodes.concat(groups);
+    });
+    expect(project.library.getAllRecursive().length).toBeGreaterThan(150);
+    expect(project.outline([project.get("Group")])).toBe("Group(Left, Right)");
+  });
+});
+
+describe("a scene of every kind can be saved again after it has lost", () => {
+  const expectSound = async (project: TestProject) => {
+    const reopened = await TestProject.open(await project.pack());
+    expect(reopened.outline()).toBe(project.outline());
+    expect(reopened.problems).toEqual([]);
+  };
+
+  it("any one node or binary", async () => {
+    const source = buildEveryKind();
+    const { nodes, binaries } = await source.save();
+    // What only the project or a panel lists is like any other child.
+    const listed = nodes.flatMap((node) =>
+      /project|user_interface/.test(node.category)
+        ? node.referenceDependencies
+        : [...node.nodeDependencies, ...(node.referenceDependencies ?? [])],
+    );
+    for (const [i, { id }] of nodes.entries()) {
+      if (listed.includes(id)) await expectSound(await importDamaged(source, (p) => p.nodes.splice(i, 1)));
+    }
+    for (const i of binaries.keys())
+      await expectSound(await importDamaged(source, (p) => p.binaries.splice(i, 1)));
+  });
+
+  it("the sense of its indices", async () => {
+    const random = new MersenneTwister(1);
+    const scramble = (key: string, value: unknown) =>
+      /(Idx|Index)$/.test(key) && random.randomCoef() < 0.3 ? Math.floor(random.randomCoef() * 6) - 1 : value;
+    for (let round = 0; round < 5; round++) {
+      const project = await importDamaged(buildEveryKind(), (payload) => {
+        payload.nodes = JSON.parse(JSON.stringify(payload.nodes), scramble);
+      });
+      expect((await TestProject.open(await project.pack())).outline()).toBe(project.outline());
+    }
+  });
+});
+
+describe("rejects an archive and leaves the scene as it was", () => {
+  const zip = (name: string, text: string) => zipSync({ [name]: strToU8(text) }) as Bytes;
+
+  /** One entry of zeros that declares this size. */
+  function bomb(declaredSize: number): Bytes {
+    const archive = zipSync({ "binaries/bomb": new Uint8Array(1 << 20) }) as Bytes;
+    const view = new DataView(archive.buffer);
+    view.setUint32(view.getUint32(archive.length - 6, true) + 24, declaredSize, true);
+    return archive;
+  }
+
+  it.each<[string, (archive: Bytes) => Bytes, string]>([
+    ["that is empty", () => new Uint8Array(), "The project archive is damaged"],
+    [
+      "that is no ZIP file",
+      () => strToU8("<html>Sign in</html>".repeat(9)) as Bytes,
+      "The project archive is damaged",
+    ],
+    ["that is cut off", (archive) => archive.slice(0, archive.length >> 1), "The project archive is damaged"],
+    ["that lacks its start", (archive) => archive.slice(100), "The project archive is damaged"],
+    ["with a broken entry", (archive) => archive.fill(0xff, 80, 120), "can't be unpacked"],
+    [
+      "whose directory is larger than the file",
+      (archive) => archive.fill(0xff, -14, -6),
+      "The project archive is damaged",
+    ],
+    ["with a node that is no JSON", () => zip("nodes/a", "{"), "The project archive is damaged: nodes/a"],
+    ["without nodes", () => zip("readme.txt", "Hello"), "Loader could not find the scene node."],
+    ["that is a bomb", () => bomb(2 ** 32 - 1), "The project archive expands to an implausible size"],
+    ["that is a bomb and hides it", () => bomb(100), "binaries/bomb can't be unpacked"],
+  ])("%s", async (_, damage, message) => {
+    const project = buildSmall();
+    const archive = damage(await project.pack());
+    const before = describeScene(project.library);
+    await expect(project.import(archive)).rejects.toThrow(message);
+    expect(describeScene(project.library)).toEqual(before);
+  });
+});

@@ -1,0 +1,252 @@
+import type { NodeInfo } from "../../api/records/nodeInfo";
+import { NodeType } from "../../api/records/nodeType";
+import { ViewCameraType } from "../../core/enums";
+import { Variable } from "../../expressions/variable";
+import type { SceneLibrary } from "../../library/sceneLibrary";
+import { BGOptions } from "../../materials/bgOptions";
+import type { Camera } from "../../scene/cameras/camera";
+import { Plugin } from "../../scene/plugin/plugin";
+import type { Dependencies } from "../../serialization/nodeRecord";
+import { ExtinctSceneObjects } from "../../serialization/nodeSerializerMap";
+import type { QeltTexture } from "../../textures/qeltTexture";
+import { UserInterface } from "../../ui/model/userInterface";
+import type { StoredItem } from "../storedItem";
+import { foldTextures } from "./foldTextures";
+import { QeltImportType } from "./importType";
+import { ITEM_KINDS, type ItemKind } from "./itemKinds";
+import type { DroppedDependencies } from "./loadOutcome";
+import type { NodeGraphDeserializer } from "./nodeGraphDeserializer";
+import { syncChildren } from "./syncChildren";
+
+export type NodeResult = StoredItem | BGOptions | null;
+export type ViewCameraCallback = (camera: Camera, type: ViewCameraType) => void;
+
+export interface LoadOptions {
+  readonly importType: QeltImportType;
+  /** Whether materials and environments keep their mark as items of the platform's library. */
+  readonly keepLibraryItem: boolean;
+  readonly initCameraForViewControls: ViewCameraCallback;
+}
+
+/** What a load could not use. */
+export interface LoadDamage {
+  /** Dependencies that the graph lacks, or that lie on a cycle or too deep. */
+  readonly missingNodeIds: Set<string>;
+  /** Nodes whose reader threw or doesn't exist. */
+  readonly failedNodeIds: Set<string>;
+  readonly missingBinaries: Set<string>;
+}
+
+/** Trees are walked recursively all over the engine, so a file must not make them deeper than the stack allows. */
+const MAX_DEPTH = 500;
+
+const DROPPED_LIGHTS: ReadonlySet<unknown> = new Set([
+  ExtinctSceneObjects.HDR_LIGHT,
+  ExtinctSceneObjects.TUBE_LIGHT,
+  ExtinctSceneObjects.HEMISPHERE_LIGHT,
+]);
+
+/** The entries at a stored list of indices that are of the class, each once. */
+export function pickAt<Item>(
+  entries: Dependencies,
+  indices: unknown,
+  Class: abstract new (...args: never[]) => Item,
+): Item[] {
+  if (!Array.isArray(indices)) return [];
+  return [
+    ...new Set(
+      indices.map((index) => entries[index]).filter((entry): entry is Item => entry instanceof Class),
+    ),
+  ];
+}
+
+/** One walk over a node graph, dependencies first. Each node is read once, and a node that fails gives null. */
+export class GraphLoad {
+  readonly isAdding: boolean;
+  readonly dropped: DroppedDependencies[] = [];
+  readonly damage: LoadDamage = {
+    missingNodeIds: new Set(),
+    failedNodeIds: new Set(),
+    missingBinaries: new Set(),
+  };
+  /** The variables that the library has renamed, by their stored names. */
+  readonly variableNameChanges = new Map<string, string>();
+
+  private readonly results = new Map<string, NodeResult>();
+  /** The nodes between the root and the one being read. */
+  private readonly path = new Set<string>();
+  /** The objects and elements that have a parent in this load. */
+  private readonly placed = new Set<unknown>();
+  private readonly heights = new Map<unknown, number>();
+  private readonly formerTextures: readonly QeltTexture[];
+
+  constructor(
+    readonly library: SceneLibrary,
+    readonly deserializer: NodeGraphDeserializer,
+    readonly options: LoadOptions,
+  ) {
+    this.isAdding = options.importType === QeltImportType.WITH_ADDING_TO_LIBRARY;
+    this.formerTextures = library.textures.getAll();
+  }
+
+  visit(id: string): NodeResult {
+    const known = this.results.get(id);
+    if (known !== undefined) return known;
+    const node = this.deserializer.data.getNode(id);
+    if (!node && !this.isAdding) throw new Error(`Failed to load object ${id}`);
+    if (!node || this.path.has(id) || this.path.size >= MAX_DEPTH) {
+      const existing = node ? undefined : this.deserializer.getExisting(id);
+      if (!existing) this.damage.missingNodeIds.add(id);
+      return existing ?? null;
+    }
+
+    const dependencies = this.visitDependencies(node);
+    for (const name of node.data.binaryDependencies) {
+      if (!this.deserializer.data.getBinary(name)) this.damage.missingBinaries.add(name);
+    }
+    const result = this.attempt(node, () => this.loadNode(node, dependencies)) ?? null;
+    this.results.set(id, result);
+    return result;
+  }
+
+  visitDependencies({ id, name, data }: NodeInfo): NodeResult[] {
+    const ids = data.nodeDependencies;
+    this.path.add(id);
+    const dependencies = ids.map((dependency) => (dependency ? this.visit(dependency) : null));
+    this.path.delete(id);
+    if (this.isAdding) {
+      const missingDepIds = ids.filter((dependency, i) => dependency && !dependencies[i]);
+      if (missingDepIds.length > 0) this.dropped.push({ nodeId: id, missingDepIds });
+    } else if (ids.some((dependency) => !dependency)) {
+      console.warn(`Node ${id} (${name}) was loaded with empty node dependencies`);
+    }
+    return dependencies;
+  }
+
+  /** The reference pass, once every node exists. */
+  loadReferences(): void {
+    for (const node of this.deserializer.data.getNodesWithRefs()) {
+      this.attempt(node, () => this.deserializer.loadReferences(node));
+    }
+  }
+
+  /** Loads the variables on which no node depends. */
+  loadUnresolvedVariables(): Variable[] {
+    return this.deserializer.data
+      .getAllNodes()
+      .filter(({ id, type }) => id && type === NodeType.VARIABLE && !this.deserializer.isResolved(id))
+      .map((node) => this.attempt(node, () => this.loadNode(node, [])))
+      .filter((variable) => variable instanceof Variable);
+  }
+
+  /** The stored children that can have this parent: an item has only one, and trees have a greatest depth. */
+  claimChildren<Item>(parent: Item | null, children: readonly Item[]): Item[] {
+    let height = 0;
+    const claimed = children.filter((child) => {
+      const childHeight = this.heights.get(child) ?? 0;
+      if (this.placed.has(child) || (parent && childHeight >= MAX_DEPTH)) return false;
+      this.placed.add(child);
+      height = Math.max(height, childHeight + 1);
+      return true;
+    });
+    if (height > 0) this.heights.set(parent, height);
+    return claimed;
+  }
+
+  loadModelNode(node: NodeInfo, dependencies: Dependencies): Plugin | null {
+    if (DROPPED_LIGHTS.has(node.data.type)) return null;
+    const object = this.deserializer.deserializeLo(node, dependencies);
+    if (!object) return this.fail(node);
+    const children = this.claimChildren(
+      object,
+      pickAt<Plugin>(dependencies, node.data.childrenDependencyIndices, Plugin),
+    );
+    if (this.isAdding) syncChildren<Plugin>(this.library, [...object.children], children, object);
+    else for (const child of children) object.setChild(child);
+    return object;
+  }
+
+  syncUserInterfaces(
+    old: readonly UserInterface[],
+    elements: readonly UserInterface[],
+    parent: UserInterface | null,
+  ): void {
+    syncChildren<UserInterface>(this.library.uiLibrary, [...old], elements, parent);
+    for (const element of elements) this.library.addFontFromUserInterfaces(element);
+  }
+
+  private attempt<Result>(node: NodeInfo, step: () => Result): Result | null {
+    try {
+      return step();
+    } catch (error) {
+      console.warn(`Failed to deserialize node ${node.id} (${node.name}):`, error);
+      return this.fail(node);
+    }
+  }
+
+  private fail(node: NodeInfo): null {
+    this.damage.failedNodeIds.add(node.id);
+    return null;
+  }
+
+  private loadNode(node: NodeInfo, dependencies: Dependencies): NodeResult {
+    const libraryItem = this.options.keepLibraryItem && node.libraryItem === true;
+    switch (node.type) {
+      case NodeType.MODEL:
+        return this.loadModelNode(node, dependencies);
+      case NodeType.LIGHT:
+        return this.isAdding ? this.loadModelNode(node, dependencies) : null;
+      case NodeType.CAMERA:
+        return this.loadCameraNode(node);
+      case NodeType.USER_INTERFACE:
+        return this.loadUserInterfaceNode(node, dependencies);
+      case NodeType.MATERIAL:
+        return this.loadMaterialNode(node, dependencies, libraryItem);
+      case NodeType.ENVIRONMENT: {
+        const background = this.isAdding ? this.library.rendererSettings.background : new BGOptions();
+        this.deserializer.deserializeAndInstallEnv(node, dependencies, background, libraryItem);
+        return background;
+      }
+      default: {
+        const kind = ITEM_KINDS.get(node.type);
+        return kind ? this.loadItemNode(kind, node, dependencies) : null;
+      }
+    }
+  }
+
+  private loadCameraNode(node: NodeInfo): Camera | null {
+    if (this.options.importType === QeltImportType.WITHOUT_SCENE_SETTINGS) return null;
+    const camera = this.deserializer.deserializeMainCamera(node);
+    if (!this.isAdding) return camera;
+    this.options.initCameraForViewControls(camera, ViewCameraType.DEFAULT);
+    return null;
+  }
+
+  private loadUserInterfaceNode(node: NodeInfo, dependencies: Dependencies): UserInterface | null {
+    const element = this.deserializer.deserializeUserInterface(node, dependencies);
+    if (!element) return this.fail(node);
+    const stored = pickAt<UserInterface>(dependencies, node.data.childrenDependencyIndices, UserInterface);
+    this.syncUserInterfaces(element.children, this.claimChildren(element, stored), element);
+    return element;
+  }
+
+  private loadMaterialNode(node: NodeInfo, dependencies: Dependencies, libraryItem: boolean): NodeResult {
+    const material = this.deserializer.deserializeMaterial(node, dependencies, libraryItem);
+    if (!material) return this.fail(node);
+    if (this.isAdding) this.library.materials.add(material, null, true);
+    void foldTextures(material, this.formerTextures, this.library.textures);
+    return material;
+  }
+
+  private loadItemNode(kind: ItemKind, node: NodeInfo, dependencies: Dependencies): NodeResult {
+    const item = this.deserializer.deserializeItem(kind, node, dependencies);
+    // Returned scene data has no list of groups, so those are always added here.
+    if (!item || !(this.isAdding || node.type === NodeType.INTERACTION_GROUP)) return item;
+    const storedName = item instanceof Variable ? item.getName() : null;
+    kind.add(item, this.library);
+    if (item instanceof Variable && storedName !== null && storedName !== item.getName()) {
+      this.variableNameChanges.set(storedName, item.getName());
+    }
+    return item;
+  }
+}

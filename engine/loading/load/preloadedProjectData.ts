@@ -1,0 +1,31 @@
+import type { NodeInfo } from "../../api/records/nodeInfo";
+import type { ProjectNodeGraph } from "../projectNodeGraph";
+
+/** The index over a graph that one load works against. Of two nodes with one id, the later counts. */
+export class PreloadedProjectData {
+  private readonly nodes = new Map<string, NodeInfo>();
+  private readonly binaries = new Map<string, ArrayBuffer>();
+
+  constructor(graph: ProjectNodeGraph) {
+    for (const node of graph.nodes) this.nodes.set(node.id, node);
+    for (const binary of graph.binaries ?? []) {
+      if ("arrayBuffer" in binary) this.binaries.set(binary.name, binary.arrayBuffer);
+    }
+  }
+
+  getNode(id: string): NodeInfo | undefined {
+    return this.nodes.get(id);
+  }
+
+  getAllNodes(): NodeInfo[] {
+    return [...this.nodes.values()];
+  }
+
+  getNodesWithRefs(): NodeInfo[] {
+    return this.getAllNodes().filter(({ data }) => data.referenceDependencies?.length > 0);
+  }
+
+  getBinary(name: string): ArrayBuffer | undefined {
+    return this.binaries.get(name);
+  }
+}

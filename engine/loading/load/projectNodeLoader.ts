@@ -1,0 +1,215 @@
+import { FilePurpose } from "../../api/enums";
+import type { NodeInfo } from "../../api/records/nodeInfo";
+import { NodeType } from "../../api/records/nodeType";
+import { ViewCameraType } from "../../core/enums";
+import { QeltEvent } from "../../core/qeltEvent";
+import { sceneObjects } from "../../core/sceneObjects";
+import type { ProjectFile } from "../../core/settings/projectInfo";
+import type { Signal } from "../../core/signal";
+import type { Expression } from "../../expressions/expression";
+import { Variable } from "../../expressions/variable";
+import { Animation } from "../../interactions/animation/animation";
+import { Interaction } from "../../interactions/model/interaction";
+import { TransformationState } from "../../interactions/transitions/transformationState";
+import { GeometryUV1Data } from "../../library/collections/geometryUV1Data";
+import type { SceneLibrary } from "../../library/sceneLibrary";
+import type { PostprocessOptions } from "../../library/settings/postprocessOptions";
+import { flattenTrees } from "../../library/treeNodes";
+import { Camera } from "../../scene/cameras/camera";
+import { EmptyObject } from "../../scene/groups/emptyObject";
+import { Plugin } from "../../scene/plugin/plugin";
+import { PluginSelection } from "../../scene/selection/pluginSelection";
+import { InteractionSerializer } from "../../serialization/interactions/interactionSerializer";
+import type { Dependencies } from "../../serialization/nodeRecord";
+import { Sound } from "../../textures/sound";
+import type { UserInterface } from "../../ui/model/userInterface";
+import { Customizer } from "../../ui/model/widgets/customizer";
+import {
+  type GroundPlaneData,
+  type ProjectData,
+  readEffects,
+  readGroundPlane,
+  readRenderSettings,
+  readSceneSettings,
+} from "../projectSettings";
+import { type GraphLoad, pickAt } from "./graphLoad";
+import { QeltImportType } from "./importType";
+import { syncChildren } from "./syncChildren";
+
+/** The parts of a project that was loaded without being added to the library. */
+export interface SceneLoadedData {
+  readonly sceneGroup: Plugin;
+  readonly variables: Variable[];
+  /** Those of all loaded items, to be interpreted once the variables are in the library. */
+  readonly expressions: Expression[];
+  readonly animations: Animation[];
+  readonly interactions: Interaction[];
+  readonly uv1Data: GeometryUV1Data[];
+  readonly transformationStates: TransformationState[];
+  readonly pluginSelections: PluginSelection[];
+  readonly sounds: Sound[];
+  readonly eventsAPI: QeltEvent[];
+  /** Only with the scene's settings. */
+  readonly effects?: PostprocessOptions;
+  readonly groundPlane?: GroundPlaneData | null;
+}
+
+/** The project files that are images of the viewer's own controls. */
+const VIEWER_IMAGES: ReadonlySet<string> = new Set([
+  FilePurpose.LOADING_CUSTOM,
+  FilePurpose.PLAY_BUTTON_CUSTOM,
+  FilePurpose.INTERACTION_PROMPT,
+  FilePurpose.WEBXR_ENTER_BUTTON,
+  FilePurpose.WEBXR_EXIT_BUTTON,
+  FilePurpose.AR_BUTTON,
+]);
+
+const ofClass = <Item>(entries: Dependencies, Class: abstract new (...args: never[]) => Item): Item[] =>
+  entries.filter((entry): entry is Item => entry instanceof Class);
+
+const getExpressions = (items: Iterable<object>): Expression[] =>
+  [...items].flatMap((item) => (item as { getExpressions?(): Expression[] }).getExpressions?.() ?? []);
+
+function claimCustomizers(load: GraphLoad, data: ProjectData, dependencies: Dependencies): UserInterface[] {
+  const customizers = ofClass(dependencies, Customizer);
+  return load.claimChildren<UserInterface>(
+    null,
+    pickAt(customizers, data.uiChildrenDependencyIndices, Customizer),
+  );
+}
+
+/** Adds the variables that replace the events of older interactions, and makes the loaded expressions read them. */
+function installCreatedEventVariables({ library, deserializer }: GraphLoad): void {
+  const created = [...InteractionSerializer.getCreatedVariables()];
+  if (created.length === 0) return;
+  for (const [, variable] of created) library.variableLibrary.add(variable);
+  for (const expression of getExpressions(deserializer.loaded.values())) {
+    for (const [eventName, variable] of created) expression.renameIdentifier(eventName, variable.getName());
+    expression.interpret();
+  }
+}
+
+/** Makes the project the library's scene. Top-level objects and panels that the project lacks are removed. */
+export function loadProjectNodeIntoLibrary(
+  load: GraphLoad,
+  node: NodeInfo,
+  dependencies: Dependencies,
+): void {
+  const { library, deserializer } = load;
+  const data: ProjectData = node.data;
+  readRenderSettings(library, data);
+  const objects = load.claimChildren(
+    null,
+    pickAt<Plugin>(dependencies, data.childrenDependencyIndices, Plugin),
+  );
+  syncChildren<Plugin>(library, [...library.getAll()], objects, null);
+  load.syncUserInterfaces(library.uiLibrary.getAll(), claimCustomizers(load, data, dependencies), null);
+  load.loadUnresolvedVariables();
+  load.loadReferences();
+  interpretAllExpressions(library);
+  installCreatedEventVariables(load);
+
+  const attached = library.getById(
+    data.nodeDependencies[data.settings?.orbitSettings?.attachedCameraIdx ?? -1] ?? "",
+  );
+  if (attached instanceof Camera) load.options.initCameraForViewControls(attached, ViewCameraType.ATTACHED);
+  readSceneSettings(library, data, dependencies);
+
+  for (const interaction of deserializer.additionalInteractions) {
+    library.removeMissingInteractionDependencies(interaction);
+    library.interactions.add(interaction);
+  }
+  library.deleteUnusedMaterials(null, true);
+
+  // The next save then updates the project's environment node instead of adding another.
+  const environmentId = findEnvironmentId(load, node);
+  if (environmentId) library.rendererSettings.background.hdrOptions.databaseId = environmentId;
+  library.projectInfo.deserializeSceneNode(node.forkedFromId, node.credits);
+}
+
+export function findEnvironmentId({ deserializer }: GraphLoad, project: NodeInfo): string | undefined {
+  return project.data.nodeDependencies.findLast(
+    (id) => deserializer.data.getNode(id)?.type === NodeType.ENVIRONMENT,
+  );
+}
+
+function interpretAllExpressions(library: SceneLibrary): void {
+  const { uiLibrary, variableLibrary, materials } = library;
+  for (const owners of [
+    library.getAllRecursive(),
+    uiLibrary.getAllRecursive(),
+    variableLibrary.getAll(),
+    materials.getAll(),
+  ]) {
+    for (const owner of owners) for (const expression of owner.getExpressions()) expression.interpret();
+  }
+}
+
+/** The project's only object, or a new group around all that it has. */
+function loadSceneGroup(
+  load: GraphLoad,
+  node: NodeInfo,
+  dependencies: Dependencies,
+  panels: UserInterface[],
+): Plugin {
+  const objects = pickAt<Plugin>(dependencies, node.data.childrenDependencyIndices, Plugin);
+  if (objects.length === 1 && panels.length === 0) return objects[0];
+  const data = { ...node.data, type: sceneObjects.EMPTY_OBJECT };
+  const group = load.loadModelNode({ ...node, data }, dependencies) ?? new EmptyObject();
+  for (const panel of ofClass(dependencies, Customizer))
+    if (!panel.getObjectListParent()) panel.setObjectListParent(group);
+  return group;
+}
+
+/** Returns the project's parts. Only its panels and interaction groups go into the library here. */
+export function loadProjectNodeAsData(
+  load: GraphLoad,
+  node: NodeInfo,
+  dependencies: Dependencies,
+  sigProjectRef: Signal<ProjectFile>,
+): SceneLoadedData {
+  const data: ProjectData = node.data;
+  for (const file of (node.zintaraSettings && node.files) || []) {
+    if (VIEWER_IMAGES.has(file.purpose)) sigProjectRef.emit(file);
+  }
+  const panels = claimCustomizers(load, data, dependencies);
+  const sceneGroup = loadSceneGroup(load, node, dependencies, panels);
+  const items = {
+    variables: [...ofClass(dependencies, Variable), ...load.loadUnresolvedVariables()],
+    animations: ofClass(dependencies, Animation),
+    interactions: [...ofClass(dependencies, Interaction), ...load.deserializer.additionalInteractions],
+    uv1Data: ofClass(dependencies, GeometryUV1Data),
+    transformationStates: ofClass(dependencies, TransformationState),
+    pluginSelections: ofClass(dependencies, PluginSelection),
+    sounds: ofClass(dependencies, Sound),
+    eventsAPI: ofClass(dependencies, QeltEvent),
+  };
+  load.syncUserInterfaces([], panels, null);
+  load.loadReferences();
+  installCreatedEventVariables(load);
+  load.library.bindAllUIsToTracker();
+
+  const owners = [flattenTrees([sceneGroup]), flattenTrees(panels), ...Object.values(items)].flat();
+  const loaded = { sceneGroup, expressions: getExpressions(owners), ...items };
+  if (load.options.importType === QeltImportType.WITHOUT_SCENE_SETTINGS) return loaded;
+  const groundPlane = data.settings?.groundPlaneSettings;
+  return {
+    ...loaded,
+    effects: readEffects(data),
+    groundPlane: groundPlane?.enabled ? readGroundPlane(groundPlane, dependencies) : null,
+  };
+}
+
+/** Adds returned parts to the library, except the scene's settings. */
+export function addSceneLoadedData(library: SceneLibrary, data: SceneLoadedData): void {
+  for (const variable of data.variables) library.variableLibrary.add(variable);
+  for (const expression of data.expressions) expression.interpret();
+  library.add(data.sceneGroup, null);
+  for (const state of data.transformationStates) library.transformationStates.add(state);
+  for (const selection of data.pluginSelections) library.pluginSelections.add(selection);
+  for (const sound of data.sounds) library.soundLibrary.add(sound);
+  for (const animation of data.animations) library.animations.add(animation);
+  for (const interaction of data.interactions) library.interactions.add(interaction);
+  for (const uv1Data of data.uv1Data) library.uv1Library.add(uv1Data);
+  for (const event of data.eventsAPI) library.qeltEventLibrary.add(event);
+}

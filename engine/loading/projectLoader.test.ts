@@ -1,0 +1,251 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { resourcesNodeToNodeInfo } from "../api/records/conversions";
+import type { NodeInfo } from "../api/records/nodeInfo";
+import { fakeFetch } from "../api/testing/fakeFetch";
+import type { MaterialPBR } from "../materials/materialPbr";
+import { EmptyObject } from "../scene/groups/emptyObject";
+import { QeltImportType } from "./load/importType";
+import type { ProjectPayload } from "./projectPayload";
+import { describeScene } from "./testing/describeScene";
+import { buildEveryKind, makeMaterial, makeMesh, makeTexture } from "./testing/everyKind";
+import { TestProject } from "./testing/testProject";
+
+const { WITH_ADDING_TO_LIBRARY } = QeltImportType;
+
+/** The nodes as the platform sends them, and its storage. `fail` may answer a request with a status instead. */
+function publish(
+  { nodes, binaries }: ProjectPayload,
+  fail: (hash: string, request: number) => number | false = () => false,
+) {
+  const requests = fakeFetch(({ url }, index) => {
+    const hash = url.replace(/.*\/|\?.*/g, "");
+    const status = fail(hash, index);
+    return status
+      ? new Response("", { status })
+      : new Response(binaries.find(({ name }) => name === hash)?.blob);
+  });
+  const getNodes = () =>
+    structuredClone(nodes).map(
+      ({
+        id,
+        name,
+        category,
+        data,
+        binaryDependencies,
+        nodeDependencies,
+        referenceDependencies,
+        instanceId,
+      }) =>
+        resourcesNodeToNodeInfo({
+          id,
+          name,
+          category,
+          description: "",
+          data: { ...data, nodeDependencies, referenceDependencies, instanceId },
+          binaries: binaryDependencies.map((hash) => `https://cloudfront.test/${hash}?signed`),
+        }),
+    );
+  return { requests, getNodes };
+}
+
+async function load(nodes: NodeInfo[], project = new TestProject()) {
+  const rootId = nodes.find(({ type }) => type === "project")?.id ?? "";
+  await project.loader.progressiveLoad(WITH_ADDING_TO_LIBRARY, rootId, { nodes, rootNodes: [rootId] });
+  return { project, outcome: project.loader.getLastLoadOutcome() };
+}
+
+/** The waits between attempts, which then pass at once. */
+function skipWaits(): number[] {
+  const waits: number[] = [];
+  const wait = setTimeout;
+  vi.spyOn(globalThis, "setTimeout").mockImplementation(((callback: () => void, ms: number) => {
+    if (ms >= 250) waits.push(ms);
+    return wait(callback, 0);
+  }) as typeof setTimeout);
+  return waits;
+}
+
+function buildTable(): TestProject {
+  const project = new TestProject();
+  project.add(
+    makeMesh(makeMaterial("Oak", makeTexture("oak"))),
+    "Table",
+    project.add(new EmptyObject(), "Room"),
+  );
+  return project;
+}
+
+beforeEach(() => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+});
+afterEach(() => vi.restoreAllMocks());
+
+it("loads a project from the platform, with one request for each binary and none for cached textures", async () => {
+  const source = buildEveryKind();
+  const payload = await source.save();
+  const saved = describeScene(source.library);
+  const { requests, getNodes } = publish(payload);
+  const { project, outcome } = await load(getNodes());
+  expect(describeScene(project.library)).toEqual(saved);
+  expect(outcome).toMatchObject({
+    failures: [],
+    loadHealReport: null,
+    droppedNodeDependencies: [{ nodeId: payload.rootNodes[0], missingDepIds: [source.camera.databaseId] }],
+  });
+  const hashes = new Set(payload.binaries.map(({ name }) => name));
+  expect(new Set(outcome?.fetchedBinaryIds)).toEqual(hashes);
+  expect(requests.splice(0)).toHaveLength(hashes.size);
+
+  project.library.clearLibraryData();
+  await load(getNodes(), project);
+  expect(requests).toHaveLength(hashes.size - 3);
+  expect(project.library.textures.getAll()).toHaveLength(4);
+});
+
+it.each([
+  [[404, 404, 404, 404], [250, 1000, 2000], [], 2],
+  [[503, 503, 503, 503], [250, 1000, 2000], [{ status: 503, attempts: 4 }], 0],
+  [[400], [], [{ status: 400, attempts: 1 }], 0],
+  [[503, 0], [250], [], 0],
+])("handles an image of two nodes whose requests get %j", async (statuses, waits, failures, removed) => {
+  const payload = await buildEveryKind().save();
+  const [image] = payload.nodes.find(({ name }) => name === "wood")?.binaryDependencies ?? [];
+  const left = [...statuses];
+  const { getNodes } = publish(payload, (hash) => hash === image && (left.shift() ?? Number.NaN));
+  const waited = skipWaits();
+  const { project, outcome } = await load(getNodes());
+  expect([left, waited]).toEqual([[], waits]);
+  expect(outcome?.failures).toMatchObject(failures);
+  expect(outcome?.loadHealReport?.removedBinaries ?? []).toHaveLength(removed);
+  expect(project.get("Chair").getActiveMaterial()?.getName()).toBe("Wood");
+});
+
+it("keeps the background image when the environment's own binary is gone", async () => {
+  const payload = await buildEveryKind().save();
+  const [hdr] = payload.nodes.find(({ category }) => category === "environment")?.binaryDependencies ?? [];
+  skipWaits();
+  const { project } = await load(publish(payload, (hash) => hash === hdr && 403).getNodes());
+  const { imageOptions, hdrOptions } = project.library.rendererSettings.background;
+  expect([imageOptions.image?.getName(), hdrOptions.hdrImage]).toEqual(["backdrop", null]);
+});
+
+it("replaces missing nodes by placeholders of their kinds, unless history has them", async () => {
+  const { getNodes } = publish(await buildTable().save());
+  const without = (name: string) => getNodes().filter((node) => node.name !== name);
+  const materialOf = ({ project }: { project: TestProject }) =>
+    project.get("Table").getActiveMaterial() as MaterialPBR;
+  expect((await load(without("Table"))).project.outline()).toBe("Room([recovered placeholder])");
+  expect(materialOf(await load(without("oak"))).colorConfig.texture?.getName()).toBe("recovered texture");
+
+  const failing = new TestProject();
+  failing.loader.restoreMissingNodesCb = () => Promise.reject(new Error("offline"));
+  const healed = await load(without("Oak"), failing);
+  const { databaseId, name } = {
+    databaseId: materialOf(healed).databaseId,
+    name: materialOf(healed).getName(),
+  };
+  expect(name).toBe("[recovered material]");
+  expect(healed.outcome?.loadHealReport).toMatchObject({
+    standInNodeIds: [databaseId],
+    standInMaterialNodeIds: [databaseId],
+  });
+  expect(failing.problems).toMatchObject([{ data: { missingIdsCount: "1", error: "Error: offline" } }]);
+
+  const restoring = new TestProject();
+  restoring.loader.restoreMissingNodesCb = async (_, ids) => getNodes().filter(({ id }) => ids.includes(id));
+  const restored = await load(without("Oak"), restoring);
+  expect(materialOf(restored).getName()).toBe("Oak");
+  expect(restored.outcome?.loadHealReport).toMatchObject({
+    standInNodeIds: [],
+    restoredNodeIds: [databaseId],
+  });
+});
+
+it("reads a linked data set from its link", async () => {
+  const source = buildEveryKind();
+  source.library.dataSetLibrary.getAll()[0].setLink("https://sheets.test/table");
+  const payload = await source.save();
+  payload.binaries.push({ name: "table", blob: new Blob(["1,x\n2,y"]) });
+  const { project } = await load(publish(payload).getNodes());
+  expect(project.library.dataSetLibrary.getAll()[0].getData()).toEqual([
+    [1, 2],
+    ["x", "y"],
+  ]);
+});
+
+it("preloads a project into stored form, or not at all", async () => {
+  const payload = await buildTable().save();
+  let isDown = false;
+  const { getNodes } = publish(payload, () => isDown && 400);
+  const preload = () =>
+    new TestProject().loader.preload({ nodes: getNodes(), rootNodes: payload.rootNodes }, "id");
+  expect((await preload()).nodes).toMatchObject(
+    payload.nodes.map(({ id, binaryDependencies }) => ({ id, binaryDependencies })),
+  );
+  isDown = true;
+  await expect(preload()).rejects.toThrow("Failed to load 2 binaries required for preload");
+});
+
+describe("the default environment", () => {
+  async function openTable() {
+    const { getNodes } = publish(await buildEveryKind().save());
+    const source = buildTable();
+    source.library.rendererSettings.background.setColorFromString("#123456");
+    const archive = await source.pack();
+    const project = new TestProject();
+    let arrive = () => {};
+    const environment = getNodes().find(({ type }) => type === "environment") ?? null;
+    project.fetchDefaultEnv = () =>
+      new Promise((resolve) => {
+        arrive = () => resolve(environment);
+      });
+    await project.import(archive);
+    return { project, arrive, background: project.library.rendererSettings.background };
+  }
+
+  it("lights a scene that has none, and leaves its background", async () => {
+    const { arrive, background } = await openTable();
+    arrive();
+    await vi.waitFor(() => expect(background.hdrOptions.hdrImage).not.toBeNull());
+    expect(background.getColorAsHexString()).toBe("#123456");
+  });
+
+  it("stays out of a project that was opened meanwhile", async () => {
+    const { project, arrive, background } = await openTable();
+    const other = buildEveryKind();
+    other.library.rendererSettings.background.hdrOptions.name = "own";
+    await project.import(await other.pack());
+    arrive();
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    expect(background.hdrOptions.name).toBe("own");
+  });
+});
+
+describe("the next project gets nothing of the one before", () => {
+  /** Before variables existed, an event carried a value. */
+  const sendEventValue = ({ nodes }: ProjectPayload) => {
+    const actions = nodes.find(({ name }) => name === "On click")?.data.actions as { type: string }[];
+    Object.assign(actions.find(({ type }) => type === "SEND_EVENT") ?? {}, {
+      version: 1,
+      additionalData: { eventValue: 5 },
+    });
+  };
+
+  it.each(["a new library", "the same library, emptied"])("in %s", async (where) => {
+    const [full, plain] = [await buildEveryKind().pack(sendEventValue), await buildTable().pack()];
+    const alone = await TestProject.open(plain);
+    const [expected, expectedArchive] = [describeScene(alone.library), await alone.pack()];
+
+    const first = await TestProject.open(full);
+    expect(first.library.variableLibrary.getAll().map((variable) => variable.getName())).toEqual([
+      "width",
+      "opened",
+    ]);
+    await first.save();
+    first.library.clearLibraryData();
+    const next = where === "a new library" ? new TestProject() : first;
+    await next.load(plain);
+    expect(describeScene(next.library)).toEqual(expected);
+    expect(await next.pack()).toEqual(expectedArchive);
+  });
+});

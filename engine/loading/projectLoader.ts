@@ -1,0 +1,284 @@
+import type { NodeInfo } from "../api/records/nodeInfo";
+import { isProjectNodeType, NodeType } from "../api/records/nodeType";
+import { ErrorReportCategory, ErrorReportType } from "../core/enums";
+import { fileDataFromBuffer, NamedBlob } from "../core/files/files";
+import type { ProjectFile } from "../core/settings/projectInfo";
+import { Signal } from "../core/signal";
+import { Expression } from "../expressions/expression";
+import type { SceneLibrary } from "../library/sceneLibrary";
+import { BGOptions } from "../materials/bgOptions";
+import { EventVariableRegistry } from "../serialization/interactions/eventVariableRegistry";
+import { nodeInfoToRepoNode } from "./archive/repoNode";
+import { fetchProjectBinaries } from "./load/fetchProjectBinaries";
+import { GraphLoad, type NodeResult, type ViewCameraCallback } from "./load/graphLoad";
+import { QeltImportType } from "./load/importType";
+import {
+  findMissingNodeIds,
+  healMissingNodes,
+  removeMissingBinaries,
+  warnMultiplyReferencedNodes,
+} from "./load/loadHealing";
+import {
+  createLoadOutcome,
+  excludeRemovedBinaryFailures,
+  type LoadOutcome,
+  markStandInNodes,
+} from "./load/loadOutcome";
+import { NodeGraphDeserializer } from "./load/nodeGraphDeserializer";
+import { PreloadedProjectData } from "./load/preloadedProjectData";
+import {
+  addSceneLoadedData,
+  findEnvironmentId,
+  loadProjectNodeAsData,
+  loadProjectNodeIntoLibrary,
+  type SceneLoadedData,
+} from "./load/projectNodeLoader";
+import type { ProjectNodeGraph } from "./projectNodeGraph";
+import type { ProjectPayload } from "./projectPayload";
+import { installReportHooks, type SerializerMap } from "./reportHooks";
+
+/** Nothing for a project that went into the library, its parts for one that didn't, and the object of any other node. */
+export type LoadResult = SceneLoadedData | NodeResult | undefined;
+
+const HISTORY_FAILURE = "Load heal history restore failed; falling back to placeholders";
+const MAX_REPORTED_IDS = 200;
+
+/** Turns node graphs into the content of one scene library. Bad data is reported and left out; the load goes on. */
+export class ProjectLoader {
+  /** Emits the images of the viewer's controls that a project names, when its parts are returned. */
+  readonly sigProjectRef = new Signal<ProjectFile>();
+  readonly sigLoaded = new Signal();
+  /** The binaries of these nodes are fetched once for all loads. */
+  readonly nodeTypesToCache = new Set<NodeType>([NodeType.TEXTURE]);
+  /** Finds missing nodes in the project's history. */
+  restoreMissingNodesCb: ((rootId: string, missingIds: string[]) => Promise<NodeInfo[]>) | null = null;
+
+  private readonly cachedBinariesMap = new Map<string, ArrayBuffer>();
+  private originalRootId: string | null = null;
+  private lastLoadOutcome: LoadOutcome | null = null;
+  private installedProjects = 0;
+
+  constructor(
+    private readonly library: SceneLibrary,
+    private readonly initCameraForViewControls: ViewCameraCallback,
+    private readonly nodeSerializerMap: SerializerMap,
+    private readonly fetchDefaultEnv: () => Promise<NodeInfo | null | undefined>,
+  ) {
+    installReportHooks(nodeSerializerMap, library);
+  }
+
+  /** Loads a graph that has its binaries, as that of an archive does. */
+  synchronousLoad(
+    importType: QeltImportType,
+    rootId: string | undefined,
+    graph: ProjectNodeGraph,
+    keepLibraryItem = false,
+  ): LoadResult {
+    const load = this.createLoad(importType, graph, keepLibraryItem);
+    const result = this.load(load, rootId, graph);
+    if (this.lastLoadOutcome) noteFailedNodes(this.lastLoadOutcome, load);
+    return result;
+  }
+
+  /** Heals the graph, fetches the binaries that its nodes name by URL, and loads it. See `getLastLoadOutcome`. */
+  async progressiveLoad(
+    importType: QeltImportType,
+    rootId: string | undefined,
+    graph: ProjectNodeGraph,
+    keepLibraryItem = false,
+  ): Promise<LoadResult> {
+    warnMultiplyReferencedNodes(graph);
+    const outcome = createLoadOutcome();
+    this.lastLoadOutcome = outcome;
+
+    const restoredNodeIds = await this.restoreMissingNodesFromHistory(rootId ?? "", graph);
+    const healed = healMissingNodes(graph);
+    const { binaries, failures } = await this.fetchBinaries(graph);
+    const report = {
+      ...healed,
+      restoredNodeIds,
+      removedBinaries: removeMissingBinaries(graph.nodes, failures),
+    };
+    if (Object.values(report).some((list) => list.length > 0)) outcome.loadHealReport = report;
+    outcome.fetchedBinaryIds = binaries.map(({ name }) => name);
+    outcome.failures = excludeRemovedBinaryFailures(failures, report.removedBinaries);
+
+    this.library.resetDanglingInteractionRepairCount();
+    const load = this.createLoad(importType, { ...graph, binaries }, keepLibraryItem);
+    const result = this.load(load, rootId, graph);
+    noteFailedNodes(outcome, load);
+    outcome.droppedNodeDependencies = load.dropped;
+    outcome.danglingInteractionRepairs = this.library.getDanglingInteractionRepairCount();
+    return result;
+  }
+
+  progressiveLoadNode(
+    importType: QeltImportType,
+    node: NodeInfo,
+    keepLibraryItem = false,
+  ): Promise<LoadResult> {
+    return this.progressiveLoad(
+      importType,
+      node.id,
+      { nodes: [node], rootNodes: [node.id] },
+      keepLibraryItem,
+    );
+  }
+
+  /** Fetches a project's binaries and returns it in stored form, without touching the library. */
+  async preload(graph: ProjectNodeGraph, projectId: string): Promise<ProjectPayload> {
+    warnMultiplyReferencedNodes(graph);
+    const { binaries, failures } = await this.fetchBinaries(graph);
+    if (failures.length > 0)
+      throw new Error(`Failed to load ${failures.length} binaries required for preload`);
+    return {
+      rootNodes: graph.rootNodes,
+      nodes: graph.nodes.map(nodeInfoToRepoNode),
+      binaries: binaries.map((binary) =>
+        "blob" in binary
+          ? binary
+          : new NamedBlob(fileDataFromBuffer(binary.arrayBuffer, binary.name).file, binary.name),
+      ),
+      files: graph.nodes.find(({ id }) => id === graph.originalRootId)?.files ?? [],
+      activeNodes: graph.nodes.map(({ id }) => id),
+      projectId,
+    };
+  }
+
+  /** Adds what a load has returned to the library, and records the scene's base state. */
+  initSceneLoadedData(data?: SceneLoadedData | null): void {
+    if (data) addSceneLoadedData(this.library, data);
+    this.library.generateBaseStateMap(false);
+  }
+
+  /** Appends the missing nodes that the callback finds, and resolves with their ids. */
+  async restoreMissingNodesFromHistory(rootId: string, graph: ProjectNodeGraph): Promise<string[]> {
+    const missingIds = this.restoreMissingNodesCb ? findMissingNodeIds(graph) : [];
+    if (!this.restoreMissingNodesCb || missingIds.length === 0) return [];
+    try {
+      const restored = await this.restoreMissingNodesCb(rootId, missingIds);
+      for (const node of restored) graph.nodes.push(node);
+      return restored.map(({ id }) => id);
+    } catch (error) {
+      console.warn(HISTORY_FAILURE, error);
+      const workspaceId = this.library.projectInfo.getOwnerId();
+      this.report(HISTORY_FAILURE, {
+        projectId: rootId,
+        failedIdsCount: String(Math.min(missingIds.length, MAX_REPORTED_IDS)),
+        missingIdsCount: String(missingIds.length),
+        error: String(error),
+        ...(workspaceId && { workspaceId }),
+      });
+      return [];
+    }
+  }
+
+  /** That of the progressive load that began last, which may be the default environment's. */
+  getLastLoadOutcome(): LoadOutcome | null {
+    return this.lastLoadOutcome;
+  }
+
+  setOriginalRootId(id: string | null): void {
+    this.originalRootId = id;
+  }
+
+  getOriginalRootId(): string | null {
+    return this.originalRootId;
+  }
+
+  private fetchBinaries({ nodes, binaries }: ProjectNodeGraph) {
+    return fetchProjectBinaries(nodes, {
+      cache: this.cachedBinariesMap,
+      cachedTypes: this.nodeTypesToCache,
+      present: binaries,
+    });
+  }
+
+  private createLoad(
+    importType: QeltImportType,
+    graph: ProjectNodeGraph,
+    keepLibraryItem: boolean,
+  ): GraphLoad {
+    const { library, initCameraForViewControls } = this;
+    const deserializer = new NodeGraphDeserializer(
+      this.nodeSerializerMap,
+      new PreloadedProjectData(graph),
+      library,
+    );
+    return new GraphLoad(library, deserializer, { importType, keepLibraryItem, initCameraForViewControls });
+  }
+
+  private load(load: GraphLoad, rootId: string | undefined, graph: ProjectNodeGraph): LoadResult {
+    const root = rootId ? load.deserializer.data.getNode(rootId) : undefined;
+    if (!rootId || !(root || load.deserializer.getExisting(rootId)))
+      throw new Error("Loader could not find the scene node.");
+    installReportHooks(this.nodeSerializerMap, this.library);
+    EventVariableRegistry.clear();
+    const formerExpressions = new Set(Expression.allExpressions);
+
+    const result = root && isProjectNodeType(root.type) ? this.loadProject(load, root) : load.visit(rootId);
+
+    if (load.variableNameChanges.size > 0) {
+      this.library.sigRenameImportedVariables.emit({
+        changedVariableNameMap: load.variableNameChanges,
+        newExpressions: [...Expression.allExpressions].filter(
+          (expression) => !formerExpressions.has(expression),
+        ),
+      });
+    }
+    this.reportDamage(load, graph);
+    this.sigLoaded.emit();
+    return result;
+  }
+
+  private loadProject(load: GraphLoad, node: NodeInfo): SceneLoadedData | undefined {
+    const dependencies = load.visitDependencies(node);
+    if (!load.isAdding) return loadProjectNodeAsData(load, node, dependencies, this.sigProjectRef);
+    loadProjectNodeIntoLibrary(load, node, dependencies);
+    this.installedProjects++;
+    if (!this.library.rendererSettings.background.hdrOptions.hdrImage) {
+      // Offline this always fails, and the scene does without.
+      this.loadDefaultEnvironment(load, node).catch((error) =>
+        console.warn("The default environment did not load:", error),
+      );
+    }
+    return undefined;
+  }
+
+  /** Lights a scene that has no environment image. A background that the project has chosen stays. */
+  private async loadDefaultEnvironment(load: GraphLoad, projectNode: NodeInfo): Promise<void> {
+    const project = this.installedProjects;
+    const hasOwnBackground = findEnvironmentId(load, projectNode) !== undefined;
+    const node = await this.fetchDefaultEnv();
+    if (!node || project !== this.installedProjects) return;
+    const loaded = await this.progressiveLoadNode(
+      QeltImportType.WITH_SCENE_SETTINGS,
+      node,
+      load.options.keepLibraryItem,
+    );
+    if (!(loaded instanceof BGOptions) || project !== this.installedProjects) return;
+    const { background } = this.library.rendererSettings;
+    if (hasOwnBackground) background.hdrOptions.copy(loaded.hdrOptions);
+    else background.copy(loaded);
+    this.library.sigUpdateMaterialThumbnailer.emit();
+  }
+
+  private reportDamage({ damage }: GraphLoad, { phantomIds = [] }: ProjectNodeGraph): void {
+    const lists = {
+      missingNodeIds: [...phantomIds, ...damage.missingNodeIds],
+      failedNodeIds: [...damage.failedNodeIds],
+      missingBinaries: [...damage.missingBinaries],
+    };
+    if (Object.values(lists).some((list) => list.length > 0))
+      this.report("Parts of the project could not be loaded", lists);
+  }
+
+  private report(message: string, data: Record<string, unknown>): void {
+    this.library.throwSentryErrorCb(ErrorReportType.MESSAGE, message, data, ErrorReportCategory.LOAD);
+  }
+}
+
+function noteFailedNodes(outcome: LoadOutcome, { damage }: GraphLoad): void {
+  if (damage.failedNodeIds.size > 0)
+    outcome.loadHealReport = markStandInNodes(outcome.loadHealReport, [...damage.failedNodeIds]);
+}

@@ -1,0 +1,107 @@
+import { unzipSync } from "fflate";
+import { expect, it, vi } from "vitest";
+import { NodeCategory } from "../api/enums";
+import { Variable } from "../expressions/variable";
+import type { MaterialPBR } from "../materials/materialPbr";
+import { EmptyObject } from "../scene/groups/emptyObject";
+import type { BufferObject } from "../scene/meshes/bufferObject";
+import { QeltImportType } from "./load/importType";
+import { describeScene } from "./testing/describeScene";
+import { buildEveryKind, makeMaterial, makeMesh, makeTexture } from "./testing/everyKind";
+import { TestProject } from "./testing/testProject";
+
+const asText = (archive: Uint8Array) =>
+  Object.entries(unzipSync(archive)).map(
+    ([name, bytes]) => `${name}\n${name.startsWith("nodes/") ? new TextDecoder().decode(bytes) : ""}`,
+  );
+
+it("saves, loads and saves a scene of every kind to the same bytes", async () => {
+  const original = buildEveryKind();
+  const archive = await original.pack();
+  const categories = new Set((await original.save()).nodes.map(({ category }) => category));
+  expect(Object.values(NodeCategory).filter((category) => !categories.has(category))).toEqual([
+    "light",
+    "interactions",
+  ]);
+  expect(original.saver.getLastSaveHealReport()).toEqual({ removedNodeRefs: [], liveRepairs: [] });
+
+  const loaded = await TestProject.open(archive);
+  const again = await loaded.pack();
+  expect(asText(again)).toEqual(asText(archive));
+  expect(Buffer.compare(again, archive)).toBe(0);
+  expect([original.problems, loaded.problems]).toEqual([[], []]);
+});
+
+it("loads what was saved, object by object", async () => {
+  const original = buildEveryKind();
+  const archive = await original.pack();
+  const saved = describeScene(original.library);
+  const loaded = await TestProject.open(archive);
+  expect(describeScene(loaded.library)).toEqual(saved);
+  expect(loaded.get("Chair").getMatrix().elements[12]).toBe(14);
+  expect(loaded.get<BufferObject>("Twin").getGeometry()).toBe(
+    loaded.get<BufferObject>("Chair").getGeometry(),
+  );
+  expect(loaded.attachedCamera).toBe(loaded.get("Close-up"));
+  expect(loaded.camera.getMatrix()).toEqual(original.camera.getMatrix());
+});
+
+it("updates a scene in place when its own archive is loaded again", async () => {
+  const project = buildEveryKind();
+  const { library } = project;
+  const [payload, outline, chair] = [await project.pack(), project.outline(), project.get("Chair")];
+  project.add(new EmptyObject(), "Later");
+  library.move(chair, null, null, null);
+  chair.setName("Renamed");
+
+  await project.load(payload);
+  expect(project.outline().replace("Twin, Chair", "Chair, Twin")).toBe(outline);
+  expect(project.get("Chair")).toBe(chair);
+  expect(library.interactions.getAll().map((interaction) => interaction.getName())).toEqual([
+    "On click",
+    "On event",
+  ]);
+  expect(project.problems).toEqual([]);
+});
+
+it("imports a project twice beside a scene, under new ids", async () => {
+  const source = buildEveryKind();
+  const archive = await source.pack();
+  const project = new TestProject();
+  project.add(new EmptyObject(), "Mine");
+  const data = await project.import(archive, QeltImportType.WITH_SCENE_SETTINGS);
+  await project.import(archive, QeltImportType.WITHOUT_SCENE_SETTINGS);
+
+  const imported = `Every kind(${source.outline()})`;
+  expect(project.outline()).toBe(`Mine, ${imported}, ${imported}`);
+  expect(data?.groundPlane).toMatchObject({ settings: { size: 321 }, opacityTexture: { name: "shadow" } });
+  expect(project.library.isGroundPlaneEnabled()).toBe(false);
+  expect(project.get("Chair").getForkedFromId()).toBe(source.get("Chair").databaseId);
+  // The result is a sound project again.
+  expect((await TestProject.open(await project.pack())).outline()).toBe(project.outline());
+  expect(project.problems).toEqual([]);
+});
+
+it("returns the only object of a project as it is, and shares the images that the scene has", async () => {
+  const source = new TestProject();
+  source.add(makeMesh(makeMaterial("Theirs", makeTexture("theirs", "oak"))), "Table");
+  const archive = await source.pack();
+  const project = new TestProject();
+  const own = makeTexture("mine", "oak");
+  project.add(makeMesh(makeMaterial("Mine", own)), "Shelf");
+  await project.import(archive, QeltImportType.WITHOUT_SCENE_SETTINGS);
+  expect(project.outline()).toBe("Shelf, Table");
+  await vi.waitFor(() =>
+    expect((project.get("Table").getActiveMaterial() as MaterialPBR).colorConfig.texture).toBe(own),
+  );
+});
+
+it("reports the variables that a load had to rename", async () => {
+  const archive = await buildEveryKind().pack();
+  const project = new TestProject();
+  project.library.variableLibrary.add(new Variable({ name: "width", input: "1" }));
+  const renamed = vi.fn();
+  project.library.sigRenameImportedVariables.connect(renamed);
+  await project.import(archive);
+  expect(renamed.mock.calls).toMatchObject([[{ changedVariableNameMap: new Map([["width", "width_1"]]) }]]);
+});

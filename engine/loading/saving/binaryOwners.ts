@@ -1,0 +1,46 @@
+import { sceneObjects } from "../../core/sceneObjects";
+import type { BufferObject } from "../../scene/meshes/bufferObject";
+import type { Plugin } from "../../scene/plugin/plugin";
+import type { NodeRecord } from "../../serialization/nodeRecord";
+import type { QeltFont } from "../../ui/model/qeltFont";
+import type { UserInterface } from "../../ui/model/userInterface";
+import { userInterfaceObjects } from "../../ui/model/vocabulary";
+
+export interface WrittenBinary {
+  readonly hash: string;
+  /** The binary's index in the node. */
+  readonly index: number;
+  readonly node: NodeRecord;
+}
+
+/** How a kind of object or element names its binaries. Once written, they go by their hashes. */
+export interface BinaryOwner<Item = Plugin | UserInterface> {
+  /** The binaries are written unless storage has all of these. An empty entry is one that has no name yet. */
+  getBinaryIds(item: Item): readonly (string | null | undefined)[];
+  adoptHash(item: Item, binary: WrittenBinary): void;
+}
+
+const mesh: BinaryOwner<BufferObject> = {
+  getBinaryIds: (object) => [object.getGeometry().getDatabaseId()],
+  adoptHash: (object, { hash }) => object.getGeometry().setDatabaseId(hash),
+};
+
+const getFont = ({ settings }: UserInterface) => (settings as { font?: QeltFont | null }).font;
+
+const labelledWidget: BinaryOwner<UserInterface> = {
+  getBinaryIds(element) {
+    const font = getFont(element);
+    return font ? [font.databaseId] : [];
+  },
+  adoptHash: (element, { hash }) => getFont(element)?.setDatabaseId(hash),
+};
+
+/** The binaries of a kind without a row are written by every save. */
+export const BINARY_OWNERS: ReadonlyMap<string, BinaryOwner> = new Map<string, BinaryOwner>([
+  [sceneObjects.BUFFER_OBJECT, mesh],
+  [userInterfaceObjects.BUTTON, labelledWidget],
+  [userInterfaceObjects.MATERIAL_SWITCHER_DATA, labelledWidget],
+  [userInterfaceObjects.OBJECT_SWITCHER_DATA, labelledWidget],
+  [userInterfaceObjects.TEXT, labelledWidget],
+  [userInterfaceObjects.INPUT_FIELD, labelledWidget],
+]);

@@ -1,0 +1,94 @@
+import { expect, it, vi } from "vitest";
+import { Variable } from "../../expressions/variable";
+import { RendererSettings } from "../../library/settings/rendererSettings";
+import { EmptyObject } from "../../scene/groups/emptyObject";
+import { PluginChangeType } from "../../scene/plugin/pluginEnums";
+import { TextureChangeType } from "../../textures/qeltTexture";
+import { makeMaterial, makeTexture } from "../testing/everyKind";
+import { ChangesTracker } from "./changesTracker";
+import { DefaultChangesTracker } from "./defaultChangesTracker";
+
+function makeTree() {
+  const [root, a, b] = ["root", "a", "b"].map((name) => new EmptyObject(name, name));
+  root.setChild(a);
+  root.setChild(b);
+  return { root, a, b };
+}
+
+it("reports the new members of a tree with their places, and each member of a removed one", () => {
+  const { root, a, b } = makeTree();
+  const tracker = new DefaultChangesTracker();
+  tracker.bindLibraryObject(b, []);
+  const [reported, onRoot] = [vi.fn(), vi.fn()];
+  tracker.sigLibraryObjectChange.connect(({ self, type, data }) => reported(type, self.name, data));
+  tracker.bindLibraryObject(root, [root]);
+  root.sigChange.connect(({ self }) => onRoot(self.name));
+  tracker.unbindLibraryObject(root);
+  a.setName("unheard");
+  expect(reported.mock.calls).toEqual([
+    ["ADD", "root", { insertUnder: null, insertBefore: null }],
+    ["ADD", "a", { insertUnder: root, insertBefore: b }],
+    ...["root", "a", "b"].map((name) => ["REMOVE", name, undefined]),
+  ]);
+  expect(onRoot.mock.calls.flat()).toEqual(["root", "a", "b"]);
+});
+
+it.each([
+  [PluginChangeType.COMMENT_ADD, undefined, [], false],
+  [PluginChangeType.APPEARANCE, undefined, [], false],
+  [PluginChangeType.GEOMETRY, { internalPackingFlip: true }, [], false],
+  [PluginChangeType.NAME, undefined, ["root", "a"], false],
+  [PluginChangeType.GEOMETRY, undefined, ["root", "a"], true],
+])("knows what a %s change (%j) makes dirty", (type, data, dirty, isGeometryDirty) => {
+  const { root, a } = makeTree();
+  const tracker = new ChangesTracker();
+  const libraryObjectIds = ["root", "a", "b"];
+  tracker.bindLibraryObject(a, []);
+  tracker.resetAll({ libraryObjectIds });
+  const before = tracker.clone();
+  root.getChildren()[0].emitChange(type, data);
+  expect(libraryObjectIds.filter(tracker.shouldSaveModelNode)).toEqual(dirty);
+  expect([tracker.getShouldSave(), tracker.isNodeGeometryDirty("a")]).toEqual([
+    dirty.length > 0,
+    isGeometryDirty,
+  ]);
+  expect(before.hasAnyDirtyLiveNodes({ libraryObjectIds })).toBe(false);
+});
+
+it("follows a texture while a material or the background has it, also through a pause", () => {
+  const texture = makeTexture("oak");
+  const [first, second] = [makeMaterial("first", texture), makeMaterial("second")];
+  const settings = new RendererSettings();
+  const tracker = new ChangesTracker();
+  const isFollowed = () => {
+    tracker.resetAll({ textureIds: [texture.databaseId] });
+    texture.sigChange.emit({ self: texture, type: TextureChangeType.BINARY });
+    return tracker.isTextureBinaryDirty(texture.databaseId);
+  };
+  tracker.bindMaterial(first);
+  tracker.bindMaterial(second);
+  tracker.bindRendererSettings(settings);
+  tracker.pauseListening();
+  second.colorConfig.texture = texture;
+  expect(isFollowed()).toBe(false);
+  tracker.unpauseListening();
+  tracker.unbindMaterial(first);
+  expect(isFollowed()).toBe(true);
+  settings.background.imageOptions.image = texture;
+  second.colorConfig.texture = null;
+  expect(isFollowed()).toBe(true);
+  settings.background.imageOptions.image = null;
+  expect(isFollowed()).toBe(false);
+});
+
+it("takes a variable's input for a change, but not its value", () => {
+  const variable = new Variable({ name: "x", input: "1" });
+  const [tracker, signals, heard] = [new ChangesTracker(), new DefaultChangesTracker(), vi.fn()];
+  for (const listener of [tracker, signals]) listener.bindVariable(variable);
+  signals.sigExpressionRefChange.connect(heard);
+  tracker.resetAll({ variableIds: [variable.databaseId] });
+  variable.interpret();
+  expect([tracker.getShouldSave(), heard.mock.calls.length]).toEqual([false, 1]);
+  variable.input = "2";
+  expect(tracker.shouldSaveVariableNode(variable.databaseId)).toBe(true);
+});
