@@ -182,3 +182,9 @@ export class UndoRedo {
     }
   }
 }
+
+/** Applies an edit, and records it with its inverse when there is a recorder. */
+export function runEdit(undoredo: Recorder | undefined, execute: () => void, unexecute: () => void): void {
+  if (undoredo) undoredo.do({ execute, unexecute });
+  else execute();
+}

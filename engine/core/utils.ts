@@ -34,7 +34,7 @@ export function numberToString(num: number, precision = 2): string {
  */
 export function nextAvailableName(
   name: string,
-  taken: ReadonlySet<string>,
+  taken: Pick<ReadonlySet<string>, "has">,
   start = 1,
   normalize: (candidate: string) => string = (candidate) => candidate,
 ): string {

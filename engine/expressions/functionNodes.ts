@@ -113,6 +113,12 @@ export abstract class FunctionExpressionNode<Source = void> extends ExpressionNo
     return null;
   }
 
+  /** The fewest and the most arguments that the function takes. */
+  getArgCountRange(): { readonly min: number; readonly max: number } {
+    const count = SIGNATURES[this.name][0]?.length ?? 0;
+    return { min: count, max: count };
+  }
+
   /** The signatures that fit the current values of the arguments. */
   getPossibleArgTypes(): Set<Signature> {
     const fits = (signature: Signature) =>

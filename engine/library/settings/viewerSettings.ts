@@ -149,13 +149,4 @@ export class ViewerSettings {
   setGenAiPrompts(prompts: readonly string[]): void {
     this.genAiPrompts = [...prompts];
   }
-
-  reset(): void {
-    this.loadingSettings.reset();
-    this.interactionPromptSettings.reset();
-    this.arSettings.reset();
-    this.webxrSettings.reset();
-    this.whitelistedDomains = [];
-    this.genAiPrompts = [];
-  }
 }

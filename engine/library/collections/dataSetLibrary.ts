@@ -1,0 +1,45 @@
+import { Signal } from "../../core/signal";
+import { type Recorder, runEdit } from "../../core/undoRedo";
+import type { DataSet } from "../../expressions/dataSet";
+import { KeyedLibrary } from "./keyedLibrary";
+
+/** The data tables of a scene. */
+export class DataSetLibrary extends KeyedLibrary<DataSet> {
+  readonly sigAdd = new Signal<DataSet>();
+  readonly sigRemove = new Signal<DataSet>();
+
+  /** May rename the data set. */
+  add(dataSet: DataSet | null | undefined, undoredo?: Recorder): boolean {
+    if (!dataSet || this.contains(dataSet)) return false;
+    dataSet.setName(this.getNextAvailableName(dataSet.getName()));
+    runEdit(
+      undoredo,
+      () => this.atomicAdd(dataSet),
+      () => this.atomicRemove(dataSet),
+    );
+    return true;
+  }
+
+  remove(dataSet: DataSet | null | undefined, undoredo?: Recorder): boolean {
+    if (!dataSet || !this.contains(dataSet)) return false;
+    runEdit(
+      undoredo,
+      () => this.atomicRemove(dataSet),
+      () => this.atomicAdd(dataSet),
+    );
+    return true;
+  }
+
+  atomicAdd(dataSet: DataSet): void {
+    this.entries.set(dataSet.databaseId, dataSet);
+    this.sigAdd.emit(dataSet);
+  }
+
+  atomicRemove(dataSet: DataSet): void {
+    if (this.entries.delete(dataSet.databaseId)) this.sigRemove.emit(dataSet);
+  }
+
+  override processName(name: string): string {
+    return name.replace(/[^A-Za-z0-9]+/g, "_").toLowerCase();
+  }
+}

@@ -1,0 +1,67 @@
+import { type QeltEvent, type QeltEventChange, QeltEventChangeType } from "../../core/qeltEvent";
+import { Signal } from "../../core/signal";
+import { type Recorder, runEdit } from "../../core/undoRedo";
+import { KeyedLibrary } from "./keyedLibrary";
+
+/** The named events of a scene. */
+export class EventLibrary extends KeyedLibrary<QeltEvent> {
+  readonly sigEventAdded = new Signal<QeltEvent>();
+  readonly sigEventRemoved = new Signal<QeltEvent>();
+  readonly sigTriggeredEvent = new Signal<QeltEventChange>();
+
+  add(event: QeltEvent, undoredo?: Recorder, keepName = false): boolean {
+    if (this.contains(event)) return false;
+    runEdit(
+      undoredo,
+      () => this.atomicAdd(event, keepName),
+      () => this.atomicRemove(event),
+    );
+    return true;
+  }
+
+  remove(event: QeltEvent, undoredo?: Recorder): boolean {
+    if (!this.contains(event)) return false;
+    runEdit(
+      undoredo,
+      () => this.atomicRemove(event),
+      () => this.atomicAdd(event, true),
+    );
+    return true;
+  }
+
+  atomicAdd(event: QeltEvent, keepName = false): void {
+    if (!keepName) event.setName(this.getNextAvailableName(event.getName()));
+    event.sigChange.connect(this.forwardTrigger, this);
+    this.entries.set(event.databaseId, event);
+    this.sigEventAdded.emit(event);
+  }
+
+  atomicRemove(event: QeltEvent): void {
+    if (!this.entries.delete(event.databaseId)) return;
+    event.sigChange.disconnect(this.forwardTrigger, this);
+    this.sigEventRemoved.emit(event);
+  }
+
+  /** Triggers the first event of that name, if there is one. */
+  caughtEvent(name: string): void {
+    this.getByName(name)?.trigger();
+  }
+
+  getEventByName(name: string): QeltEvent | null {
+    return this.getByName(name);
+  }
+
+  /** Whether renaming an event would give it the name of another. */
+  isInvalidName(name: string, currentName?: string): boolean {
+    return name.trim() !== currentName && this.getByName(name.trim()) !== null;
+  }
+
+  override clear(): void {
+    for (const event of this.entries.values()) event.sigChange.disconnect(this.forwardTrigger, this);
+    super.clear();
+  }
+
+  private forwardTrigger(change: QeltEventChange): void {
+    if (change.type === QeltEventChangeType.TRIGGERED_EVENT) this.sigTriggeredEvent.emit(change);
+  }
+}

@@ -1,0 +1,44 @@
+import { LibraryBase, type Named } from "../../core/libraryBase";
+import type { LibraryObject } from "../../core/libraryObject";
+import { nextAvailableName } from "../../core/utils";
+
+/** A library whose entries are keyed by database id, in insertion order. */
+export abstract class KeyedLibrary<Entry extends LibraryObject & Named> extends LibraryBase<Entry> {
+  protected readonly entries = new Map<string, Entry>();
+
+  getAll(): Entry[] {
+    return [...this.entries.values()];
+  }
+
+  getById(id: string): Entry | null {
+    return this.entries.get(id) ?? null;
+  }
+
+  getAllByName(name: string): Entry[] {
+    return this.getAll().filter((entry) => entry.getName() === name);
+  }
+
+  /** Another object with the id of an entry counts too. */
+  contains(entry: Entry | null | undefined): boolean {
+    return !!entry && this.entries.has(entry.databaseId);
+  }
+
+  isEmpty(): boolean {
+    return this.entries.size === 0;
+  }
+
+  getNextAvailableName(name: string): string {
+    const taken = new Set(this.getAll().map((entry) => entry.getName()));
+    return nextAvailableName(name, taken, 1, this.processName);
+  }
+
+  /** Returns the form in which the library stores a name. */
+  processName(name: string): string {
+    return name;
+  }
+
+  /** Emits nothing. */
+  override clear(): void {
+    this.entries.clear();
+  }
+}

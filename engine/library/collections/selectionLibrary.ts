@@ -1,0 +1,84 @@
+import { Signal } from "../../core/signal";
+import { type Recorder, runEdit } from "../../core/undoRedo";
+import type { Plugin } from "../../scene/plugin/plugin";
+import type { PluginSelection } from "../../scene/selection/pluginSelection";
+import { KeyedLibrary } from "./keyedLibrary";
+
+/** The named selections of a scene. */
+export class SelectionLibrary extends KeyedLibrary<PluginSelection> {
+  readonly sigSelectionAdded = new Signal<PluginSelection>();
+  readonly sigSelectionRemoved = new Signal<PluginSelection>();
+
+  add(selection: PluginSelection, undoredo?: Recorder, keepName = false): boolean {
+    if (this.contains(selection)) return false;
+    runEdit(
+      undoredo,
+      () => this.atomicAdd(selection, keepName),
+      () => this.atomicRemove(selection),
+    );
+    return true;
+  }
+
+  remove(selection: PluginSelection, undoredo?: Recorder): boolean {
+    if (!this.contains(selection)) return false;
+    runEdit(
+      undoredo,
+      () => this.atomicRemove(selection),
+      () => this.atomicAdd(selection, true),
+    );
+    return true;
+  }
+
+  atomicAdd(selection: PluginSelection, keepName = false): void {
+    if (!keepName) selection.setName(this.getNextAvailableName(selection.getName()));
+    this.entries.set(selection.databaseId, selection);
+    this.sigSelectionAdded.emit(selection);
+  }
+
+  atomicRemove(selection: PluginSelection): void {
+    if (this.entries.delete(selection.databaseId)) this.sigSelectionRemoved.emit(selection);
+  }
+
+  /** With an object, only the selections that hold it directly. */
+  override getAll(object?: Plugin | null): PluginSelection[] {
+    return object ? this.getByPlugin(object) : super.getAll();
+  }
+
+  getByPlugin(object: Plugin): PluginSelection[] {
+    return this.getAll().filter((selection) => selection.contains(object));
+  }
+
+  /** The selections that hold the object or one of its ancestors. */
+  getByPluginRecursive(object: Plugin): PluginSelection[] {
+    return this.getAll().filter((selection) => selection.containsRecursively(object));
+  }
+
+  /** The first selection of exactly these objects, in any order. */
+  getByPluginContent(objects: readonly Plugin[]): PluginSelection | null {
+    return this.getAll().find((selection) => selection.equalsInPluginContent(objects)) ?? null;
+  }
+
+  getAllSelectedPlugins(): Plugin[] {
+    return [...new Set(this.getAll().flatMap((selection) => selection.getObjects()))];
+  }
+
+  replacePluginFromAll(oldObject: Plugin, newObject: Plugin, undoredo?: Recorder): void {
+    for (const selection of this.getByPlugin(oldObject)) {
+      runEdit(
+        undoredo,
+        () => selection.replaceObject(oldObject, newObject),
+        () => selection.replaceObject(newObject, oldObject),
+      );
+    }
+  }
+
+  removePluginFromAll(object: Plugin, undoredo?: Recorder): void {
+    for (const selection of this.getByPlugin(object)) {
+      runEdit(
+        undoredo,
+        () => selection.removeObject(object),
+        () => selection.addObject(object),
+      );
+    }
+  }
+}

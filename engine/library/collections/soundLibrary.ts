@@ -1,0 +1,105 @@
+import { Signal } from "../../core/signal";
+import { getMetConditionType } from "../../interactions/model/additionalData";
+import type { InteractionCondition } from "../../interactions/model/interactionCondition";
+import { InteractionSoundConditionType } from "../../interactions/model/interactionTypes";
+import type { Sound } from "../../textures/sound";
+import { KeyedLibrary } from "./keyedLibrary";
+
+/** The sounds of a scene, and which of them play or are paused. */
+export class SoundLibrary extends KeyedLibrary<Sound> {
+  /** Emits while the sound is still in the library. */
+  readonly sigSoundDisposed = new Signal<{ readonly id: string; readonly sound: Sound }>();
+  /** Includes the sounds that have played to their end. */
+  private readonly playing = new Set<Sound>();
+  private readonly paused = new Set<Sound>();
+
+  add(sound: Sound | null | undefined): boolean {
+    if (!sound || this.contains(sound)) return false;
+    this.atomicAdd(sound);
+    return true;
+  }
+
+  remove(sound: Sound): void {
+    this.atomicRemove(sound);
+  }
+
+  atomicAdd(sound: Sound): void {
+    this.entries.set(sound.databaseId, sound);
+  }
+
+  atomicRemove(sound: Sound): void {
+    if (!this.contains(sound)) return;
+    this.sigSoundDisposed.emit({ id: sound.databaseId, sound });
+    this.entries.delete(sound.databaseId);
+  }
+
+  isSoundCached(id: string): boolean {
+    return this.entries.has(id);
+  }
+
+  getPlayingSounds(): Sound[] {
+    return [...this.playing];
+  }
+
+  getPausedSounds(): Sound[] {
+    return [...this.paused];
+  }
+
+  /** Resumes a paused sound; otherwise starts a new source, over any that plays. Volume and loop apply to that alone. */
+  async playSound(sound: Sound, volume?: number, loop?: boolean): Promise<void> {
+    if (!(this.paused.has(sound) && sound.hasAudioSources())) {
+      const wasStored = this.getById(sound.databaseId) === sound;
+      await sound.generateAudio(loop, volume);
+      // Removed while it was being decoded: nothing could stop it later.
+      if (wasStored && this.getById(sound.databaseId) !== sound) return sound.stop();
+    }
+    sound.resume();
+    this.playing.add(sound);
+    this.paused.delete(sound);
+  }
+
+  pausePlayingSound(sound: Sound): void {
+    if (this.playing.has(sound)) this.addSoundToPaused(sound);
+  }
+
+  /** Pauses a sound whatever its state, as a stored configuration asks. */
+  addSoundToPaused(sound: Sound): void {
+    this.playing.delete(sound);
+    sound.pause();
+    this.paused.add(sound);
+  }
+
+  stopPlayingSound(sound: Sound): void {
+    if (this.playing.delete(sound) || this.paused.delete(sound)) sound.stop();
+  }
+
+  stopSounds(sounds: readonly Sound[] = this.getAll()): void {
+    for (const sound of sounds) this.stopPlayingSound(sound);
+  }
+
+  meetsSoundCondition({ object, type, additionalData }: InteractionCondition): boolean {
+    const sound = object?.data as Sound | null | undefined;
+    if (!sound) return false;
+    const mustHold = !!getMetConditionType(additionalData);
+    const isStarted = this.playing.has(sound);
+    switch (type) {
+      case InteractionSoundConditionType.SOUND_STOPPED:
+        return mustHold === (!isStarted && !this.paused.has(sound));
+      case InteractionSoundConditionType.SOUND_PAUSED:
+        return mustHold === this.paused.has(sound);
+      case InteractionSoundConditionType.SOUND_FINISHED:
+        return mustHold === (isStarted && !sound.hasAudioSources());
+      case InteractionSoundConditionType.SOUND_PLAYING:
+        return mustHold === (isStarted && sound.hasAudioSources());
+      default:
+        return false;
+    }
+  }
+
+  /** Stops no sound. */
+  override clear(): void {
+    super.clear();
+    this.playing.clear();
+    this.paused.clear();
+  }
+}

@@ -1,0 +1,66 @@
+import { sha256 } from "@noble/hashes/sha2.js";
+import { uint8ArrayToHexString } from "../../core/files/hash";
+import { Camera } from "../../scene/cameras/camera";
+import type { Plugin } from "../../scene/plugin/plugin";
+import type { SceneLibrary } from "../sceneLibrary";
+import { DYNAMIC_STATE } from "../settings/viewerSettings";
+import { rewind } from "./baseState";
+import type { Placements } from "./readSceneState";
+import { type ProjectState, type SceneConfiguration, withoutRecords } from "./stateRecords";
+
+const getCameraKey = (camera: Plugin) => camera.instanceId || camera.getName();
+
+/** The camera counts only when it is one of the scene's own. */
+export function getShareableConfiguration(
+  library: SceneLibrary,
+  placements: Placements,
+  camera?: Plugin | null,
+): SceneConfiguration {
+  const choices = library.getCurrentConfigurationState();
+  const configuration = {
+    projectStates: [
+      ...choices,
+      ...withoutRecords(library.getSceneState(), choices),
+      ...library.getFUIVisibilityState(placements),
+    ],
+    ...library.getAdditionalInteractionConfigData(),
+  };
+  const activeCamera = camera && getCameraKey(camera);
+  const isSceneCamera = (object: Plugin) => object instanceof Camera && getCameraKey(object) === activeCamera;
+  return activeCamera && library.getAllRecursive().some(isSceneCamera)
+    ? { ...configuration, activeCamera }
+    : configuration;
+}
+
+/**
+ * Starts from the base state, so that earlier choices don't matter; only sounds and pending actions go on. The caller
+ * runs `loadPendingTransformations` afterwards.
+ */
+export function loadConfiguration(library: SceneLibrary, configuration: SceneConfiguration): void {
+  const { projectStates } = configuration;
+  rewind(library);
+  library.highlightController.clear();
+  library.zintaraPendingTransformationsToLoad.length = 0;
+  const applied = library.setCurrentConfigurationState(library.projectStatesToCurrStateProps(projectStates));
+  library.setProjectStateFromConfiguration(withoutRecords(projectStates, applied));
+  library.setProjectExtraStateDataFromConfiguration(configuration);
+}
+
+const IDENTIFIER_BYTES = 16;
+
+/** Names the AR files of what is visible now; "" stands for the project's default files. Stored files rely on the hash. */
+export function getConfigurationIdentifier(
+  library: SceneLibrary,
+  projectStates?: readonly ProjectState[] | null,
+): string {
+  const selection = library.getARSelection();
+  const { dynamicGeneration } = library.zintaraSettings.arSettings;
+  const states = [
+    ...(projectStates ??
+      (dynamicGeneration === DYNAMIC_STATE.OFF ? [] : library.getCurrentConfigurationState(true))),
+    ...(dynamicGeneration === DYNAMIC_STATE.ON ? library.getSceneState(selection, true) : []),
+  ];
+  if (!selection && states.length === 0) return "";
+  const text = JSON.stringify(states) + (selection ? "selection" : "");
+  return uint8ArrayToHexString(sha256(new TextEncoder().encode(text)).subarray(0, IDENTIFIER_BYTES));
+}

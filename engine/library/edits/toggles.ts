@@ -1,0 +1,53 @@
+import { type Recorder, runEdit } from "../../core/undoRedo";
+import { MeshObject } from "../../scene/meshes/meshObject";
+import { getNextViewType, type ViewType } from "../../scene/meshes/viewType";
+import type { Plugin } from "../../scene/plugin/plugin";
+import type { SceneLibrary } from "../sceneLibrary";
+import type { Flag } from "../treeNodes";
+
+export const TURNED_ON: Flag<Plugin> = {
+  get: (object) => object.isTurnedOn(),
+  set: (object, value) => object.setTurnedOn(value),
+};
+
+export const TRANSFORMATION_HIDDEN: Flag<Plugin> = {
+  get: (object) => object.isTransformationHidden(),
+  set: (object, value) => object.setTransformationHidden(value),
+};
+
+export function toggleLock(
+  library: SceneLibrary,
+  objects: readonly Plugin[],
+  undoredo: Recorder,
+  value = objects.some((object) => !object.isLocked()),
+): void {
+  const all = [...objects];
+  const lock = (locked: boolean) => {
+    for (const object of all) object.setLocked(locked);
+    library.highlightableObjectsNeedUpdate = true;
+  };
+  runEdit(
+    undoredo,
+    () => lock(value),
+    () => lock(!value),
+  );
+}
+
+/** Without a value, all meshes go to the type after that of the first, and undo takes them all back to that. */
+export function toggleViewType(
+  library: SceneLibrary,
+  objects: readonly Plugin[],
+  undoredo: Recorder,
+  value?: ViewType,
+): void {
+  const meshes = objects.filter((object) => object instanceof MeshObject);
+  if (meshes.length === 0) return;
+  const former = meshes[0].getCurrentViewType();
+  const viewType = value ?? getNextViewType(former, library.isInEditMode());
+  for (const mesh of meshes)
+    runEdit(
+      undoredo,
+      () => mesh.setViewType(viewType),
+      () => mesh.setViewType(former),
+    );
+}

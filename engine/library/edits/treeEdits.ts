@@ -1,0 +1,219 @@
+import { Matrix4 } from "../../core/math";
+import { getTRSDecomposition } from "../../core/math/mathHelpers";
+import { type Recorder, runEdit } from "../../core/undoRedo";
+import { PrimitiveSquarePlane } from "../../objects/primitives/primitiveSquarePlane";
+import { ObjectSwitcher } from "../../scene/groups/objectSwitcher";
+import type { Plugin } from "../../scene/plugin/plugin";
+import { QeltFont } from "../../ui/model/qeltFont";
+import { isHotspot } from "../objectKinds";
+import type { SceneLibrary } from "../sceneLibrary";
+import { flattenTrees, isInSubtree } from "../treeNodes";
+import { dropReferences, moveReferences } from "./objectReferences";
+
+/** Before `next` among the children of `parent`, or at the top level without one. The parent of `next` wins. */
+export interface Place {
+  readonly next: Plugin | null;
+  readonly parent: Plugin | null;
+}
+
+export function getPlace(library: SceneLibrary, object: Plugin): Place {
+  return { next: library.getNextObject(object), parent: object.parent };
+}
+
+const getContainer = ({ next, parent }: Place) => next?.parent ?? parent;
+
+// The steps, which record nothing
+
+export function atomicAdd(library: SceneLibrary, object: Plugin, keepName: boolean, place: Place): void {
+  library.sigBeforeChildChange.emit();
+  for (const member of flattenTrees([object])) addAssetsOf(library, member);
+  if (!keepName) object.setName(library.getNextAvailableName(object.getName()));
+
+  const container = getContainer(place);
+  if (object.parent !== container) object.parent?.unsetChildren([object]);
+  if (container) container.setChild(object, place.next);
+  else library.insert(object, place.next);
+
+  requestDecalSort(library, object);
+  for (const tracker of library.trackers) tracker.bindLibraryObject(object, library.objects);
+  library.updateObjectListsForRenderer();
+}
+
+/** The object keeps its children, so that it can be added again whole. */
+export function atomicRemove(library: SceneLibrary, object: Plugin): void {
+  library.sigBeforeChildChange.emit();
+  if (library.tree.isRoot(object)) library.tree.removeRoot(object);
+  else object.parent?.unsetChildren([object]);
+
+  requestDecalSort(library, object);
+  for (const tracker of library.trackers) tracker.unbindLibraryObject(object);
+  library.updateObjectListsForRenderer();
+}
+
+export function atomicMove(
+  library: SceneLibrary,
+  object: Plugin,
+  place: Place,
+  keepWorldTransform: boolean,
+): void {
+  library.sigBeforeChildChange.emit();
+  const parent = getContainer(place);
+  for (const tracker of library.trackers) tracker.bindObjectMove(object, object.parent, parent);
+  const world = object.getMatrix();
+  const isReparented = parent !== object.parent;
+  atomicRemove(library, object);
+  if (keepWorldTransform && isReparented) {
+    const { success, pos, rot, scale } = getTRSDecomposition(
+      world.premultiply(parent?.getMatrixInverse() ?? new Matrix4()),
+    );
+    // A skin is placed by its joints, which stay; a sheared matrix has no rotation and scale to take.
+    object.setPosition(pos, false);
+    if (success) {
+      object.setOrientation(rot, null, false);
+      object.setScale(scale, false);
+    }
+  }
+  atomicAdd(library, object, true, { next: place.next, parent });
+}
+
+function addAssetsOf({ materials, fonts, textures }: SceneLibrary, object: Plugin): void {
+  if (object.canHaveMaterial()) {
+    if (!object.getActiveMaterial()) {
+      const material = materials.getDefaultMaterial().clone();
+      material.setName(materials.getNextAvailableName());
+      object.setActiveMaterial(null, material);
+    }
+    for (const material of [object.getActiveMaterial(), ...object.getMaterialList()]) materials.add(material);
+  }
+  const font = object.getFont();
+  if (font instanceof QeltFont) fonts.addFont(font);
+  if (isHotspot(object)) textures.add(object.settings.textureConfig.texture);
+}
+
+/** Looks at the whole subtree: a loaded or pasted group brings its decals along. */
+function requestDecalSort(library: SceneLibrary, root: Plugin): void {
+  const decal = root.findChildAndThis((object) => object instanceof PrimitiveSquarePlane && !!object.decal);
+  if (decal) library.debouncedDecalsSort();
+}
+
+// The edits
+
+export function add(
+  library: SceneLibrary,
+  object: Plugin,
+  undoredo: Recorder,
+  keepName: boolean,
+  place: Place,
+): boolean {
+  if (library.contains(object)) return false;
+  runEdit(
+    undoredo,
+    () => atomicAdd(library, object, keepName, place),
+    () => atomicRemove(library, object),
+  );
+  library.markSaveHealDirty();
+  return true;
+}
+
+/** Removes subtrees and all references to them, with one clean-up for all. Returns whether any was in the tree. */
+export function remove(
+  library: SceneLibrary,
+  objects: readonly Plugin[],
+  undoredo: Recorder,
+  countInteractionMaterials = false,
+): boolean {
+  const present = objects.filter((object) => library.contains(object));
+  if (present.length === 0) return false;
+  const removed = new Set(flattenTrees(present));
+  dropReferences(library, removed, undoredo);
+  library.forgetPersistedNodeIds([...removed].map(({ databaseId }) => databaseId));
+
+  for (const object of present) {
+    if (!library.contains(object)) continue; // it went with an ancestor
+    const place = getPlace(library, object);
+    recordActiveVariant(object, undoredo);
+    runEdit(
+      undoredo,
+      () => atomicRemove(library, object),
+      () => atomicAdd(library, object, false, place),
+    );
+  }
+  library.deleteUnusedMaterials(undoredo, countInteractionMaterials);
+  if (library.activeObject && removed.has(library.activeObject)) library.sigActiveLoDeleted.emit();
+  library.markSaveHealDirty();
+  return true;
+}
+
+/** Moves objects to one place, in their order. Returns whether any moved; none can move into itself. */
+export function move(
+  library: SceneLibrary,
+  objects: readonly Plugin[],
+  undoredo: Recorder,
+  place: Place,
+  keepWorldTransform = true,
+): boolean {
+  const movable = objects.filter(
+    (object) => library.contains(object) && !isInSubtree(getContainer(place), object),
+  );
+  if (movable.length === 0) return false;
+  for (const object of movable) {
+    const former = getPlace(library, object);
+    recordActiveVariant(object, undoredo);
+    runEdit(
+      undoredo,
+      () => atomicMove(library, object, place, keepWorldTransform),
+      () => atomicMove(library, object, former, keepWorldTransform),
+    );
+  }
+  library.interactions.validateInteractions(undoredo, library);
+  return true;
+}
+
+/** The new object goes to the given place, not to that of the old one, and takes over the references to it. */
+export function replace(
+  library: SceneLibrary,
+  oldObject: Plugin,
+  newObject: Plugin,
+  place: Place,
+  undoredo: Recorder,
+): boolean {
+  if (!library.contains(oldObject) || library.contains(newObject)) return false;
+  const former = getPlace(library, oldObject);
+  const swap = (leaving: Plugin, coming: Plugin, to: Place) => {
+    atomicRemove(library, leaving);
+    atomicAdd(library, coming, false, to);
+  };
+  recordActiveVariant(oldObject, undoredo);
+  runEdit(
+    undoredo,
+    () => swap(oldObject, newObject, place),
+    () => swap(newObject, oldObject, former),
+  );
+  library.animations.replacePluginFromAll(oldObject, newObject, undoredo);
+  moveReferences(library, oldObject, newObject, undoredo);
+  library.markSaveHealDirty();
+  return true;
+}
+
+/** A switcher that loses its active variant shows another; undo has to switch back. */
+function recordActiveVariant({ parent, databaseId }: Plugin, undoredo: Recorder): void {
+  if (!(parent instanceof ObjectSwitcher) || parent.getActiveChildId() !== databaseId) return;
+  runEdit(
+    undoredo,
+    () => {},
+    () => parent.setActiveChildId(databaseId),
+  );
+}
+
+export function setActive(library: SceneLibrary, object: Plugin | null): void {
+  const previous = library.activeObject;
+  library.activeObject = object;
+  library.updateObjectListsForRenderer();
+  library.sigActiveLoChange.emit({ previous, new: object });
+}
+
+/** Puts the decals on each object into layers. */
+export function sortDecals({ objects }: SceneLibrary): void {
+  const nextLayers = new Map<Plugin, number>();
+  for (const object of objects) object.sortDecals(nextLayers);
+}

@@ -1,0 +1,17 @@
+import { getAncestry } from "../../interactions/objectLists";
+import { Camera } from "../../scene/cameras/camera";
+import { BufferObject } from "../../scene/meshes/bufferObject";
+import type { Plugin } from "../../scene/plugin/plugin";
+import type { SceneLibrary } from "../sceneLibrary";
+
+export function isEmptyBufferObject(object: Plugin): boolean {
+  return object instanceof BufferObject && object.isEmpty();
+}
+
+/** The cameras and the bones of skins, with their ancestors. They are needed even when hidden. */
+export function getIndispensableObjects(library: SceneLibrary): Set<Plugin> {
+  const cameras = library.getAllRecursive().filter((object) => object instanceof Camera);
+  return new Set(
+    [...cameras, ...library.getAllReferencedBones()].flatMap((object) => getAncestry<Plugin>(object)),
+  );
+}

@@ -1,0 +1,73 @@
+import type { Recorder } from "../../core/undoRedo";
+import type { Animation } from "../../interactions/animation/animation";
+import { Camera } from "../../scene/cameras/camera";
+import { ObjectSwitcher } from "../../scene/groups/objectSwitcher";
+import type { Plugin } from "../../scene/plugin/plugin";
+import { PluginSelection } from "../../scene/selection/pluginSelection";
+import { findObjectOrSelection } from "../edits/objectReferences";
+import type { SceneLibrary } from "../sceneLibrary";
+import { flattenTrees } from "../treeNodes";
+import { isEmptyBufferObject } from "./keepRules";
+import { getPreviewableObjects, type PreviewableObjects } from "./previewableObjects";
+import { reduceForPublishing } from "./publishing";
+
+/** Decides what an export, an AR file, a published project or a preview takes of a scene. */
+export class LibraryExporter {
+  constructor(private readonly library: SceneLibrary) {}
+
+  /** The roots to export: those of the scene or, with an id, the visible ones of that object or selection. */
+  getExportableObjects(selectionId?: string | null, includeHidden = false): Plugin[] {
+    const { library } = this;
+    if (selectionId !== undefined && selectionId !== null) return this.getSelectedRoots(selectionId);
+    return (includeHidden ? library.getAll() : library.getVisibleObjects()).filter(
+      (object) => !isEmptyBufferObject(object),
+    );
+  }
+
+  visibleInObjectSwitcher(switcher: ObjectSwitcher, object: Plugin): boolean {
+    const active = switcher.getActiveChild();
+    if (object === switcher || object === active) return true;
+    if (active?.canHaveChildren() && object.parent === active) return true;
+    return active instanceof ObjectSwitcher && this.visibleInObjectSwitcher(active, object);
+  }
+
+  /** The animations that drive nothing outside of the default export. */
+  getExportableAnimations(): Animation[] {
+    const exported = new Set(flattenTrees(this.getExportableObjects()));
+    const animations = this.library.animations.getAll();
+    return animations.filter((animation) =>
+      animation.getAllAnimatedPlugins().every((object) => exported.has(object)),
+    );
+  }
+
+  processLibraryObjectsForPublish(undoredo: Recorder = null): ReturnType<typeof reduceForPublishing> {
+    return reduceForPublishing(this.library, undoredo);
+  }
+
+  getPreviewableObjects(): PreviewableObjects {
+    return getPreviewableObjects(this.library);
+  }
+
+  isEmptyBufferObject(object: Plugin): boolean {
+    return isEmptyBufferObject(object);
+  }
+
+  isCameraOrHasCameraInside(object: Plugin): boolean {
+    return object.findChildAndThis((member) => member instanceof Camera) !== null;
+  }
+
+  private getSelectedRoots(id: string): Plugin[] {
+    const target = findObjectOrSelection(this.library, id);
+    const isSelected = (object: Plugin) =>
+      target instanceof PluginSelection ? target.containsRecursively(object) : object === target;
+    const isShown = (object: Plugin) => {
+      const root = object.getRootParent();
+      return !(root instanceof ObjectSwitcher) || this.visibleInObjectSwitcher(root, object);
+    };
+    const kept = new Set(
+      this.library.getVisibleObjectsRecursive().filter((object) => isSelected(object) && isShown(object)),
+    );
+    const isCovered = ({ parent }: Plugin) => parent?.canHaveChildren() && kept.has(parent);
+    return [...kept].filter((object) => !isCovered(object) && !isEmptyBufferObject(object));
+  }
+}

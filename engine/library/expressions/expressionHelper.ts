@@ -1,0 +1,78 @@
+import type { EntityGetter } from "../../expressions/entityFunctions";
+import { Expression } from "../../expressions/expression";
+import { EXPRESSION_ENTITY_TYPE } from "../../expressions/expressionEntity";
+import { FUNC } from "../../expressions/functionNodes";
+import { ExpressionInterpreter } from "../../expressions/interpreter";
+import type { Token } from "../../expressions/tokenizer";
+import type { SceneLibrary } from "../sceneLibrary";
+import { getLintByOffset, type Lint, type Suggestion } from "./lintData";
+import { getLintOutput, getParenthesisPairSum, type LintChoice, type LintOutput } from "./lintOutput";
+
+export interface LintData extends Lint {
+  getOutput(choice: Omit<LintChoice, "data">): LintOutput;
+}
+
+/** Shows a scene to the expression language, and to editors that complete expressions. */
+export class ExpressionHelper {
+  constructor(private readonly library: SceneLibrary) {}
+
+  /** The interpreter is process-wide: the scene that binds last resolves the names of all expressions. */
+  bindInterpreter(): void {
+    const { library } = this;
+    ExpressionInterpreter.setAllLosGetterCbMap(
+      new Map<EXPRESSION_ENTITY_TYPE, EntityGetter>([
+        [EXPRESSION_ENTITY_TYPE.OBJECT_3D, () => library.getAllRecursive()],
+        [EXPRESSION_ENTITY_TYPE.UI, () => library.uiLibrary.getAllRecursive()],
+        [EXPRESSION_ENTITY_TYPE.MATERIAL, () => library.materials.getAll()],
+        [EXPRESSION_ENTITY_TYPE.VARIABLE, () => library.variableLibrary.getAll()],
+        [EXPRESSION_ENTITY_TYPE.DATASET, () => library.dataSetLibrary.getAll()],
+      ]),
+    );
+  }
+
+  /** Returns what to suggest for the caret at a character offset. */
+  getLintData(expression = new Expression({ input: "0" }), offset = 0): LintData {
+    expression.sigChange.freeze();
+    try {
+      expression.interpret();
+    } finally {
+      expression.sigChange.unfreeze();
+    }
+    const lint = getLintByOffset(expression, offset);
+    const data: LintData = {
+      ...lint,
+      refs: lint.type === "global" ? this.getGlobalRefs() : lint.refs,
+      getOutput: (choice) => this.getLintOutput({ ...choice, data }),
+    };
+    return data;
+  }
+
+  getLintOutput(choice: LintChoice): LintOutput {
+    return getLintOutput(choice);
+  }
+
+  /** The suggestions outside of any function's arguments. */
+  getGlobalRefs(): Suggestion[] {
+    const entities = (
+      type: Suggestion["type"],
+      all: readonly { getName(): string; readonly databaseId: string }[],
+    ) =>
+      all.map((entity) => ({
+        label: entity.getName().replaceAll(" ", ""),
+        type,
+        databaseId: entity.databaseId,
+      }));
+    const words = (type: Suggestion["type"], all: readonly string[]) =>
+      all.map((label) => ({ label, type, databaseId: label }));
+    return [
+      ...entities("variable", this.library.variableLibrary.getAll()),
+      ...entities("dataset", this.library.dataSetLibrary.getAll()),
+      ...words("function", Object.values(FUNC)),
+      ...words("keyword", ["true", "false"]),
+    ];
+  }
+
+  getParenthesisPairSum(tokens: readonly Token[]): number {
+    return getParenthesisPairSum(tokens);
+  }
+}

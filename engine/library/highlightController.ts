@@ -1,0 +1,65 @@
+import { Vector4 } from "../core/math";
+import type { HighlightSettings } from "../interactions/model/additionalData";
+import type { InteractionCondition } from "../interactions/model/interactionCondition";
+import { HighlightType, InteractionHighlightConditionType } from "../interactions/model/interactionTypes";
+import { getObjects, isObjectOrSelection } from "../interactions/objectLists";
+import type { Plugin } from "../scene/plugin/plugin";
+import type { SelectionTask } from "../scene/renderTasks";
+import type { RenderScene } from "../scene/sceneServices";
+import { Selection } from "../scene/selection/selection";
+
+/** The objects that interactions highlight, each with at most one fill and one stroke. */
+export class HighlightController {
+  private readonly highlighted = new Map<Plugin, Map<HighlightType, HighlightSettings>>();
+  /** The strokes, ready to be handed to every frame. */
+  private readonly outlines = new Map<Plugin, SelectionTask>();
+
+  /** Colours the object and all below it. */
+  add(object: Plugin, settings: HighlightSettings): void {
+    this.highlighted.set(object, (this.highlighted.get(object) ?? new Map()).set(settings.type, settings));
+    const color = new Vector4(...settings.color.toArray(), settings.opacity);
+    if (settings.type === HighlightType.FILL) {
+      object.setHighlightColorRecursively(color);
+    } else {
+      object.setHighlightStrokeColorRecursively(color);
+      const selection = new Selection();
+      selection.addObject(object);
+      this.outlines.set(object, { selection, color, weight: settings.weight });
+    }
+  }
+
+  remove(object: Plugin): void {
+    object.setHighlightColorRecursively(null);
+    object.setHighlightStrokeColorRecursively(null);
+    this.highlighted.delete(object);
+    this.outlines.delete(object);
+  }
+
+  clear(): void {
+    for (const object of this.highlighted.keys()) this.remove(object);
+  }
+
+  getHighlitedObjects(): ReadonlyMap<Plugin, ReadonlyMap<HighlightType, HighlightSettings>> {
+    return this.highlighted;
+  }
+
+  /** Adds the strokes to a frame; objects draw their fill themselves. */
+  createSelectionTasks(renderScene: Pick<RenderScene, "addSelectionTask">): void {
+    for (const task of this.outlines.values()) renderScene.addSelectionTask(task);
+  }
+
+  meetsHighlightCondition(
+    allObjects: readonly Plugin[],
+    { type, object }: InteractionCondition,
+    target: unknown,
+  ): boolean {
+    if (!object.data && object.type !== "ALL" && object.type !== "ANY") return false;
+    const areHighlighted = (objects: readonly Plugin[]) =>
+      objects.every((member) => this.highlighted.has(member));
+    let isActive = false;
+    if (isObjectOrSelection(target)) isActive = areHighlighted(getObjects(target));
+    else if (object.type === "ALL") isActive = areHighlighted(allObjects);
+    else if (object.type === "ANY") isActive = this.highlighted.size > 0;
+    return isActive === (type === InteractionHighlightConditionType.HIGHLIGHT_ACTIVE);
+  }
+}

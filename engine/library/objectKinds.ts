@@ -1,0 +1,24 @@
+import { sceneObjects } from "../core/sceneObjects";
+import type { ObjectOrSelection } from "../interactions/objectLists";
+import { ObjectSwitcher } from "../scene/groups/objectSwitcher";
+import type { Plugin } from "../scene/plugin/plugin";
+import type { TextureConfig } from "../textures/textureConfig";
+
+export function isVisibleInSwitcher(object: Plugin): boolean {
+  const { parent } = object;
+  if (!object.isVisible() || (parent && !parent.isEffectivelyVisible())) return false;
+  return !(parent instanceof ObjectSwitcher) || parent.getActiveChildId() === object.databaseId;
+}
+
+// Hotspots and clipping planes are told by their type, so that the library doesn't depend on their classes.
+
+type Hotspot = Plugin & { readonly settings: { readonly textureConfig: TextureConfig } };
+type ClippingPlane = Plugin & { readonly settings: { targetSelection: ObjectOrSelection | null } };
+
+export function isHotspot(object: Plugin): object is Hotspot {
+  return object.getType() === sceneObjects.HOTSPOT;
+}
+
+export function isClippingPlane(object: Plugin): object is ClippingPlane {
+  return object.getType() === sceneObjects.CLIPPING_PLANE;
+}

@@ -1,0 +1,67 @@
+import type { Plugin, PluginChange } from "../scene/plugin/plugin";
+import { findInTrees, flattenTrees, insertBefore } from "./treeNodes";
+
+/**
+ * The top-level objects of a scene, with an index that makes membership and lookups by id independent of the scene's
+ * size. It also follows children that are attached directly. An object must not change its id while it is in the tree.
+ */
+export class ObjectTree {
+  readonly roots: Plugin[] = [];
+  private readonly rootSet = new Set<Plugin>();
+  private readonly byId = new Map<string, Plugin>();
+  /** Ids that several objects have had. Only a walk can tell which one comes first. */
+  private readonly sharedIds = new Set<string>();
+
+  isRoot(object: Plugin): boolean {
+    return this.rootSet.has(object);
+  }
+
+  contains(object: Plugin): boolean {
+    return this.isRoot(object.getRootParent());
+  }
+
+  getById(id: string): Plugin | null {
+    if (this.sharedIds.has(id)) return findInTrees(this.roots, ({ databaseId }) => databaseId === id);
+    return this.byId.get(id) ?? null;
+  }
+
+  insertRoot(object: Plugin, next: Plugin | null): void {
+    insertBefore(this.roots, object, next);
+    this.rootSet.add(object);
+    object.sigChildChange.connect(this.followChild, this);
+    this.index(object);
+  }
+
+  removeRoot(object: Plugin): void {
+    this.roots.splice(this.roots.indexOf(object), 1);
+    this.rootSet.delete(object);
+    object.sigChildChange.disconnect(this.followChild, this);
+    this.unindex(object);
+  }
+
+  clear(): void {
+    for (const root of this.roots) root.sigChildChange.disconnect(this.followChild, this);
+    this.roots.length = 0;
+    this.rootSet.clear();
+    this.byId.clear();
+    this.sharedIds.clear();
+  }
+
+  private followChild({ self: child, type }: PluginChange): void {
+    if (type !== null) return;
+    if (this.contains(child)) this.index(child);
+    else this.unindex(child);
+  }
+
+  private index(subtree: Plugin): void {
+    for (const object of flattenTrees([subtree])) {
+      const other = this.byId.get(object.databaseId);
+      if (other && other !== object) this.sharedIds.add(object.databaseId);
+      else this.byId.set(object.databaseId, object);
+    }
+  }
+
+  private unindex(subtree: Plugin): void {
+    for (const object of flattenTrees([subtree])) this.byId.delete(object.databaseId);
+  }
+}

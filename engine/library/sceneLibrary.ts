@@ -1,0 +1,1050 @@
+import { debounce } from "../core/debounce";
+import type { ErrorReportCategory, ErrorReportType } from "../core/enums";
+import { LibraryBase } from "../core/libraryBase";
+import type { LibraryObject } from "../core/libraryObject";
+import type { RecursionType } from "../core/objectNode";
+import type { QeltEvent } from "../core/qeltEvent";
+import type { Credits } from "../core/settings/credits";
+import { GamepadBindings } from "../core/settings/gamepadBindings";
+import { PreviewControlsSettings } from "../core/settings/previewControlsSettings";
+import { ProjectInfo } from "../core/settings/projectInfo";
+import { Signal } from "../core/signal";
+import type { Recorder } from "../core/undoRedo";
+import { nextAvailableName } from "../core/utils";
+import type { DataSet } from "../expressions/dataSet";
+import type { Expression } from "../expressions/expression";
+import type { Variable } from "../expressions/variable";
+import type { Animation } from "../interactions/animation/animation";
+import { AnimationLibrary } from "../interactions/animation/animationLibrary";
+import type { AnimationSelection } from "../interactions/animation/animationSelection";
+import { InteractionLibrary } from "../interactions/interactionLibrary";
+import type { Interaction } from "../interactions/model/interaction";
+import type { InteractionPart } from "../interactions/model/interactionTypes";
+import type { ObjectOrSelection } from "../interactions/objectLists";
+import { LookAtController } from "../interactions/transitions/lookAtController";
+import type { TransformationState } from "../interactions/transitions/transformationState";
+import {
+  type BaseTransformation,
+  TransformationStateLibrary,
+} from "../interactions/transitions/transformationStateLibrary";
+import type { LibraryChangeListener } from "../loading/tracking/libraryChangeListener";
+import type { MaterialInterface } from "../materials/materialInterface";
+import type { PrimitiveShadowPlane } from "../objects/primitives/primitiveShadowPlane";
+import { BufferObject } from "../scene/meshes/bufferObject";
+import type { ViewType } from "../scene/meshes/viewType";
+import type { Plugin, PluginChange } from "../scene/plugin/plugin";
+import type { ListAction } from "../scene/plugin/pluginMaterials";
+import type { PluginSettings } from "../scene/plugin/pluginSettings";
+import { PluginSelection } from "../scene/selection/pluginSelection";
+import type { Selection } from "../scene/selection/selection";
+import type { QeltTexture } from "../textures/qeltTexture";
+import type { Sound } from "../textures/sound";
+import type { QeltFont } from "../ui/model/qeltFont";
+import type { UserInterface } from "../ui/model/userInterface";
+import { clearLibraryData } from "./bookkeeping/clearLibraryData";
+import { type RepairLog, removeMissingInteractionDependencies } from "./bookkeeping/danglingReferences";
+import { MaterialSweeper } from "./bookkeeping/materialSweeper";
+import * as nodeIds from "./bookkeeping/nodeIds";
+import { onLibraryObjectChange } from "./bookkeeping/objectChanges";
+import { releaseTexture } from "./bookkeeping/textureCleanup";
+import { bindAllUIsToTracker, connectChangesTracker } from "./bookkeeping/trackerBinding";
+import * as used from "./bookkeeping/usedEntries";
+import type { DuplicatedKeyframes, DuplicatedObjects, DuplicateLinkState } from "./clipboard/copyBuffers";
+import * as clipboard from "./clipboard/copyPaste";
+import { type CopyMap, Duplicator, type PasteObjectData } from "./clipboard/duplicator";
+import { DataSetLibrary } from "./collections/dataSetLibrary";
+import { EventLibrary } from "./collections/eventLibrary";
+import { FontLibrary } from "./collections/fontLibrary";
+import type { GeometryUV1Data } from "./collections/geometryUV1Data";
+import { MaterialLibrary } from "./collections/materialLibrary";
+import { SelectionLibrary } from "./collections/selectionLibrary";
+import { SoundLibrary } from "./collections/soundLibrary";
+import { TextureLibrary } from "./collections/textureLibrary";
+import { UserInterfaceLibrary } from "./collections/userInterfaceLibrary";
+import { UV1DataLibrary } from "./collections/uv1DataLibrary";
+import { VariableLibrary } from "./collections/variableLibrary";
+import { getSelfObjects, getTriggerPlugins } from "./configuration/actionTargets";
+import { applySceneState } from "./configuration/applySceneState";
+import * as baseState from "./configuration/baseState";
+import * as configurator from "./configuration/configuratorState";
+import { applyPlayerState, getPlayerState } from "./configuration/playerState";
+import { getProjectDirectLink } from "./configuration/projectLink";
+import { getFUIVisibilityState, getSceneState, type Placements } from "./configuration/readSceneState";
+import * as configurations from "./configuration/sceneConfiguration";
+import type {
+  ConfiguratorRecord,
+  MaterialRecord,
+  PlayerState,
+  ProjectState,
+  SceneConfiguration,
+  VisibilityRecord,
+} from "./configuration/stateRecords";
+import { getDefaultDataPromises } from "./defaultData";
+import { bake } from "./edits/bake";
+import * as grouping from "./edits/grouping";
+import * as linked from "./edits/linkedData";
+import * as materialEdits from "./edits/materialEdits";
+import * as meshEdits from "./edits/meshEdits";
+import * as references from "./edits/objectReferences";
+import * as toggles from "./edits/toggles";
+import * as treeEdits from "./edits/treeEdits";
+import { LibraryExporter } from "./exporter/libraryExporter";
+import { ExpressionHelper } from "./expressions/expressionHelper";
+import * as ground from "./groundPlane";
+import { HighlightController } from "./highlightController";
+import { connectInteractionRequests } from "./interactionRequests";
+import { isVisibleInSwitcher } from "./objectKinds";
+import { getStatsForObjects, type SceneStats } from "./objectStats";
+import { ObjectTree } from "./objectTree";
+import * as renderLists from "./renderLists";
+import { RendererSettings } from "./settings/rendererSettings";
+import { ViewerSettings } from "./settings/viewerSettings";
+import {
+  EXPANDED,
+  findInTrees,
+  flattenTrees,
+  getNextSibling,
+  pruneTrees,
+  toggleFlag,
+  VISIBLE,
+} from "./treeNodes";
+
+/** A problem for the developers, which didn't stop the edit or load that met it. */
+export interface ProblemReport {
+  readonly type: ErrorReportType;
+  readonly message: string;
+  readonly data?: object;
+  readonly category?: ErrorReportCategory;
+}
+
+export type ProblemReporter = (
+  type: ErrorReportType,
+  message: string,
+  data?: object,
+  category?: ErrorReportCategory,
+) => void;
+
+/** A problem for the user. */
+export interface ImportWarning {
+  readonly title: string;
+  readonly text: string;
+}
+
+export interface VariableRenames {
+  readonly changedVariableNameMap: ReadonlyMap<string, string>;
+  readonly newExpressions: Iterable<Expression>;
+}
+
+const DECAL_SORT_DELAY_MS = 50;
+
+/**
+ * One loaded scene: its object tree, its settings and a sub-library for each other kind of data. A method longer than
+ * a line or two is a function in the file of its concern, which is also where it is documented.
+ */
+export class SceneLibrary extends LibraryBase<Plugin> {
+  readonly tree = new ObjectTree();
+  /** The top-level objects. */
+  readonly objects: readonly Plugin[] = this.tree.roots;
+  activeObject: Plugin | null = null;
+  readonly groundPlane = ground.createGroundPlane();
+  groundPlaneEnabled = false;
+  /** Limits screen-space reflections to `ssrSelection`. */
+  ssrOnlySelection = false;
+  ssrSelection: ObjectOrSelection | null = null;
+
+  readonly projectInfo = new ProjectInfo();
+  readonly rendererSettings = new RendererSettings();
+  readonly zintaraSettings = new ViewerSettings();
+  readonly previewControlsSettings = new PreviewControlsSettings();
+  readonly gamepadBindings = new GamepadBindings();
+
+  readonly materials = new MaterialLibrary();
+  readonly textures = new TextureLibrary();
+  readonly animations = new AnimationLibrary();
+  readonly fonts = new FontLibrary();
+  readonly uiLibrary = new UserInterfaceLibrary();
+  readonly interactions = new InteractionLibrary();
+  readonly pluginSelections = new SelectionLibrary();
+  readonly transformationStates: TransformationStateLibrary = new TransformationStateLibrary((object) =>
+    baseState.getBasePose(this, object),
+  );
+  readonly lookAtController: LookAtController = new LookAtController((object) =>
+    baseState.getBasePose(this, object).rotation.toQuaternion(),
+  );
+  readonly uv1Library = new UV1DataLibrary(this.tree);
+  readonly soundLibrary = new SoundLibrary();
+  readonly qeltEventLibrary = new EventLibrary();
+  readonly variableLibrary = new VariableLibrary();
+  readonly dataSetLibrary = new DataSetLibrary();
+
+  readonly duplicator = new Duplicator();
+  readonly highlightController = new HighlightController();
+  readonly expHelper: ExpressionHelper = new ExpressionHelper(this);
+  readonly exporter: LibraryExporter = new LibraryExporter(this);
+  readonly materialSweeper: MaterialSweeper = new MaterialSweeper(this);
+  readonly trackers: LibraryChangeListener[] = [];
+
+  readonly sigActiveLoChange = new Signal<{
+    readonly previous: Plugin | null;
+    readonly new: Plugin | null;
+  }>();
+  /** The active object has left the tree; choosing another is up to the host. */
+  readonly sigActiveLoDeleted = new Signal();
+  readonly sigBeforeChildChange = new Signal();
+  readonly sigObjectCopied = new Signal<DuplicateLinkState>();
+  readonly sigGroundPlaneEnabled = new Signal<boolean>();
+  readonly sigConfiguratorStateChange = new Signal<ConfiguratorRecord[]>();
+  readonly sigThrowSentryError = new Signal<ProblemReport>();
+  readonly sigImportWarning = new Signal<ImportWarning>();
+  // Emitted by the loader
+  readonly sigUpdateMaterialThumbnailer = new Signal();
+  readonly sigRenameImportedVariables = new Signal<VariableRenames>();
+  // Emitted by hosts, with payloads of their own
+  readonly sigActiveCommentIdChange = new Signal<unknown>();
+  readonly sigMeshingInProgress = new Signal<unknown>();
+  readonly sigArEnabled = new Signal<unknown>();
+  readonly sigARUpdateFail = new Signal<unknown>();
+
+  // State that the functions of the other files work on
+  pBaseStateMap: baseState.StateMap = new Map();
+  zintaraPendingTransformationsToLoad: baseState.PendingTransformation[] = [];
+  duplicatedObject: DuplicatedObjects | null = null;
+  duplicatedAnimationKeyframes: readonly DuplicatedKeyframes[] | null = null;
+  objectsToRender: renderLists.ObjectList = new Map();
+  objectsToRenderNeedUpdate = true;
+  highlightableObjects: renderLists.ObjectList = new Map();
+  highlightableObjectsNeedUpdate = true;
+  danglingInteractionRepairCount = 0;
+
+  private isMeshingInProgress = false;
+  private isDirtySinceHeal = true;
+  private activeNodeIds: ReadonlySet<string> | null = null;
+  private readonly persistedNodeIds = new Set<string>();
+
+  readonly debouncedDecalsSort = debounce<void>(() => this.sortDecals(), DECAL_SORT_DELAY_MS);
+  // Handed to serializers, so that their reports leave through the library's signals.
+  readonly throwSentryErrorCb: ProblemReporter = (type, message, data, category) => {
+    this.sigThrowSentryError.emit({ type, message, data, category });
+  };
+  readonly importWarningCb = (warning: ImportWarning): void => {
+    this.sigImportWarning.emit(warning);
+  };
+
+  constructor() {
+    super();
+    this.textures.sigTextureDisposed.connect((disposal) => releaseTexture(this, disposal));
+    this.materials.sigMaterialAdded.connect((material) => {
+      for (const texture of material.getTextures()) this.textures.add(texture);
+    });
+    this.soundLibrary.sigSoundDisposed.connect(({ sound }) => this.soundLibrary.stopPlayingSound(sound));
+    this.expHelper.bindInterpreter();
+    connectInteractionRequests(this);
+  }
+
+  static getDefaultDataPromises(assetsPath: string): Promise<QeltTexture>[] {
+    return getDefaultDataPromises(assetsPath);
+  }
+
+  getTextures(): TextureLibrary {
+    return this.textures;
+  }
+
+  getMaterials(): MaterialLibrary {
+    return this.materials;
+  }
+
+  getMeshingInProgress(): boolean {
+    return this.isMeshingInProgress;
+  }
+
+  setMeshingInProgress(inProgress: boolean): void {
+    this.isMeshingInProgress = inProgress;
+  }
+
+  /** Removes all objects; `clearLibraryData` empties everything. */
+  override clear(): void {
+    treeEdits.remove(this, this.getAll(), null);
+  }
+
+  clearLibraryData(): void {
+    clearLibraryData(this);
+  }
+
+  // Lookups
+
+  isEmpty(): boolean {
+    return this.objects.length === 0;
+  }
+
+  isEmptyScene(): boolean {
+    return this.isEmpty();
+  }
+
+  contains(object: Plugin): boolean {
+    return this.tree.contains(object);
+  }
+
+  /** The top-level objects. */
+  getAll(type = ""): Plugin[] {
+    return this.objects.filter((object) => !type || object.getType() === type);
+  }
+
+  getAllRecursive(type = "", order?: RecursionType, materialHoldersOnly = false): Plugin[] {
+    const objects = flattenTrees(this.objects, order);
+    if (!type && !materialHoldersOnly) return objects;
+    return objects.filter(
+      (object) => (!type || object.getType() === type) && (!materialHoldersOnly || object.canHaveMaterial()),
+    );
+  }
+
+  getById(id: string): Plugin | null {
+    return this.tree.getById(id);
+  }
+
+  override getByName(name: string): Plugin | null {
+    return findInTrees(this.objects, (object) => object.getName() === name);
+  }
+
+  getNextObject(object: Plugin): Plugin | null {
+    return getNextSibling(object, this.objects);
+  }
+
+  getNextAvailableName(name: string): string {
+    return nextAvailableName(name, new Set(this.getAllRecursive().map((object) => object.getName())));
+  }
+
+  getVisibleObjects(): Plugin[] {
+    return this.objects.filter((object) => object.isEffectivelyVisible());
+  }
+
+  getVisibleObjectsRecursive(): Plugin[] {
+    return pruneTrees(this.objects, (object) => object.isEffectivelyVisible()).kept;
+  }
+
+  isLoEffectivelyVisibleInObjectswitcher(object: Plugin): boolean {
+    return isVisibleInSwitcher(object);
+  }
+
+  getStatsForObjects(objects: readonly Plugin[] = this.objects, ignoreVisibility = false): SceneStats {
+    return getStatsForObjects(objects, ignoreVisibility);
+  }
+
+  // The active object
+
+  getActive(): Plugin | null {
+    return this.activeObject;
+  }
+
+  atomicSetActive(object: Plugin | null): void {
+    treeEdits.setActive(this, object);
+  }
+
+  isGeometryObject(object: unknown): object is BufferObject {
+    return object instanceof BufferObject;
+  }
+
+  /** The mesh that is being edited. */
+  getActiveLineObject(): BufferObject | null {
+    return this.activeObject instanceof BufferObject ? this.activeObject : null;
+  }
+
+  isInEditMode(): boolean {
+    return this.getActiveLineObject() !== null;
+  }
+
+  isEmptyModel(): boolean {
+    return this.getActiveLineObject()?.isEmpty() ?? true;
+  }
+
+  // What the viewer draws and picks
+
+  getObjectsToRender(selection: Selection | null = null, includeGroundPlane = true): renderLists.ObjectList {
+    return renderLists.getObjectsToRender(this, selection, includeGroundPlane);
+  }
+
+  updateHighlightableObjects(selection: Selection | null = null): void {
+    renderLists.updateHighlightableObjects(this, selection);
+  }
+
+  getHighlightableObjects(selection: Selection | null = null, includeLocked = false): renderLists.ObjectList {
+    return renderLists.getHighlightableObjects(this, selection, includeLocked);
+  }
+
+  getSnappableObjects(selection: Selection | null = null, includeLocked = false): renderLists.ObjectList {
+    return renderLists.getSnappableObjects(this, selection, includeLocked);
+  }
+
+  updateObjectListsForRenderer(): void {
+    this.objectsToRenderNeedUpdate = true;
+    this.highlightableObjectsNeedUpdate = true;
+  }
+
+  // The ground plane
+
+  getGroundPlane(): PrimitiveShadowPlane {
+    return this.groundPlane;
+  }
+
+  isGroundPlaneEnabled(): boolean {
+    return this.groundPlaneEnabled;
+  }
+
+  toggleGroundPlane(enabled = !this.groundPlaneEnabled): void {
+    ground.toggle(this, enabled);
+  }
+
+  getGroundPlaneSettings(): ground.GroundPlaneSettings {
+    return ground.getSettings(this.groundPlane);
+  }
+
+  setGroundPlaneSettings(settings: ground.GroundPlaneSettings): void {
+    ground.setSettings(this.groundPlane, settings);
+  }
+
+  setAndEnableGroundPlane(setup: ground.GroundPlaneSetup): void {
+    ground.setUp(this, setup);
+  }
+
+  getGroundPlaneOpacityTexture(): QeltTexture | null {
+    return ground.getTexture(this, "opacityConfig");
+  }
+
+  setGroundPlaneOpacityTexture(texture: QeltTexture | null): void {
+    ground.setTexture(this.groundPlane, "opacityConfig", texture);
+  }
+
+  getGroundPlaneLightmapTexture(): QeltTexture | null {
+    return ground.getTexture(this, "lightmapConfig");
+  }
+
+  setGroundPlaneLightmapTexture(texture: QeltTexture | null): void {
+    ground.setTexture(this.groundPlane, "lightmapConfig", texture);
+  }
+
+  onGroundPlaneSettingsChangeCb(callback: () => void, connect: boolean): void {
+    ground.listen(this.groundPlane, callback, connect);
+  }
+
+  // The objects that show reflections, and those that AR exports
+
+  getSsrOnlySelection(): boolean {
+    return this.ssrOnlySelection;
+  }
+
+  setSsrOnlySelection(only: boolean): void {
+    this.ssrOnlySelection = only;
+  }
+
+  getSsrSelection(): ObjectOrSelection | null {
+    return this.ssrSelection;
+  }
+
+  setSsrSelection(selection: ObjectOrSelection | null, undoredo: Recorder = null): void {
+    references.setSsrSelection(this, selection, undoredo);
+  }
+
+  removePluginOrPluginSelectionFromSSR(item: ObjectOrSelection, undoredo: Recorder = null): void {
+    references.removeFromSsr(this, item, undoredo);
+  }
+
+  getAllSsrSelections(): PluginSelection[] {
+    return this.ssrOnlySelection && this.ssrSelection instanceof PluginSelection ? [this.ssrSelection] : [];
+  }
+
+  /** Null for no selection, which the exporter reads as the whole scene. */
+  getARSelectionId(): string | null {
+    return this.zintaraSettings.arSettings.exportedSelectionId || null;
+  }
+
+  getARSelection(): ObjectOrSelection | null {
+    return references.findObjectOrSelection(this, this.getARSelectionId());
+  }
+
+  setARSelectionById(id: string | null): void {
+    this.zintaraSettings.arSettings.exportedSelectionId = references.findObjectOrSelection(this, id)
+      ? id
+      : "";
+  }
+
+  removePluginFromARSelection(item: ObjectOrSelection, undoredo: Recorder = null): void {
+    references.removeFromAR(this, item, undoredo);
+  }
+
+  // Tree edits. An object goes before `next` among the children of `parent`; see `Place`.
+
+  add(
+    object: Plugin,
+    undoredo: Recorder = null,
+    keepName = true,
+    next: Plugin | null = null,
+    parent: Plugin | null = null,
+  ): boolean {
+    return treeEdits.add(this, object, undoredo, keepName, { next, parent });
+  }
+
+  remove(object: Plugin, undoredo: Recorder = null, countInteractionMaterials = false): boolean {
+    return treeEdits.remove(this, [object], undoredo, countInteractionMaterials);
+  }
+
+  /** Much faster than removing the objects one by one. */
+  removeAll(
+    objects: readonly Plugin[],
+    undoredo: Recorder = null,
+    countInteractionMaterials = false,
+  ): boolean {
+    return treeEdits.remove(this, objects, undoredo, countInteractionMaterials);
+  }
+
+  move(
+    object: Plugin,
+    undoredo: Recorder = null,
+    next: Plugin | null = null,
+    parent: Plugin | null = null,
+    keepWorldTransform = true,
+  ): boolean {
+    return treeEdits.move(this, [object], undoredo, { next, parent }, keepWorldTransform);
+  }
+
+  replace(
+    oldObject: Plugin,
+    newObject: Plugin,
+    next: Plugin | null = null,
+    parent: Plugin | null = null,
+    undoredo: Recorder = null,
+  ): boolean {
+    return treeEdits.replace(this, oldObject, newObject, { next, parent }, undoredo);
+  }
+
+  insert(object: Plugin, next: Plugin | null = null): readonly Plugin[] {
+    this.tree.insertRoot(object, next);
+    return this.objects;
+  }
+
+  atomicAdd(
+    object: Plugin,
+    keepName = false,
+    next: Plugin | null = null,
+    parent: Plugin | null = null,
+  ): void {
+    treeEdits.atomicAdd(this, object, keepName, { next, parent });
+  }
+
+  atomicRemove(object: Plugin): void {
+    treeEdits.atomicRemove(this, object);
+  }
+
+  atomicMove(
+    object: Plugin,
+    next: Plugin | null = null,
+    parent: Plugin | null = null,
+    keepWorldTransform = true,
+  ): void {
+    treeEdits.atomicMove(this, object, { next, parent }, keepWorldTransform);
+  }
+
+  replaceGeometry(objects: readonly BufferObject[], geometry: meshEdits.MeshGeometry): void {
+    for (const object of objects) object.setGeometry(geometry);
+  }
+
+  sortDecals(): void {
+    treeEdits.sortDecals(this);
+  }
+
+  removeBoneReferenceFromObjects(bone: Plugin, undoredo: Recorder = null): void {
+    references.removeSkinsWithBones(this, new Set([bone]), undoredo);
+  }
+
+  replaceAllClippingPlaneSelections(
+    oldTarget: ObjectOrSelection,
+    newTarget: ObjectOrSelection | null,
+    undoredo: Recorder = null,
+  ): void {
+    references.replaceClippingTargets(this, oldTarget, newTarget, undoredo);
+  }
+
+  toggleObjectsVisibility(objects: readonly Plugin[], undoredo: Recorder = null, value?: boolean): void {
+    toggleFlag(VISIBLE, objects, undoredo, value);
+  }
+
+  toggleObjectsExpanded(objects: readonly Plugin[], undoredo: Recorder = null, value?: boolean): void {
+    toggleFlag(EXPANDED, objects, undoredo, value);
+  }
+
+  toggleObjectsTurnedOn(objects: readonly Plugin[], undoredo: Recorder = null, value?: boolean): void {
+    toggleFlag(toggles.TURNED_ON, objects, undoredo, value);
+  }
+
+  toggleHideTransformation(objects: readonly Plugin[], undoredo: Recorder = null, value?: boolean): void {
+    toggleFlag(toggles.TRANSFORMATION_HIDDEN, objects, undoredo, value);
+  }
+
+  toggleObjectsLock(objects: readonly Plugin[], undoredo: Recorder = null, value?: boolean): void {
+    toggles.toggleLock(this, objects, undoredo, value);
+  }
+
+  toggleObjectsViewType(objects: readonly Plugin[], undoredo: Recorder = null, value?: ViewType): void {
+    toggles.toggleViewType(this, objects, undoredo, value);
+  }
+
+  // Compound edits
+
+  addPlugin<Kind extends Plugin>(
+    object: Kind,
+    undoredo: Recorder = null,
+    objects: readonly Plugin[] = [],
+  ): Kind {
+    grouping.addPlugin(this, object, undoredo, objects);
+    return object;
+  }
+
+  getPositionFromObjectsInTree(objects: readonly Plugin[], asFirstChild = false): grouping.TreePosition {
+    return grouping.getPositionFromObjectsInTree(this, objects, asFirstChild);
+  }
+
+  findCommonParent(objects: readonly Plugin[]): Plugin | null {
+    return grouping.findCommonParent(objects);
+  }
+
+  ungroupObjects(objects: readonly Plugin[], undoredo: Recorder = null): Plugin[] {
+    return grouping.ungroupObjects(this, objects, undoredo);
+  }
+
+  mergeObjects(objects: readonly Plugin[], undoredo: Recorder = null): BufferObject | null {
+    return meshEdits.mergeObjects(this, objects, undoredo);
+  }
+
+  splitObject(object: BufferObject, undoredo: Recorder = null): BufferObject[] | null {
+    return meshEdits.splitObject(this, object, undoredo);
+  }
+
+  bake(objects: readonly Plugin[], undoredo: Recorder = null, respectVisibility = false): Plugin[] {
+    return bake(this, objects, undoredo, respectVisibility);
+  }
+
+  bufferObjectToLineObject(object: BufferObject, undoredo: Recorder = null): void {
+    meshEdits.toPolygons(this, object, undoredo);
+  }
+
+  lineObjectToBufferObject(object: BufferObject, undoredo: Recorder = null): void {
+    meshEdits.toTriangles(this, object, undoredo);
+  }
+
+  // Shared geometry, materials and settings
+
+  createSharedGeometriesMap(): linked.Holders<meshEdits.MeshGeometry> {
+    return linked.mapGeometries(this.objects);
+  }
+
+  createSharedMaterialsMap(
+    objects: readonly Plugin[],
+    materialId?: string,
+  ): linked.Holders<MaterialInterface> {
+    return linked.mapMaterials(objects, materialId);
+  }
+
+  createSharedSettingsMap(): linked.Holders<PluginSettings> {
+    return linked.mapSettings(this.objects);
+  }
+
+  getLinkedGeometryObjects(object: Plugin): Plugin[] {
+    return linked.getLinkedGeometryObjects(this, object);
+  }
+
+  getLosWithLinkedGeometry(objects: readonly Plugin[]): Plugin[] {
+    return linked.getLosWithLinkedGeometry(this, objects);
+  }
+
+  getByMaterials(
+    materials: readonly MaterialInterface[],
+    objects: readonly Plugin[] = this.objects,
+  ): Plugin[] {
+    return linked.getByMaterials(materials, objects);
+  }
+
+  containsUnlinkableGeometry(objects: readonly Plugin[]): boolean {
+    return linked.containsUnlinkableGeometry(this, objects);
+  }
+
+  containsUnlinkableMaterial(objects: readonly Plugin[], materialId?: string): boolean {
+    return linked.containsUnlinkableMaterial(this, objects, materialId);
+  }
+
+  containsUnlinkableSettings(objects: readonly Plugin[], recursive = false): boolean {
+    return linked.containsUnlinkableSettings(this, objects, recursive);
+  }
+
+  isUnlinkableMaterial(material: MaterialInterface): boolean {
+    return this.getByMaterials([material]).length > 1;
+  }
+
+  unlink(objects: readonly Plugin[], undoredo: Recorder, options: linked.UnlinkOptions): void {
+    linked.unlink(this, objects, undoredo, options);
+  }
+
+  unlinkGeometry(objects: readonly Plugin[], undoredo: Recorder = null): void {
+    linked.unlinkGeometry(this, objects, undoredo);
+  }
+
+  unlinkMaterial(
+    objects: readonly Plugin[],
+    undoredo: Recorder = null,
+    materialId?: string,
+    keepOnlyActiveMaterial = false,
+  ): void {
+    linked.unlinkMaterial(this, objects, undoredo, { materialId, keepOnlyActiveMaterial });
+  }
+
+  unlinkSettings(
+    objects: readonly Plugin[],
+    undoredo: Recorder = null,
+    unlinkAllChildren = false,
+    unlinkChildren?: ReadonlySet<Plugin>,
+  ): void {
+    linked.unlinkSettings(this, objects, undoredo, { unlinkAllChildren, unlinkChildren });
+  }
+
+  duplicateMaterial(object: Plugin, _undoredo: Recorder, material: MaterialInterface): MaterialInterface {
+    return materialEdits.duplicateMaterial(this, object, material);
+  }
+
+  setActiveMaterial(
+    objects: readonly Plugin[],
+    undoredo: Recorder,
+    material: MaterialInterface,
+    listAction?: ListAction,
+    insertBefore?: MaterialInterface | null,
+  ): void {
+    materialEdits.setActiveMaterial(this, objects, undoredo, { material, listAction, insertBefore });
+  }
+
+  replaceMaterial(
+    objects: readonly Plugin[],
+    undoredo: Recorder,
+    newMaterial: MaterialInterface,
+    oldMaterial: MaterialInterface,
+  ): void {
+    materialEdits.replaceMaterial(this, objects, undoredo, newMaterial, oldMaterial);
+  }
+
+  /** Deletes the unused textures too. */
+  deleteUnusedMaterials(undoredo: Recorder = null, countInteractionMaterials = false): void {
+    this.materialSweeper.sweep(undoredo, countInteractionMaterials);
+  }
+
+  // Copy and paste
+
+  copyObjectSelection(selection: Selection): string {
+    return clipboard.copyObjectSelection(this, selection);
+  }
+
+  copyAnimationSelection(selection: AnimationSelection): string {
+    return clipboard.copyAnimationSelection(this, selection);
+  }
+
+  copyAnimationsByObjects(selection: Selection): DuplicatedKeyframes[] {
+    return clipboard.copyAnimationsByObjects(this, selection);
+  }
+
+  getPasteObjectData(): PasteObjectData | null {
+    return clipboard.getPasteObjectData(this);
+  }
+
+  getPasteKeyframesData(): clipboard.PasteKeyframesData | null {
+    return clipboard.getPasteKeyframesData(this);
+  }
+
+  getPasteAnimationData(
+    copies = this.duplicatedAnimationKeyframes,
+    sourceToNewObjects?: CopyMap | null,
+  ): clipboard.PasteAnimationData[] | null {
+    return clipboard.getPasteAnimationData(this, copies, sourceToNewObjects);
+  }
+
+  // Change tracking
+
+  connectChangesTracker(tracker: LibraryChangeListener, undoredo: Recorder = null): void {
+    connectChangesTracker(this, tracker, undoredo);
+  }
+
+  bindAllUIsToTracker(): void {
+    bindAllUIsToTracker(this);
+  }
+
+  onLibraryObjectChange(change: PluginChange, undoredo: Recorder = null): void {
+    onLibraryObjectChange(this, change, undoredo);
+  }
+
+  addFontFromUserInterfaces(element: UserInterface): void {
+    if (element.canHaveFont())
+      this.fonts.addFont((element.settings as { readonly font?: QeltFont | null }).font);
+  }
+
+  // Node ids and healing
+
+  /** Call after any change that can leave a reference dangling. */
+  markSaveHealDirty(): void {
+    this.isDirtySinceHeal = true;
+    this.activeNodeIds = null;
+  }
+
+  shouldRunSaveHeal(): boolean {
+    return this.isDirtySinceHeal;
+  }
+
+  markSaveHealCompleted(): void {
+    this.isDirtySinceHeal = false;
+  }
+
+  getActiveNodeIds(): ReadonlySet<string> {
+    this.activeNodeIds ??= nodeIds.collectActiveNodeIds(this);
+    return this.activeNodeIds;
+  }
+
+  isLiveResolvableNodeId(id: string): boolean {
+    return nodeIds.isLiveResolvableNodeId(this, id);
+  }
+
+  /** The ids that are known to be stored. */
+  getPersistedNodeIds(): ReadonlySet<string> {
+    return this.persistedNodeIds;
+  }
+
+  markNodesPersisted(ids: Iterable<string>): void {
+    for (const id of ids) if (id) this.persistedNodeIds.add(id);
+  }
+
+  forgetPersistedNodeIds(ids: Iterable<string>): void {
+    for (const id of ids) this.persistedNodeIds.delete(id);
+  }
+
+  clearPersistedNodeIds(): void {
+    this.persistedNodeIds.clear();
+  }
+
+  reconcilePersistedNodeIds(savedIds: Iterable<string>, activeIds = this.getActiveNodeIds()): void {
+    nodeIds.reconcilePersistedNodeIds(this, savedIds, activeIds);
+  }
+
+  removeMissingInteractionDependencies(interaction: Interaction, report?: RepairLog | null): void {
+    removeMissingInteractionDependencies(this, interaction, report);
+  }
+
+  healAllDanglingReferences(report?: RepairLog | null): void {
+    for (const interaction of this.interactions.getAll())
+      this.removeMissingInteractionDependencies(interaction, report);
+  }
+
+  getDanglingInteractionRepairCount(): number {
+    return this.danglingInteractionRepairCount;
+  }
+
+  resetDanglingInteractionRepairCount(): void {
+    this.danglingInteractionRepairCount = 0;
+  }
+
+  // What the scene uses
+
+  getAllObjectMaterials(visibleOnly = false): MaterialInterface[] {
+    return used.getAllObjectMaterials(this, visibleOnly);
+  }
+
+  /** Includes the materials that interactions switch to. */
+  getAllUsedMaterials(visibleOnly = false): MaterialInterface[] {
+    return used.getAllUsedMaterials(this, visibleOnly);
+  }
+
+  getTexturesFromPlugins(): QeltTexture[] {
+    return used.getHotspotTextures(this.getAllRecursive());
+  }
+
+  getAllUsedTextures(visibleOnly = false): QeltTexture[] {
+    return used.getAllUsedTextures(this, visibleOnly);
+  }
+
+  getAllUsedAnimations(objects: readonly Plugin[] = this.objects): Animation[] {
+    return used.getAllUsedAnimations(this, objects);
+  }
+
+  getAllUsedInteractions(): Interaction[] {
+    return this.interactions.getAll();
+  }
+
+  getAllUsedPluginSelections(): PluginSelection[] {
+    return this.pluginSelections.getAll();
+  }
+
+  getAllUsedTransformationStates(): TransformationState[] {
+    return this.interactions.getAllInteractedObjects().transformationStates;
+  }
+
+  getAllInteractionSounds(): Sound[] {
+    return this.interactions.getAllInteractedObjects().sounds;
+  }
+
+  getAllUsedSounds(): Sound[] {
+    return this.getAllInteractionSounds();
+  }
+
+  getAllInteractionEventsAPI(part?: InteractionPart): QeltEvent[] {
+    return used.getAllInteractionEvents(this, part);
+  }
+
+  getAllUsedAPIEvents(): QeltEvent[] {
+    return this.getAllInteractionEventsAPI();
+  }
+
+  getAllUsedVariables(): Variable[] {
+    return this.variableLibrary.getAll();
+  }
+
+  /** A data set with no link at all carries its own table; one with an empty link has nothing yet. */
+  getAllUsedDataSets(): DataSet[] {
+    return this.dataSetLibrary.getAll().filter((dataSet) => dataSet.getLink() !== "");
+  }
+
+  getAllUsedGeometryUV1Data(): GeometryUV1Data[] {
+    return used.getAllUsedGeometryUV1Data(this);
+  }
+
+  getAllReferencedBones(): Set<Plugin> {
+    return used.getAllReferencedBones(this);
+  }
+
+  getAllClippingPlaneSelections(): PluginSelection[] {
+    return used.getAllClippingPlaneSelections(this);
+  }
+
+  getAllInteractionSelections(): PluginSelection[] {
+    return this.interactions.getAllInteractedObjects().pluginSelections;
+  }
+
+  getAllUISelections(): PluginSelection[] {
+    return used.getAllUISelections(this);
+  }
+
+  collectCredits(): Credits[] {
+    return used.collectCredits(this);
+  }
+
+  getInteractionActionSelfObjects(interaction: Interaction): LibraryObject[] {
+    return getSelfObjects(this, interaction);
+  }
+
+  getInteractionTriggerPlugins(interaction: Interaction): Plugin[] {
+    return getTriggerPlugins(this, interaction);
+  }
+
+  // The base state
+
+  generateStateMap(transformOnly = false): baseState.StateMap {
+    return baseState.generateStateMap(this, transformOnly);
+  }
+
+  generateBaseStateMap(transformOnly = false): void {
+    this.pBaseStateMap = this.generateStateMap(transformOnly);
+  }
+
+  getBaseState(): baseState.StateMap {
+    return this.pBaseStateMap;
+  }
+
+  getBaseValue(holder: LibraryObject, field: string): unknown {
+    return baseState.getBaseValue(this, holder, field);
+  }
+
+  getBaseTransformation(object: Plugin): BaseTransformation | null {
+    return this.pBaseStateMap.has(object) ? baseState.getBasePose(this, object) : null;
+  }
+
+  resetToState(
+    states: baseState.StateMap,
+    filter?: baseState.StateFilter | null,
+    transformOnly = false,
+  ): void {
+    baseState.resetToState(this, states, filter, transformOnly);
+  }
+
+  resetToBaseState(filter?: baseState.StateFilter | null): void {
+    this.resetToState(this.pBaseStateMap, filter);
+  }
+
+  applyAndDiscardBaseStateMap(): void {
+    baseState.applyAndDiscard(this);
+  }
+
+  stopAndResetAnimationToBaseState(animation: Animation): void {
+    this.resetToBaseState(this.animations.stopAnimations([animation]));
+  }
+
+  loadPendingTransformations(): void {
+    baseState.loadPendingTransformations(this);
+  }
+
+  // Configurator choices and scene configurations
+
+  getConfigurationOptions(): configurator.ConfigurationOption[] {
+    return configurator.getConfigurationOptions(this);
+  }
+
+  getCurrentConfigurationState(visibleOnly = false): ConfiguratorRecord[] {
+    return configurator.getCurrentConfigurationState(this, visibleOnly);
+  }
+
+  setCurrentConfigurationState(changes: configurator.ConfigurationChanges): ConfiguratorRecord[] {
+    return configurator.setCurrentConfigurationState(this, changes);
+  }
+
+  projectStatesToCurrStateProps(
+    projectStates: readonly ProjectState[],
+  ): Required<configurator.ConfigurationChanges> {
+    return configurator.toConfigurationChanges(projectStates);
+  }
+
+  getMaterialState(target: ObjectOrSelection | null): MaterialRecord[] {
+    return configurator.getMaterialState(target);
+  }
+
+  getProjectDirectLink(): string {
+    return getProjectDirectLink();
+  }
+
+  getSceneState(scope: ObjectOrSelection | null = null, visibleOnly = false): ProjectState[] {
+    return getSceneState(this, scope, visibleOnly);
+  }
+
+  getFUIVisibilityState(placements: Placements): VisibilityRecord[] {
+    return getFUIVisibilityState(this, placements);
+  }
+
+  getAdditionalInteractionConfigData(): PlayerState {
+    return getPlayerState(this);
+  }
+
+  getShareableProjectConfiguration(placements: Placements, camera?: Plugin | null): SceneConfiguration {
+    return configurations.getShareableConfiguration(this, placements, camera);
+  }
+
+  loadSceneConfiguration(configuration: SceneConfiguration): void {
+    configurations.loadConfiguration(this, configuration);
+  }
+
+  setProjectStateFromConfiguration(projectStates: readonly ProjectState[], undoredo: Recorder = null): void {
+    applySceneState(this, projectStates, undoredo);
+  }
+
+  setProjectExtraStateDataFromConfiguration(configuration: Omit<SceneConfiguration, "projectStates">): void {
+    applyPlayerState(this, configuration);
+  }
+
+  getConfigurationIdentifier(projectStates?: readonly ProjectState[] | null): string {
+    return configurations.getConfigurationIdentifier(this, projectStates);
+  }
+
+  // Hooks that the viewer calls around the evaluation of expressions, which follow their inputs by themselves
+
+  interpretByEvent(_event: QeltEvent, _isPreview: boolean): void {}
+
+  interpretPreviewExpressions(_isStarting: boolean): this {
+    return this;
+  }
+}
