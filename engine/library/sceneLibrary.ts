@@ -93,7 +93,7 @@ import { ExpressionHelper } from "./expressions/expressionHelper";
 import * as ground from "./groundPlane";
 import { HighlightController } from "./highlightController";
 import { connectInteractionRequests } from "./interactionRequests";
-import { isVisibleInSwitcher } from "./objectKinds";
+import { getClippingPlanes, isVisibleInSwitcher } from "./objectKinds";
 import { getStatsForObjects, type SceneStats } from "./objectStats";
 import { ObjectTree } from "./objectTree";
 import * as renderLists from "./renderLists";
@@ -467,7 +467,7 @@ export class SceneLibrary extends LibraryBase<Plugin> {
   }
 
   removePluginFromARSelection(item: ObjectOrSelection, undoredo: Recorder = null): void {
-    references.removeFromAR(this, item, undoredo);
+    references.replaceInAR(this, item, "", undoredo);
   }
 
   // Tree edits. An object goes before `next` among the children of `parent`; see `Place`.
@@ -559,7 +559,7 @@ export class SceneLibrary extends LibraryBase<Plugin> {
     newTarget: ObjectOrSelection | null,
     undoredo: Recorder = null,
   ): void {
-    references.replaceClippingTargets(this, oldTarget, newTarget, undoredo);
+    references.replaceClippingTargets(getClippingPlanes(this.objects), oldTarget, newTarget, undoredo);
   }
 
   toggleObjectsVisibility(objects: readonly Plugin[], undoredo: Recorder = null, value?: boolean): void {

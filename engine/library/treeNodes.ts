@@ -71,7 +71,8 @@ export function insertBefore<Node extends TreeNode<Node>>(
   node: Node,
   next: Node | null,
 ): void {
-  const index = next ? nodes.findIndex(({ databaseId }) => databaseId === next.databaseId) : -1;
+  let index = next ? nodes.indexOf(next) : -1; // far quicker than comparing ids
+  if (next && index < 0) index = nodes.findIndex(({ databaseId }) => databaseId === next.databaseId);
   nodes.splice(index < 0 ? nodes.length : index, 0, node);
 }
 

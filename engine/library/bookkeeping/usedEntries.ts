@@ -14,7 +14,7 @@ import type { QeltTexture } from "../../textures/qeltTexture";
 import { userInterfaceObjects } from "../../ui/model/vocabulary";
 import type { GeometryUV1Data } from "../collections/geometryUV1Data";
 import { getShownTextures } from "../collections/userInterfaceLibrary";
-import { isClippingPlane, isHotspot } from "../objectKinds";
+import { getClippingPlanes, isHotspot } from "../objectKinds";
 import type { SceneLibrary } from "../sceneLibrary";
 import { flattenTrees } from "../treeNodes";
 
@@ -102,7 +102,7 @@ export function getAllReferencedBones(library: SceneLibrary): Set<Plugin> {
 }
 
 export function getAllClippingPlaneSelections(library: SceneLibrary): PluginSelection[] {
-  const planes = library.getAllRecursive().filter(isClippingPlane);
+  const planes = getClippingPlanes(library.objects);
   return distinct(planes.map(({ settings }) => settings.targetSelection).filter(isSelection));
 }
 

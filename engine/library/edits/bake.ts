@@ -8,10 +8,10 @@ import { BufferObject } from "../../scene/meshes/bufferObject";
 import { Plugin } from "../../scene/plugin/plugin";
 import { setTransformFromMatrix } from "../../scene/plugin/pluginTransform";
 import { GeometryUV1Data } from "../collections/geometryUV1Data";
-import { isClippingPlane } from "../objectKinds";
+import { type ClippingPlane, getClippingPlanes } from "../objectKinds";
 import type { SceneLibrary } from "../sceneLibrary";
 import { checkGeometry, describeObject, withSuffix } from "./meshEdits";
-import { getReferencedObjects, moveReferences } from "./objectReferences";
+import { getReferencedObjects, moveReferences, replaceClippingTargets } from "./objectReferences";
 import { type Place, remove } from "./treeEdits";
 
 /** Replaces objects whose content is computed by plain meshes and groups. Returns the new roots. */
@@ -22,24 +22,33 @@ export function bake(
   respectVisibility: boolean,
 ): Plugin[] {
   const bakable = new Set(objects.filter((object) => object.isBakable()));
-  const referenced = getAllReferenced(library);
+  const referrers = getReferrers(library);
   const roots = new Map<Plugin, Plugin>();
   for (const object of bakable) {
     if (object.findParent((ancestor) => bakable.has(ancestor))) continue;
     const [tree] = object.getBakedBufferGeometries({ ignoreVisibility: !respectVisibility });
-    if (tree) roots.set(object, new Bakery(library, object, undoredo, referenced).build(tree));
+    if (tree) roots.set(object, new Bakery(library, object, undoredo, referrers).build(tree));
   }
   remove(library, [...roots.keys()], undoredo);
   return [...roots.values()];
 }
 
-function getAllReferenced(library: SceneLibrary): Set<unknown> {
-  const clippingTargets = library
-    .getAllRecursive()
-    .filter(isClippingPlane)
-    .map(({ settings }) => settings.targetSelection);
-  const others = Object.values(getReferencedObjects(library)).flatMap((objects) => [...objects]);
-  return new Set([...others, ...clippingTargets, library.ssrSelection]);
+/** Gathered once, so that moving references doesn't walk the scene for each object. */
+interface Referrers {
+  readonly planes: readonly ClippingPlane[];
+  /** The objects whose references have yet to move. */
+  readonly targets: Set<unknown>;
+}
+
+function getReferrers(library: SceneLibrary): Referrers {
+  const planes = getClippingPlanes(library.objects);
+  const targets = new Set([
+    ...Object.values(getReferencedObjects(library)).flatMap((objects) => [...objects]),
+    ...planes.map(({ settings }) => settings.targetSelection),
+    library.ssrSelection,
+    library.getARSelection(),
+  ]);
+  return { planes, targets };
 }
 
 /** The object that a node was made from; null for a part of an object, such as a letter. */
@@ -55,8 +64,7 @@ class Bakery {
     private readonly library: SceneLibrary,
     private readonly baked: Plugin,
     private readonly undoredo: Recorder,
-    /** The objects whose references have yet to move. */
-    private readonly referenced: Set<unknown>,
+    private readonly referrers: Referrers,
   ) {}
 
   build(tree: GeometryBake): Plugin {
@@ -85,7 +93,10 @@ class Bakery {
 
     if (animated) this.copyAnimations(animated, object);
     this.handOverUV1(node, object);
-    if (origin && this.referenced.delete(origin)) moveReferences(library, origin, object, undoredo);
+    if (origin && this.referrers.targets.delete(origin)) {
+      moveReferences(library, origin, object, undoredo);
+      replaceClippingTargets(this.referrers.planes, origin, object, undoredo);
+    }
 
     const copies = new Map<unknown, number>();
     for (const { originalLo } of node.children) copies.set(originalLo, (copies.get(originalLo) ?? 0) + 1);

@@ -4,7 +4,7 @@ import type { ObjectOrSelection } from "../../interactions/objectLists";
 import { BufferObject } from "../../scene/meshes/bufferObject";
 import type { SkinJoint } from "../../scene/meshes/skinJoint";
 import type { Plugin } from "../../scene/plugin/plugin";
-import { isClippingPlane } from "../objectKinds";
+import type { ClippingPlane } from "../objectKinds";
 import type { SceneLibrary } from "../sceneLibrary";
 
 function getMentionedItems(interaction: Interaction): unknown[] {
@@ -48,13 +48,13 @@ export function dropReferences(
     for (const name of REFERRERS)
       if (referenced[name].has(object)) library[name].removePluginFromAll(object, undoredo);
     removeFromSsr(library, object, undoredo);
-    removeFromAR(library, object, undoredo);
+    replaceInAR(library, object, "", undoredo);
     if (highlighted.has(object)) library.highlightController.remove(object);
   }
   removeSkinsWithBones(library, objects, undoredo);
 }
 
-/** Moves the references to an object, except for animation channels. */
+/** Moves the references to an object, except those of animations, skins and clipping planes. */
 export function moveReferences(
   library: SceneLibrary,
   oldObject: Plugin,
@@ -66,7 +66,7 @@ export function moveReferences(
   library.pluginSelections.replacePluginFromAll(oldObject, newObject, undoredo);
   library.transformationStates.replacePluginForAll(oldObject, newObject, undoredo);
   if (library.ssrSelection === oldObject) setSsrSelection(library, newObject, undoredo);
-  replaceClippingTargets(library, oldObject, newObject, undoredo);
+  replaceInAR(library, oldObject, newObject.databaseId, undoredo);
 }
 
 export function setSsrSelection(
@@ -94,9 +94,10 @@ export function findObjectOrSelection(library: SceneLibrary, id: string | null):
   return id ? (library.getById(id) ?? library.pluginSelections.getById(id)) : null;
 }
 
-export function removeFromAR(
+export function replaceInAR(
   { zintaraSettings }: SceneLibrary,
   { databaseId }: ObjectOrSelection,
+  newId: string,
   undoredo: Recorder,
 ): void {
   const { arSettings } = zintaraSettings;
@@ -107,7 +108,7 @@ export function removeFromAR(
   };
   runEdit(
     undoredo,
-    () => store(""),
+    () => store(newId),
     () => store(databaseId),
   );
 }
@@ -132,13 +133,32 @@ export function removeSkinsWithBones(
   }
 }
 
-export function replaceClippingTargets(
+export function replaceBone(
   library: SceneLibrary,
+  oldBone: Plugin,
+  newBone: Plugin,
+  undoredo: Recorder,
+): void {
+  const meshes = library.getAllRecursive().filter((object) => object instanceof BufferObject);
+  const joints = meshes.flatMap(({ skinJoints }) => skinJoints).filter(({ joint }) => joint === oldBone);
+  const bind = (bone: Plugin) => {
+    for (const skinJoint of joints) skinJoint.joint = bone;
+  };
+  if (joints.length > 0)
+    runEdit(
+      undoredo,
+      () => bind(newBone),
+      () => bind(oldBone),
+    );
+}
+
+export function replaceClippingTargets(
+  planes: readonly ClippingPlane[],
   oldTarget: ObjectOrSelection,
   newTarget: ObjectOrSelection | null,
   undoredo: Recorder,
 ): void {
-  for (const { settings } of library.getAllRecursive().filter(isClippingPlane)) {
+  for (const { settings } of planes) {
     if (settings.targetSelection !== oldTarget) continue;
     const set = (target: ObjectOrSelection | null) => {
       settings.targetSelection = target;

@@ -5,10 +5,10 @@ import { PrimitiveSquarePlane } from "../../objects/primitives/primitiveSquarePl
 import { ObjectSwitcher } from "../../scene/groups/objectSwitcher";
 import type { Plugin } from "../../scene/plugin/plugin";
 import { QeltFont } from "../../ui/model/qeltFont";
-import { isHotspot } from "../objectKinds";
+import { getClippingPlanes, isHotspot } from "../objectKinds";
 import type { SceneLibrary } from "../sceneLibrary";
 import { flattenTrees, isInSubtree } from "../treeNodes";
-import { dropReferences, moveReferences } from "./objectReferences";
+import { dropReferences, moveReferences, replaceBone, replaceClippingTargets } from "./objectReferences";
 
 /** Before `next` among the children of `parent`, or at the top level without one. The parent of `next` wins. */
 export interface Place {
@@ -191,6 +191,8 @@ export function replace(
   );
   library.animations.replacePluginFromAll(oldObject, newObject, undoredo);
   moveReferences(library, oldObject, newObject, undoredo);
+  replaceBone(library, oldObject, newObject, undoredo);
+  replaceClippingTargets(getClippingPlanes(library.objects), oldObject, newObject, undoredo);
   library.markSaveHealDirty();
   return true;
 }
