@@ -114,15 +114,28 @@ interface OutlineCorner extends Vector2Like {
   readonly index: number;
 }
 
-/** The constrained Delaunay triangulation of an outline, or null when it crosses or touches itself. */
-function triangulateOutline(outline: readonly Vector2[]): IndexTriple[] | null {
+/**
+ * The constrained Delaunay triangulation of an outline, or null when its loops cross or touch. The triangles run
+ * counter-clockwise; the corners of the holes are counted after those of the outline.
+ */
+export function triangulateOutline(
+  outline: readonly Vector2[],
+  holes: readonly (readonly Vector2[])[] = [],
+): IndexTriple[] | null {
   const { x: width, y: height } = new Box2().setFromPoints([...outline]).getSize(new Vector2());
   const scale = OUTLINE_SIZE / Math.max(width, height);
-  return triangulateCorners(outline.map(({ x, y }, index) => ({ x: x * scale, y: y * scale, index })));
+  let index = 0;
+  const [corners, ...holeCorners] = [outline, ...holes].map((loop) =>
+    loop.map(({ x, y }) => ({ x: x * scale, y: y * scale, index: index++ })),
+  );
+  return triangulateCorners(corners, holeCorners);
 }
 
-function triangulateCorners(corners: readonly OutlineCorner[]): IndexTriple[] | null {
-  const diagonal = corners.length > MAX_OUTLINE_LENGTH ? findDiagonal(corners) : null;
+function triangulateCorners(
+  corners: readonly OutlineCorner[],
+  holes: OutlineCorner[][] = [],
+): IndexTriple[] | null {
+  const diagonal = holes.length === 0 && corners.length > MAX_OUTLINE_LENGTH ? findDiagonal(corners) : null;
   if (diagonal) {
     const [start, end] = diagonal;
     const between = triangulateCorners(corners.slice(start, end + 1));
@@ -132,8 +145,9 @@ function triangulateCorners(corners: readonly OutlineCorner[]): IndexTriple[] | 
   try {
     // Copies, because the library leaves its notes on the points.
     const contour = corners.map((corner) => ({ ...corner }));
-    const triangles = new SweepContext(contour).triangulate().getTriangles();
-    if (triangles.length !== corners.length - 2) return null;
+    const triangles = new SweepContext(contour).addHoles(holes).triangulate().getTriangles();
+    if (triangles.length !== holes.reduce((count, hole) => count + hole.length + 2, corners.length - 2))
+      return null;
     return triangles.map((triangle) => {
       const [a, b, c] = triangle.getPoints() as unknown as OutlineCorner[];
       return [a.index, b.index, c.index];

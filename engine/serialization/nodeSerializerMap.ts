@@ -13,6 +13,23 @@ import { EmptyObjectSerializer } from "./objects/emptyObjectSerializer";
 import { LineObjectSerializer } from "./objects/lineObjectSerializer";
 import { ObjectSwitcherSerializer } from "./objects/objectSwitcherSerializer";
 import { UVProjectionSerializer } from "./objects/uvProjectionSerializer";
+import { ImagePlaneSerializer } from "./primitives/imagePlaneSerializer";
+import {
+  PrimitiveCirclePlaneSerialize,
+  PrimitiveInfinitePlaneSerialize,
+  PrimitiveShadowPlaneSerialize,
+} from "./primitives/planeSerializers";
+import { PrimitiveSquarePlaneSerialize } from "./primitives/primitiveSquarePlaneSerialize";
+import {
+  PrimitiveBoxSerializer,
+  PrimitiveCapsuleSerialize,
+  PrimitiveConeSerializer,
+  PrimitiveCylinderSerializer,
+  PrimitivePolyhedronSerializer,
+  PrimitiveSphereSerializer,
+  PrimitiveTorusSerializer,
+  PrimitiveTubeSerializer,
+} from "./primitives/solidSerializers";
 import type { Serializer } from "./serializer";
 import {
   ColorDataSerializer,
@@ -52,11 +69,24 @@ const ROWS: readonly Row[] = [
   [sceneObjects.EMPTY_OBJECT, EmptyObjectSerializer],
   [sceneObjects.OBJECT_SWITCHER, ObjectSwitcherSerializer],
   [sceneObjects.BUFFER_OBJECT, BufferObjectSerializer],
+  [sceneObjects.PRIMITIVE_BOX, PrimitiveBoxSerializer],
+  [sceneObjects.PRIMITIVE_SPHERE, PrimitiveSphereSerializer],
+  [sceneObjects.PRIMITIVE_CYLINDER, PrimitiveCylinderSerializer],
+  [sceneObjects.PRIMITIVE_TUBE, PrimitiveTubeSerializer],
+  [sceneObjects.PRIMITIVE_CONE, PrimitiveConeSerializer],
+  [sceneObjects.PRIMITIVE_POLYHEDRON, PrimitivePolyhedronSerializer],
+  [sceneObjects.PRIMITIVE_TORUS, PrimitiveTorusSerializer],
+  [sceneObjects.PRIMITIVE_CAPSULE, PrimitiveCapsuleSerialize],
+  [sceneObjects.SQUARE_PLANE, PrimitiveSquarePlaneSerialize],
+  [sceneObjects.CIRCLE_PLANE, PrimitiveCirclePlaneSerialize],
+  [sceneObjects.SHADOW_PLANE, PrimitiveShadowPlaneSerialize],
+  [sceneObjects.INFINITE_PLANE, PrimitiveInfinitePlaneSerialize],
   [sceneObjects.CAMERA, CameraSerializer],
   [sceneObjects.SPOT_LIGHT, SpotLightSerializer],
   [sceneObjects.POINT_LIGHT, PointLightSerializer],
   [sceneObjects.DIRECTIONAL_LIGHT, DirectionalLightSerializer],
   [sceneObjects.RECTANGLE_LIGHT, RectangleLightSerializer],
+  [sceneObjects.IMAGE_PLANE, ImagePlaneSerializer],
   [sceneObjects.BONE, BoneObjectSerializer],
   [userInterfaceObjects.CUSTOMIZER, CustomizerSerializer],
   [userInterfaceObjects.MATERIAL_SWITCHER_DATA, MaterialSwitcherDataSerializer],

@@ -53,7 +53,7 @@ it("joins the corners at one place and leaves their UVs apart", () => {
 });
 
 it.each<[CornerRules, normalX: number[], uvIds: number[]]>([
-  [{ normals: "own", uvIds: "raw" }, [1, 1, 1, 0, 0, 0], [4, 5, 6, 4, 9, 10]],
+  [{ normals: "own", uvIds: "raw" }, [1, 1, 1, 0, 0, 0], [4, 5, 6, 8, 9, 10]],
   [{ normals: "merged", uvIds: "compact" }, [-1, 1, 1, -1, -1, 1], [0, 1, 2, 0, 8, 9]],
 ])("gives corners normals and UV ids by the rules %o", (rules, normalX, uvIds) => {
   const { normals, uvIndices } = buildRoof(rules);

@@ -6,6 +6,8 @@ import type { Face } from "../polygonMesh/face";
 import { getFaceGroupBoundaries } from "../polygonMesh/faceGroupBoundaries";
 import type { Vertex } from "../polygonMesh/vertex";
 import { convexHull } from "../tools/convexHull";
+import { KDTTree, type TreeTriangle } from "../tools/kdtTree";
+import { type FaceData, getLoopCascadeFaces } from "../tools/loops";
 import {
   hasCrossingBorder,
   hasEdgeIntersection,
@@ -18,8 +20,6 @@ import {
   isIntersecting,
   type UVTriangle,
 } from "./islandOverlap";
-import { KDTTree, type TreeTriangle } from "./kdtTree";
-import { type FaceData, getLoopCascadeFaces } from "./loops";
 
 /** What is derived from the faces of an island and from where its vertices are. */
 interface Structures {

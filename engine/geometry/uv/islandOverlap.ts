@@ -1,7 +1,7 @@
 import { Box3, type Vector2, type Vector2Like, Vector3 } from "../../core/math";
+import { type FaceData, isInnerLoop } from "../tools/loops";
 import { getSeparatingDistance, pathsIntersect } from "../tools/predicates";
 import type { Island } from "./island";
-import { type FaceData, isInnerLoop } from "./loops";
 
 /** How much is known of an island, and how exactly overlaps with others are found. */
 export const IslandsIntersectionDetail = {

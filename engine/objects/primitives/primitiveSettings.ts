@@ -42,7 +42,7 @@ abstract class ReportingSettings extends PluginSettings<PrimitiveSettingsChange>
   /** On the prototype of each kind. */
   declare changeRules: ChangeRules;
 
-  onFieldChange(name: string): void {
+  override onFieldChange(name: string): void {
     this.sigChange.emit({ s: this, type: this.changeRules.changeTypes?.[name] ?? DEFAULT });
   }
 }

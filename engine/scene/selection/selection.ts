@@ -4,10 +4,10 @@ import { Signal } from "../../core/signal";
 import type { Edge } from "../../geometry/polygonMesh/edge";
 import type { Face } from "../../geometry/polygonMesh/face";
 import type { Vertex } from "../../geometry/polygonMesh/vertex";
+import * as elements from "../../geometry/tools/impliedElements";
 import type { UserInterface } from "../../ui/model/userInterface";
 import type { Selectable } from "../handles/selectable";
 import type { Plugin } from "../plugin/plugin";
-import * as elements from "./selectionElements";
 import type { SelectionMask } from "./selectionMask";
 
 type Optional<T> = T | null | undefined;

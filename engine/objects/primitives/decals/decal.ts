@@ -39,7 +39,7 @@ export class Decal {
     this.geometry = geometry ?? new QeltBufferGeometry();
     this.surfaceMatrix = matrix?.clone() ?? new Matrix4();
     this.target = object;
-    this.stackLayer = layer > 0 ? layer : 0;
+    this.stackLayer = Math.max(layer, 0);
     if (this.geometry.isEmpty()) computeDecalGeometry(this);
     this.geometry.sigChange.connect(() => this.emit(DecalChangeType.GEOMETRY));
   }

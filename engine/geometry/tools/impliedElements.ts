@@ -1,6 +1,6 @@
-import type { Edge } from "../../geometry/polygonMesh/edge";
-import type { Face } from "../../geometry/polygonMesh/face";
-import type { Vertex } from "../../geometry/polygonMesh/vertex";
+import type { Edge } from "../polygonMesh/edge";
+import type { Face } from "../polygonMesh/face";
+import type { Vertex } from "../polygonMesh/vertex";
 
 // The elements of a mesh that others imply, each once and in the order in which they are met.
 

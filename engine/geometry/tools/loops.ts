@@ -1,5 +1,5 @@
 import type { Vector2Like } from "../../core/math";
-import { isPointInPolygon, pathsIntersect } from "../tools/predicates";
+import { isPointInPolygon, pathsIntersect } from "./predicates";
 
 // Loops are lists of points, the last of which joins the first. Only x and y count.
 

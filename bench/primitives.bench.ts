@@ -1,0 +1,64 @@
+import { BufferAttribute, BufferGeometry, Euler, Mesh, SphereGeometry, Vector3 } from "three";
+import { DecalGeometry } from "three/examples/jsm/geometries/DecalGeometry.js";
+import { createSphere } from "../engine/geometry/builders/sphere";
+import { subdivide } from "../engine/geometry/edits/subdivide";
+import { makeGrid } from "../engine/geometry/testing/testMeshes";
+import { Decal } from "../engine/objects/primitives/decals/decal";
+import { WebAssemblyModuleDecals } from "../engine/objects/primitives/decals/decalsModule";
+import { PrimitiveSquarePlane } from "../engine/objects/primitives/primitiveSquarePlane";
+import { BufferObject } from "../engine/scene/meshes/bufferObject";
+
+/** Milliseconds, the best of some runs. `prepare` makes fresh input and returns the task. */
+function measure(runs: number, prepare: () => () => unknown): number {
+  let best = Number.POSITIVE_INFINITY;
+  for (let run = 0; run < runs; run++) {
+    const task = prepare();
+    globalThis.gc?.();
+    const start = performance.now();
+    task();
+    best = Math.min(best, performance.now() - start);
+  }
+  return best;
+}
+
+export async function run(report: (name: string, value: string) => void): Promise<void> {
+  const compare = (name: string, first: number, second: number) =>
+    report(name, `${(first / second).toFixed(2)} (${first.toFixed(0)} ms against ${second.toFixed(0)} ms)`);
+
+  const sphere = { radius: 50, widthSegments: 500, heightSegments: 251, createUVs: true };
+  compare(
+    "sphere of 250,000 triangles against three",
+    measure(8, () => () => createSphere(sphere)),
+    measure(8, () => () => new SphereGeometry(50, 500, 251).toNonIndexed()),
+  );
+
+  // A decal of 30 by 30 on the side of a moved sphere.
+  const surface = createSphere({ ...sphere, widthSegments: 1000, heightSegments: 501 });
+  const [targetPosition, position, orientation] = [
+    new Vector3(5, 0, 0),
+    new Vector3(55, 0, 0),
+    new Euler(0, Math.PI / 2, 0),
+  ];
+  const [target, plane] = [new BufferObject(surface), new PrimitiveSquarePlane()];
+  target.setPosition(targetPosition);
+  plane.setPosition(position);
+  plane.setEuler(orientation);
+  plane.settings.width = plane.settings.depth = 30;
+  await WebAssemblyModuleDecals.get();
+  const mesh = new Mesh(new BufferGeometry());
+  mesh.geometry.setAttribute("position", new BufferAttribute(surface.vertices, 3));
+  mesh.geometry.setAttribute("normal", new BufferAttribute(surface.normals!, 3));
+  mesh.matrixWorld.setPosition(targetPosition);
+  compare(
+    "decal on 1,000,000 triangles against three",
+    measure(3, () => () => new Decal(plane, null, null, target)),
+    measure(3, () => () => new DecalGeometry(mesh, position, orientation, new Vector3(30, 30, 30))),
+  );
+
+  const measureSubdivision = (rows: number) =>
+    measure(3, () => {
+      const grid = makeGrid(100, rows);
+      return () => subdivide(grid);
+    });
+  compare("subdivide 100,000 faces against 10,000", measureSubdivision(1000), measureSubdivision(100));
+}
