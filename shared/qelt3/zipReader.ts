@@ -1,4 +1,4 @@
-import { Inflate } from "fflate";
+import { Inflate, inflateSync } from "fflate";
 
 /** Random access to bytes, so that a large archive needn't be held in memory. */
 export interface ByteSource {
@@ -118,8 +118,18 @@ export async function* readRawChunks(
   }
 }
 
+/** Most entries are small nodes, for which setting up a stream would cost more than inflating them. */
+async function inflateSmall(source: ByteSource, entry: ZipEntry): Promise<Uint8Array> {
+  const { value: stored = new Uint8Array() } = await readRawChunks(source, entry, INFLATE_STEP).next();
+  const contents = inflateSync(stored, { out: new Uint8Array(entry.size + 1) }); // one more shows an excess
+  if (stored.length === 0 ? entry.size > 0 : contents.length !== entry.size) throw damaged();
+  return contents.slice(0, entry.size);
+}
+
 /** An entry's contents. Stops as soon as they exceed the declared size. */
 export async function readZipEntry(archive: Uint8Array | ByteSource, entry: ZipEntry): Promise<Uint8Array> {
+  if (entry.method === DEFLATED && entry.compressedSize <= INFLATE_STEP)
+    return inflateSmall(sourceOf(archive), entry);
   const contents = new Uint8Array(entry.size);
   let length = 0;
   const append = (chunk: Uint8Array): void => {

@@ -1,4 +1,4 @@
-import { decompressSync, unzipSync, Zip, ZipDeflate } from "fflate";
+import { decompressSync, deflateSync, unzipSync, Zip, ZipDeflate, ZipPassThrough } from "fflate";
 import { Deflate } from "pako";
 import { yieldToPage } from "../page/yieldToPage";
 import { type BinaryData, bytesOf, toBinaryBytes } from "./binary";
@@ -15,6 +15,15 @@ const TIME_SLICE_MS = 25;
 
 type Bytes = Uint8Array<ArrayBuffer>;
 
+/** An entry that is pushed whole. Setting up a stream costs more than packing the small JSON of a node. */
+class WholeEntry extends ZipPassThrough {
+  override compression = 8;
+
+  protected override process(bytes: Bytes): void {
+    this.ondata(null, deflateSync(bytes, { level: 6 }), true);
+  }
+}
+
 /** Writes entries in the order they are added, which an object of names would not keep for names like "1". */
 class ZipWriter {
   private readonly chunks: Bytes[] = [];
@@ -23,8 +32,8 @@ class ZipWriter {
     this.chunks.push(chunk as Bytes);
   });
 
-  addEntry(name: string, mtime?: number): ZipDeflate {
-    const entry = new ZipDeflate(name, { level: 6 });
+  addEntry(name: string, mtime?: number, isWhole = true): ZipDeflate | WholeEntry {
+    const entry = isWhole ? new WholeEntry(name) : new ZipDeflate(name, { level: 6 });
     entry.mtime = mtime;
     this.zip.add(entry);
     return entry;
@@ -44,9 +53,9 @@ export async function unifiedZipFilesPromise(
     const writer = new ZipWriter();
     let turnStart = performance.now();
     for (const [name, file] of new Map(files.map((file) => [file.name, file]))) {
-      const entry = writer.addEntry(name, ENTRY_TIME);
       const data = "blob" in file ? file.blob : new Uint8Array(file.arrayBuffer);
       const size = data instanceof Blob ? data.size : data.length;
+      const entry = writer.addEntry(name, ENTRY_TIME, size <= SLICE_SIZE);
       let end = 0;
       do {
         const slice = data.slice(end, end + SLICE_SIZE);

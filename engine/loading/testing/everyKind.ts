@@ -82,7 +82,7 @@ export function buildEveryKind(): TestProject {
   paint.roughnessConfig.texture = makeTexture("same as wood", "wood");
   const group = project.add(new EmptyObject(), "Group");
   const chair = project.add(makeMesh(paint, wood), "Chair", group);
-  chair.getPositionExpression().getAllComponents()[0].input = "width * 2";
+  chair.position.getAllComponents()[0].input = "width * 2";
   const twin = project.add(chair.clone(), "Twin", group);
   twin.setScale(new Vector3(1, 2, 3));
   twin.setVisible(false);
