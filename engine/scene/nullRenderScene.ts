@@ -15,7 +15,7 @@ export class NullRenderScene implements RenderScene {
   addClippingPlane(): void {}
   addGaussianSplatTask(): void {}
 
-  addBakedShadowCatcherTask(): boolean {
+  addBakedShadowCatcher(): boolean {
     return false;
   }
 }

@@ -17,6 +17,12 @@ export interface SelectionTask {
   readonly weight?: number;
 }
 
+/** The light-map values at which a baked shadow is full and at which it ends. */
+export interface ShadowLevels {
+  readonly blackPoint: number;
+  readonly whitePoint: number;
+}
+
 interface SpriteColor {
   readonly r: number;
   readonly g: number;

@@ -4,7 +4,7 @@ import type { MaterialPBR } from "../materials/materialPbr";
 import type { Light } from "./lights/light";
 import type { MeshTask } from "./meshTask";
 import type { Plugin } from "./plugin/plugin";
-import type { GaussianSplatTask, SelectionTask, SpriteLine, SpritePoint } from "./renderTasks";
+import type { GaussianSplatTask, SelectionTask, ShadowLevels, SpriteLine, SpritePoint } from "./renderTasks";
 import type { Selection } from "./selection/selection";
 
 // What scene objects use of the folders above this one, which know them; callers hand it in.
@@ -36,10 +36,10 @@ export interface RenderScene {
   /** The task comes from `beginMeshTask` and is valid only during the call. */
   addMeshTask(task: Readonly<MeshTask>): void;
   /**
-   * Draws a task's faces as a shadow that was baked into their light map. Returns false where the scene isn't collected
+   * Draws a mesh as the shadow that was baked into a material's light map. Returns false where the scene isn't collected
    * for display, as for picking; the caller then adds an ordinary mesh task.
    */
-  addBakedShadowCatcherTask(task: Readonly<MeshTask>, blackPoint: number, whitePoint: number): boolean;
+  addBakedShadowCatcher(task: Readonly<MeshTask>, material: MaterialPBR, levels: ShadowLevels): boolean;
   addSelectionTask(task: SelectionTask): void;
   addLight(light: Light, disableShadows: boolean): void;
   addSpritePoint(sprite: SpritePoint): void;

@@ -1,4 +1,3 @@
-import { Vector3 } from "../../core/math";
 import type { ShaderProgram } from "../gl/shaderProgram";
 import type { GeometryBuffer } from "../resources/geometryBuffer";
 import type { MorphTargetTexture } from "../resources/morphTargetTexture";
@@ -39,15 +38,5 @@ export class RenderDataFlatColor {
 export class RenderDataMatcap {
   geometryBuffer!: GeometryBuffer;
   matcapTexture: WebGLTexture | null = null;
-  morph: MorphTargetTexture | null = null;
-}
-
-/** Of an item of the picking scene. */
-export class RenderDataSelection {
-  geometryBuffer!: GeometryBuffer;
-  /** Both indices as colours. */
-  readonly objectIndex = new Vector3();
-  readonly selectSubIndex = new Vector3();
-  selectPriority = 0;
   morph: MorphTargetTexture | null = null;
 }

@@ -15,7 +15,13 @@ import { RenderRectangleLight, RenderShadowsRectangleLight } from "../../scene/l
 import { RenderShadowsSphereLight, RenderSphereLight } from "../../scene/lights/renderSphereLight";
 import { RenderShadowsSpotLight, RenderSpotLight } from "../../scene/lights/renderSpotLight";
 import type { MeshTask } from "../../scene/meshTask";
-import type { GaussianSplatTask, SelectionTask, SpriteLine, SpritePoint } from "../../scene/renderTasks";
+import type {
+  GaussianSplatTask,
+  SelectionTask,
+  ShadowLevels,
+  SpriteLine,
+  SpritePoint,
+} from "../../scene/renderTasks";
 import { CapGeometries, RenderClippingPlane } from "./clippingPlanes";
 import { Pool } from "./pool";
 import {
@@ -45,6 +51,8 @@ interface NonMaterialClippingPlane {
   readonly worldMatrix: Matrix4;
   readonly objectsIds: readonly string[] | null;
 }
+
+const SHADOW_ONLY = { highlight: null, ssr: false, castShadow: false, jointMatrices: null };
 
 /** Whether a material lets through what lies behind it, whatever its alpha mode. */
 export function isSeeThrough(material: MaterialPBR): boolean {
@@ -240,12 +248,11 @@ export class GlRenderScene implements ItemScene {
     if (task.constantScreenSize) this.constantScreenSizeTriangleItems.push(item);
   }
 
-  /** The task's faces have a PBR material. Clipping planes never cut the item. */
-  addBakedShadowCatcherItem(task: Task, blackPoint: number, whitePoint: number): void {
-    const plain = { ...task, highlight: null, ssr: false, jointMatrices: null };
-    const item = this.bakedShadowCatcherPool.get().init(plain, task.facesMaterial as MaterialPBR);
-    item.blackPoint = blackPoint;
-    item.whitePoint = whitePoint;
+  /** Clipping planes never cut the item. */
+  addBakedShadowCatcherItem(task: Task, material: MaterialPBR, levels: ShadowLevels): void {
+    const item = this.bakedShadowCatcherPool.get().init({ ...task, ...SHADOW_ONLY }, material);
+    item.blackPoint = levels.blackPoint;
+    item.whitePoint = levels.whitePoint;
     this.file(this.opaqueTriangleBakedShadowCatchers, item, task);
     this.shadowCatcher = true;
     this.bakePreview ||= task.bakePreview;

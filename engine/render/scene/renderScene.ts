@@ -2,7 +2,13 @@ import type { Matrix4, Vector3 } from "../../core/math";
 import type { MaterialPBR } from "../../materials/materialPbr";
 import type { Light } from "../../scene/lights/light";
 import type { MeshTask } from "../../scene/meshTask";
-import type { GaussianSplatTask, SelectionTask, SpriteLine, SpritePoint } from "../../scene/renderTasks";
+import type {
+  GaussianSplatTask,
+  SelectionTask,
+  ShadowLevels,
+  SpriteLine,
+  SpritePoint,
+} from "../../scene/renderTasks";
 import type { RenderSceneOptions, RenderScene as TaskCollector } from "../../scene/sceneServices";
 import { GlRenderScene } from "./glRenderScene";
 import { Pool } from "./pool";
@@ -19,7 +25,7 @@ export interface ItemScene {
   addVertexItem?(task: Task): void;
   addTriangleItemSelector?(task: Task): void;
   addLineItemSelector?(task: Task): void;
-  addBakedShadowCatcherItem?(task: Task, blackPoint: number, whitePoint: number): void;
+  addBakedShadowCatcherItem?(task: Task, material: MaterialPBR, levels: ShadowLevels): void;
   addSelectionItem?(task: SelectionTask): void;
   addLight?: TaskCollector["addLight"];
   addSpritePoint?: TaskCollector["addSpritePoint"];
@@ -70,8 +76,8 @@ export class RenderScene<Items extends ItemScene = GlRenderScene> implements Tas
     if (task.edgesMaterial) glScene.addLineItemSelector?.(task);
   }
 
-  addBakedShadowCatcherTask(task: Task, blackPoint: number, whitePoint: number): boolean {
-    this.glScene.addBakedShadowCatcherItem?.(task, blackPoint, whitePoint);
+  addBakedShadowCatcher(task: Task, material: MaterialPBR, levels: ShadowLevels): boolean {
+    this.glScene.addBakedShadowCatcherItem?.(task, material, levels);
     return this.glScene.addBakedShadowCatcherItem !== undefined;
   }
 

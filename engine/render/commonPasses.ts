@@ -1,0 +1,34 @@
+import type { WebGLContext } from "./gl/webglContext";
+import { BloomPass } from "./passes/effects/bloomPass";
+import { BlurPass } from "./passes/effects/blurPass";
+import { DepthOfFieldPass } from "./passes/effects/depthOfFieldPass";
+import { PostProcessPass } from "./passes/effects/postProcessPass";
+import { OverlayPasses } from "./passes/overlays/overlayPasses";
+import { ColorPassPBR } from "./passes/shading/colorPassPbr";
+import { DepthPass } from "./passes/shading/depthPass";
+import { SubsurfaceScatteringPass } from "./passes/shading/subsurfaceScatteringPass";
+import { BackgroundPass } from "./passes/surfaces/backgroundPass";
+import { BakedShadowCatcherPass } from "./passes/surfaces/bakedShadowCatcherPass";
+import { PassthroughPass } from "./passes/surfaces/passthroughPass";
+import { PickingTargets } from "./picking/pickingTargets";
+import type { RenderResources } from "./resources/renderResources";
+
+/** The passes that both renderers draw with. */
+export function createCommonPasses(webGL: WebGLContext, resources: RenderResources) {
+  return {
+    background: new BackgroundPass(webGL),
+    passthrough: new PassthroughPass(webGL),
+    depthPass: new DepthPass(webGL),
+    colorPassPBR: new ColorPassPBR(webGL),
+    blur: new BlurPass(webGL),
+    postProcess: new PostProcessPass(webGL),
+    subsurfaceScattering: new SubsurfaceScatteringPass(webGL),
+    depthOfField: new DepthOfFieldPass(webGL),
+    bloom: new BloomPass(webGL),
+    bakedShadowCatcher: new BakedShadowCatcherPass(webGL),
+    overlays: new OverlayPasses(webGL, resources),
+    picking: new PickingTargets(webGL, resources),
+  };
+}
+
+export type CommonPasses = Readonly<ReturnType<typeof createCommonPasses>>;

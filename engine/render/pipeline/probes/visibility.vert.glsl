@@ -1,0 +1,9 @@
+ATTRIBUTE(0) vec3 aPosition;
+
+uniform mat4 uViewProjMatrix;
+uniform vec3 uOffset;
+
+void main() {
+  gl_Position = uViewProjMatrix * vec4(aPosition + uOffset, 1.0);
+  gl_PointSize = 1.0;
+}
