@@ -101,6 +101,6 @@ export class PrimitiveShadowPlane extends PrimitiveSquarePlane {
   protected override submitTask(scene: RenderScene, task: MeshTask): void {
     const material = this.getPbrMaterial();
     const hasLightMap = material?.lightmapEnabled && material.lightmapConfig.texture;
-    if (!(hasLightMap && scene.addBakedShadowCatcher?.(task, material, this.levels))) scene.addMeshTask(task);
+    if (!(hasLightMap && scene.addBakedShadowCatcher(task, material, this.levels))) scene.addMeshTask(task);
   }
 }
