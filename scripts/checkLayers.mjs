@@ -35,6 +35,7 @@ const ENGINE = [
   ["interactions"],
   ["library"],
   ["serialization"],
+  ["formats"],
   ["api", "loading", "import", "export"],
   ["shaders", "render"],
   ["ui", "gizmos", "embed", "viewer", "preview"],
