@@ -79,6 +79,12 @@ describe("loads what is left and reports the rest", () => {
       "missingNodeIds",
     ],
     [
+      "broken settings",
+      (p) => Object.assign(find(p, "Project").data, { settings: { gamepadBindings: { axis: 1 } } }),
+      "Group(Left, Right), Other",
+      "failedNodeIds",
+    ],
+    [
       "a cycle",
       (p) => adopt(find(p, "Left"), find(p, "Group")),
       "Group(Left, Right), Other",

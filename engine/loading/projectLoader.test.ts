@@ -186,6 +186,29 @@ it("preloads a project into stored form, or not at all", async () => {
   await expect(preload()).rejects.toThrow("Failed to load 2 binaries required for preload");
 });
 
+it("turns the link of an older button into an interaction, and drops retired lights quietly", async () => {
+  const source = buildEveryKind();
+  const project = await TestProject.open(
+    await source.pack(({ nodes }) => {
+      const dataOf = (type: string) => nodes.find(({ data }) => data.type === type)?.data ?? {};
+      Object.assign(dataOf("BUTTON"), {
+        name: "Buy",
+        settings: { href: "https://shop.test", appendParameters: true },
+      });
+      dataOf("POINT_LIGHT").type = "HEMISPHERE_LIGHT";
+    }),
+  );
+  const interaction = project.library.interactions.getByName("Buy Open link");
+  expect(interaction?.getTriggers()[0].object.data).toBe(project.library.uiLibrary.getByName("Buy"));
+  expect(interaction?.getActions()[0].additionalData).toMatchObject({
+    link: "https://shop.test",
+    appendParams: true,
+    currentProject: false,
+  });
+  expect(project.library.getAll()).toHaveLength(source.library.getAll().length - 1);
+  expect(project.problems).toEqual([]);
+});
+
 describe("the default environment", () => {
   async function openTable() {
     const { getNodes } = publish(await buildEveryKind().save());

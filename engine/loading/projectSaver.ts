@@ -189,8 +189,8 @@ export class ProjectSaver {
       payload.rootNodes = moveIdToFront(payload.rootNodes, project.id);
     }
     for (const node of payload.nodes) {
-      node.name = node.name.slice(0, MAX_NODE_NAME_LENGTH);
-      node.description = node.description.slice(0, MAX_NODE_DESCRIPTION_LENGTH);
+      node.name = String(node.name ?? "").slice(0, MAX_NODE_NAME_LENGTH);
+      node.description = String(node.description).slice(0, MAX_NODE_DESCRIPTION_LENGTH);
     }
     return convertNodesToRepoNodes(payload);
   }

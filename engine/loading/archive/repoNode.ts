@@ -45,12 +45,13 @@ export function repoNodeToNodeInfo(stored: RepoNode): NodeInfo {
   if (stored.instanceId !== undefined) data.instanceId = stored.instanceId;
   return createNodeInfo({
     ...stored,
+    id: String(stored.id ?? ""),
     type: stored.category,
     data,
     instanceId: data.instanceId,
     keywords: listOf(stored.keywords),
-    credits: listOf(stored.credits),
-    files: listOf(stored.files),
+    credits: listOf(stored.credits)?.filter((credit) => isRecord(credit)),
+    files: listOf(stored.files)?.filter((file) => isRecord(file)),
   });
 }
 

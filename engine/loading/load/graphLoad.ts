@@ -175,7 +175,8 @@ export class GraphLoad {
     for (const element of elements) this.library.addFontFromUserInterfaces(element);
   }
 
-  private attempt<Result>(node: NodeInfo, step: () => Result): Result | null {
+  /** Runs a step of reading a node. One that throws is reported and gives null. */
+  attempt<Result>(node: NodeInfo, step: () => Result): Result | null {
     try {
       return step();
     } catch (error) {

@@ -97,7 +97,8 @@ export function loadProjectNodeIntoLibrary(
 ): void {
   const { library, deserializer } = load;
   const data: ProjectData = node.data;
-  readRenderSettings(library, data);
+  // Damaged settings must not cost the scene, whose items are in the library by now.
+  load.attempt(node, () => readRenderSettings(library, data));
   const objects = load.claimChildren(
     null,
     pickAt<Plugin>(dependencies, data.childrenDependencyIndices, Plugin),
@@ -113,7 +114,7 @@ export function loadProjectNodeIntoLibrary(
     data.nodeDependencies[data.settings?.orbitSettings?.attachedCameraIdx ?? -1] ?? "",
   );
   if (attached instanceof Camera) load.options.initCameraForViewControls(attached, ViewCameraType.ATTACHED);
-  readSceneSettings(library, data, dependencies);
+  load.attempt(node, () => readSceneSettings(library, data, dependencies));
 
   for (const interaction of deserializer.additionalInteractions) {
     library.removeMissingInteractionDependencies(interaction);

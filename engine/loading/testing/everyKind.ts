@@ -30,11 +30,13 @@ import { PluginSelection } from "../../scene/selection/pluginSelection";
 import { NodeSerializerMap } from "../../serialization/nodeSerializerMap";
 import { ImageTexture } from "../../textures/imageTexture";
 import { Sound } from "../../textures/sound";
+import { QeltFont } from "../../ui/model/qeltFont";
 import type { UserInterface } from "../../ui/model/userInterface";
 import { Customizer } from "../../ui/model/widgets/customizer";
 import { MaterialSwitcherData } from "../../ui/model/widgets/materialSwitcherData";
 import { ObjectSwitcherData } from "../../ui/model/widgets/objectSwitcherData";
 import { SliderData } from "../../ui/model/widgets/sliderData";
+import { TextData } from "../../ui/model/widgets/textData";
 import { TestProject } from "./testProject";
 
 /** An image that is never decoded. */
@@ -99,7 +101,10 @@ export function buildEveryKind(): TestProject {
 
   const panel = new Customizer();
   const widgets = [new ObjectSwitcherData(), new MaterialSwitcherData(), new SliderData()];
+  const label = new TextData();
+  label.settings.font = new QeltFont(new Blob(["glyphs"]), "Serif", "bold");
   library.uiLibrary.add(panel);
+  library.uiLibrary.add(label, null, true, null, panel);
   for (const [i, widget] of widgets.entries()) {
     library.uiLibrary.add(widget, null, true, null, panel);
     widget.setReferenceObject([switcher, chair, width][i]);
