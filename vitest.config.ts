@@ -61,6 +61,7 @@ export default defineConfig({
             "omggif",
             "pako",
             "poly2tri",
+            "qrcode",
             "react",
             "react-dom/client",
             "react-router",
