@@ -6,7 +6,7 @@ import type { WebGLContext } from "../gl/webglContext";
 import { createTestContext } from "../testing/testContext";
 import { createColorPassDefines } from "./shading/colorPassDefines";
 
-const FILES = import.meta.glob<string>("./{shading,shadows,effects}/*.glsl", {
+const FILES = import.meta.glob<string>(["./*/*.glsl", "../picking/*.glsl"], {
   query: "?raw",
   import: "default",
   eager: true,
@@ -96,6 +96,8 @@ const CASES: Record<string, Case> = {
   hbao: { base: { RAY_COUNT: 1, TAPS_PER_RAY: 11 }, options: PROJECTION },
   aoAverage: {},
   aoCombine: { options: PROJECTION },
+  clearDepth: {},
+  renormalization: {},
   blur: { webgl1: true, base: { PAIR_COUNT: 3 } },
   bloomExtract: { webgl1: true },
   bloomCombine: { webgl1: true },
@@ -103,6 +105,37 @@ const CASES: Record<string, Case> = {
   dofDilate: { webgl1: true },
   dofBlur: { webgl1: true, base: { SAMPLE_COUNT: 8 }, options: flags("TRANSPARENT") },
   dofCombine: { webgl1: true, options: flags("TRANSPARENT") },
+  solidColor: { vertex: "lineSprite", webgl1: true },
+  backgroundImage: { webgl1: true },
+  backgroundCube: { webgl1: true, options: flags("PROJECTED_GROUND") },
+  passthrough: {
+    webgl1: true,
+    base: { COLOR: true },
+    options: [
+      { DEPTH: true, COLOR: false },
+      { DEPTH: true, COLOR: true },
+    ],
+  },
+  bakedShadowCatcher: {
+    vertex: "bakedShadowCatcher",
+    webgl1: true,
+    options: flags("LIGHTMAP_PREVIEW", "LIGHTMAP_RGBE", "HEIGHT_MAP"),
+  },
+  matcap: {
+    vertex: "matcap",
+    webgl1: true,
+    base: MESH_BASE,
+    options: [...MESH, { MORPH_TARGETS: 1, MORPH_TARGETS_HAS_NORMALS: true }],
+  },
+  flatColor: { vertex: "flatColor", webgl1: true },
+  singleColor: { vertex: "singleColor", webgl1: true, base: MESH_BASE, options: MESH },
+  line: { vertex: "line", webgl1: true, options: flags("DASHED") },
+  outline: { webgl1: true, base: { SIZE: 2 }, options: [{ SIZE: 0 }, { SIZE: 256 }] },
+  infiniteGrid: { vertex: "infiniteGrid", webgl1: true },
+  pointSprite: { vertex: "pointSprite", webgl1: true, options: flags("ROUND", "COLORS", "SIZES") },
+  aspectRatioBars: { webgl1: true },
+  gaussianSplat: { vertex: "gaussianSplat" },
+  selectIndex: { vertex: "selectIndexTriangles", webgl1: true, base: MESH_BASE, options: MESH },
   postProcessPrepass: { webgl1: true, base: { TONEMAP: 0 }, options: [...ALPHA, ...CURVES] },
   postProcess: {
     webgl1: true,
@@ -112,7 +145,7 @@ const CASES: Record<string, Case> = {
 };
 
 const WEBGL2_ONLY =
-  /^(SHADOWS_|MORPH_|SSR|SSAO|SOFT_SHADOWS|ENV_SHADOW|HEIGHT_MAP|SEPARATE_SAMPLERS|REF_DEPTH|NORMAL$)/;
+  /^(SHADOWS_|MORPH_|SSR|SSAO|SOFT_SHADOWS|ENV_SHADOW|HEIGHT_MAP|SEPARATE_SAMPLERS|REF_DEPTH|DEPTH|NORMAL$)/;
 
 /** Links a variant and returns what the compiler had to say, warnings included. */
 function link(webGL: WebGLContext, name: string, defines: Defines) {

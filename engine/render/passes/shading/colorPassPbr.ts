@@ -3,9 +3,9 @@ import { BLEND, type DrawState } from "../../gl/drawState";
 import type { RenderTarget2D, RenderTarget2DArray } from "../../gl/renderTargets";
 import type { ShaderProgram, ShaderSources, Uniforms } from "../../gl/shaderProgram";
 import { ShaderVariants } from "../../gl/shaderVariants";
-import { setUvTransformUniform } from "../../gl/uniformHelpers";
 import type { WebGLContext } from "../../gl/webglContext";
 import type { RenderTrianglesItemPBR } from "../../scene/renderItems";
+import { bindLightmap, LIGHTMAP_UNIFORMS } from "../lightmapUniforms";
 import { type ColorShaderRequest, createColorPassDefines, setColorPassDefines } from "./colorPassDefines";
 import { encodeSubsurfaceIndex } from "./depthDrawer";
 import { LIGHT_UNIFORMS, LightArrays } from "./lightArrays";
@@ -30,6 +30,7 @@ export type { ColorShaderRequest };
 const UNIFORMS = [
   ...SURFACE_UNIFORMS,
   ...LIGHT_UNIFORMS,
+  ...LIGHTMAP_UNIFORMS,
   "sLtc",
   "sShadowMaps",
   "sSoftShadows",
@@ -48,10 +49,6 @@ const UNIFORMS = [
   "uExposure",
   "uFresnelIntensity",
   "sIridescence",
-  "sLightmap",
-  "uLightmapStrength_resolution",
-  "uLightmapUvTransformR0",
-  "uLightmapUvTransformR1",
   "uRefraction_invIOR_Thickness",
   "uRefractionColor_depth",
   "uCcTint",
@@ -210,13 +207,6 @@ export class ColorPassPBR {
     u.uCcTint.setVector(clearcoatTint);
     u.uSSSIndex.set(encodeSubsurfaceIndex(item.subsurfaceIndex));
     u.sIridescence.bind(data.iridescenceTexture, samplers.samplerBilinearClampNoMips);
-    if (!u.sLightmap.active) return;
-
-    const { wrapping, mapping } = material.lightmapConfig;
-    const preview = item.bakePreview ? info.lightmapPreviewTexture : null;
-    if (preview) u.sLightmap.bind(preview, samplers.samplerBilinearClampNoMips);
-    else u.sLightmap.bind(data.lightmapTexture, samplers.getSamplerNearest(wrapping, false));
-    u.uLightmapStrength_resolution.set(material.lightmapStrength, data.lightmapWidth, data.lightmapHeight);
-    setUvTransformUniform(u.uLightmapUvTransformR0, u.uLightmapUvTransformR1, mapping);
+    bindLightmap(this.webGL, u, item, info);
   }
 }

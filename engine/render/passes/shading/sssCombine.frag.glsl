@@ -18,7 +18,9 @@ float getStrength(int slot) {
 #endif
 }
 
-vec4 byLuminance(vec3 color) {
+// Pixels of other surfaces are black, so they have no weight.
+vec4 weighted(float x, float y) {
+  vec3 color = readNeighbor(uSSSTexture, vec2(x, y)).rgb;
   return vec4(color, 1.0) * luminance(color);
 }
 
@@ -26,14 +28,10 @@ void main() {
   vec4 scattered = texture2DLod(uSSSTexture, vUV, 0.0);
   if (scattered.a == 0.0) discard;
 
-  // Pixels of other surfaces are black, so they have no weight.
-  vec4 sum = byLuminance(scattered.rgb)
-    + byLuminance(readNeighbor(uSSSTexture, -1.0, 0.0)) + byLuminance(readNeighbor(uSSSTexture, 1.0, 0.0))
-    + byLuminance(readNeighbor(uSSSTexture, 0.0, -1.0)) + byLuminance(readNeighbor(uSSSTexture, 0.0, 1.0));
+  vec4 sum = weighted(0.0, 0.0) + weighted(-1.0, 0.0) + weighted(1.0, 0.0) + weighted(0.0, -1.0) + weighted(0.0, 1.0);
 
-  vec4 source = texture2DLod(sSourceTexture, vUV, 0.0);
   vec3 diffuse, specular;
-  uncheckerboard(sSourceTexture, source.rgb, diffuse, specular);
+  uncheckerboard(sSourceTexture, uSSSTexture, ALPHA, diffuse, specular);
   diffuse = mix(diffuse, sum.rgb / max(sum.w, 1e-9), getStrength(getSlot(scattered.a)));
-  OUTPUT_COLOR = vec4(specular + diffuse, source.a * uAlphaMultiplier);
+  OUTPUT_COLOR = vec4(specular + diffuse, texture2DLod(sSourceTexture, vUV, 0.0).a * uAlphaMultiplier);
 }

@@ -14,6 +14,12 @@
 #include <random>
 #include <shadowsCubeUv>
 
+// A light that falls straight onto a surface gets no slope bias, so the surface would shadow itself wherever its
+// reconstruction errs downwards. Samples are lifted by these errors.
+#define DEPTH_ERROR 2.5e-7 // four steps of the depth buffer
+#define RASTER_ERROR 0.125 // in pixels
+#define NORMAL_ERROR 0.008 // the tilt of an 8-bit normal
+
 #define SAMPLE_COUNT 12
 const vec2 POISSON_DISK[SAMPLE_COUNT] = vec2[](
   vec2(-0.326212, -0.40581), vec2(-0.840144, -0.07358), vec2(-0.695914, 0.457137), vec2(-0.203345, 0.620716),
@@ -94,13 +100,19 @@ mat3 penumbra(float receiver, float blocker) {
 #endif
 }
 
+vec3 lifted(vec3 offset, vec3 normal) {
+  return offset + normal * length(offset) * NORMAL_ERROR;
+}
+
 void main() {
   oVisibility = 1.0;
   ivec2 pixel = ivec2(gl_FragCoord.xy);
   vec4 normalTexel = texelFetch(sNormal, pixel, 0);
   if (normalTexel.a == 0.0) return;
   vec3 normal = normalTexel.rgb * 2.0 - 1.0;
-  vec3 position = getViewPositionStatic(vec3(vUV, texelFetch(sDepth, pixel, 0).r), uProjectionMatrix);
+  vec3 position = getViewPositionStatic(vec3(vUV, texelFetch(sDepth, pixel, 0).r - DEPTH_ERROR), uProjectionMatrix);
+  float pixelSize = 2.0 * (uProjectionMatrix * vec4(position, 1.0)).w / (uProjectionMatrix[1][1] * float(textureSize(sDepth, 0).y));
+  position += normal * pixelSize * RASTER_ERROR;
 
   mat3 faceRotation;
 #if CUBIC
@@ -124,7 +136,7 @@ void main() {
     float angle = f * PI2 * float(BLOCKER_RING_COUNT);
     float radiusFactor = pow(f, float(BLOCKER_POW));
     vec2 offset = vec2(cos(angle), sin(angle)) * radiusFactor * float(BLOCKER_SEARCH_RADIUS);
-    vec4 coords = mapCoords(position + axes * offset, faceRotation);
+    vec4 coords = mapCoords(position + lifted(axes * offset, normal), faceRotation);
     float stored = textureLod(sShadowMapsDistance, coords.xyz, 0.0).r;
     if (stored > coords.w) continue;
     vec4 blocker = fromMap(vec3(coords.xy, stored), faceRotation);
@@ -135,7 +147,8 @@ void main() {
   axes = penumbra(receiver.w, min(blockers.x / blockers.y, receiver.w)) * axes;
   float lit = 0.0;
   for (int i = 0; i < SAMPLE_COUNT; i++) {
-    lit += textureGrad(sShadowMaps, mapCoords(position + axes * POISSON_DISK[i], faceRotation), vec2(0.0), vec2(0.0));
+    vec4 coords = mapCoords(position + lifted(axes * POISSON_DISK[i], normal), faceRotation);
+    lit += textureGrad(sShadowMaps, coords, vec2(0.0), vec2(0.0));
   }
   oVisibility = lit / float(SAMPLE_COUNT);
 }

@@ -83,15 +83,7 @@ export class SoftShadowsPass {
     inverseView.copy(info.viewMatrix).invert();
     this.shadowLayer = 0;
     this.softLayer = 0;
-    if (info.envShadowViewProjMatrix) {
-      this.renderDirectional(
-        info,
-        targets,
-        info.envShadowViewProjMatrix,
-        info.envShadowSoftness,
-        info.sceneRadius,
-      );
-    }
+    if (info.envShadowViewProjMatrix) this.renderEnvironment(info, targets, info.envShadowViewProjMatrix);
     for (const light of scene.shadowsRectangleLights) this.renderRectangle(info, targets, light);
     for (const light of scene.shadowsSphereLights) this.renderSphere(info, targets, light);
     for (const light of scene.shadowsSpotLights) this.renderSpot(info, targets, light);
@@ -130,6 +122,19 @@ export class SoftShadowsPass {
     defines.BLOCKER_SAMPLE_COUNT = samples;
     defines.BLOCKER_RING_COUNT = rings;
     defines.BLOCKER_POW = power;
+  }
+
+  private renderEnvironment(info: RenderInfo, targets: SoftShadowTargets, viewProj: Matrix4): void {
+    // The softness is scaled by the size of the scene. For a wide, flat scene that would wash the shadow away.
+    const { elements } = viewProj;
+    const volumeDepth = 2 / Math.hypot(elements[2], elements[6], elements[10]);
+    this.renderDirectional(
+      info,
+      targets,
+      viewProj,
+      info.envShadowSoftness,
+      Math.min(info.sceneRadius, volumeDepth),
+    );
   }
 
   private renderRectangle(
