@@ -9,6 +9,8 @@ import type { Light } from "../../../scene/lights/light";
 import { PointLight } from "../../../scene/lights/pointLight";
 import { RectangleLight } from "../../../scene/lights/rectangleLight";
 import { SpotLight } from "../../../scene/lights/spotLight";
+import { HDRImageTexture } from "../../../textures/hdrImageTexture";
+import { encodeRGBEImage } from "../../../textures/image/rgbe";
 import { WrapMode } from "../../../textures/textureConfig";
 import { isSamplerType } from "../../gl/uniform";
 import { createEnvironment, createTestRenderer, type Point, TestStage } from "../../testing/testRenderer";
@@ -165,6 +167,25 @@ describe("materials", () => {
     expectNear(linearAt(stage.render()), [0.25], 0.01);
     sun.settings.dynamic = true;
     expectNear(linearAt(stage.render()), [0.75], 0.015);
+  });
+
+  it("decodes an RGBE lightmap before it interpolates", async () => {
+    const texels = [0.0625, 4, 0.0625, 4].flatMap((value) => [value, value, value, 1]);
+    const texture = new HDRImageTexture(
+      encodeRGBEImage({ data: new Float32Array(texels), width: 2, height: 2 }),
+    );
+    const material = matt({ lightmapStrength: 0.2 });
+    material.lightmapConfig.texture = texture;
+    await texture.load();
+    const image = createStage().addMesh(floor(256), material).render();
+    expectNear([linearAt(image, 16)[0], linearAt(image, 32)[0]], [0.2 * (4.0625 / 2), 0.8], 0.015);
+  });
+
+  it("tints reflections by the iridescence ramp", async () => {
+    const material = pbr({ metalness: 1, roughness: 0, iridescenceIntensity: 0.5 });
+    material.iridescenceConfig.texture = await createTexture(2, () => [255, 0, 255, 255]);
+    const image = (await createLitStage()).addMesh(ball(100), material).render();
+    expectNear(linearAt(image), [0.5, 0.25, 0.5], 0.01);
   });
 
   it("cuts a masked item out of the depth too", async () => {

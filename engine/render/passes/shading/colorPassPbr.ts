@@ -44,7 +44,6 @@ const UNIFORMS = [
   "uInvHalfResolution_halfPixel",
   "uInvResolution",
   "sRefractionBackFaceDepthTexture",
-  "uInvRefractionSize",
   "uFading_nearPlane_density",
   "uExposure",
   "uFresnelIntensity",
@@ -163,7 +162,6 @@ export class ColorPassPBR {
     const behind = inputs.reflectionRefractionColor;
     bindView(this.webGL, u, info, inputs.maxRefractionLod ?? (behind ? behind.mipmapCount - 1 : 0));
     bindSurroundings(this.webGL, u, behind, inputs.reflectionRefractionDepth);
-    if (behind) u.uInvRefractionSize.set(1 / behind.width, 1 / behind.height);
     u.sRefractionBackFaceDepthTexture.bind(inputs.refractionBackFaceDepth);
 
     this.lights.upload(u);

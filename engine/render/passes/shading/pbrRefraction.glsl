@@ -8,7 +8,6 @@
 uniform mat4 uViewProjectionMatrix;
 uniform vec3 uRefraction_invIOR_Thickness;
 uniform vec4 uRefractionColor_depth;
-uniform vec2 uInvRefractionSize;
 uniform sampler2D sRefractionBackFaceDepthTexture;
 #ifndef CALC_SSR
 uniform sampler2D sReflectionRefractionDepthTexture;
@@ -37,7 +36,7 @@ void addRefraction(inout Lighting sum, inout Surface s, vec3 V, float viewDepth,
 
   float lod = s.roughness * uReflectionRefractionMaxLod_envSpecularMaxLod_envIntensity_envMaxIntensity.x;
 #if __VERSION__ == 100
-  vec4 behind = sampleFlatMipmapsLinearLod(sReflectionRefractionTexture, uv, lod, uInvRefractionSize);
+  vec4 behind = sampleFlatMipmapsLinearLod(sReflectionRefractionTexture, uv, lod, uInvResolution);
 #else
   vec4 behind = textureLod(sReflectionRefractionTexture, uv, lod);
 #endif
