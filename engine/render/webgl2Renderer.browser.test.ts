@@ -7,7 +7,9 @@ import { DirectionalLight } from "../scene/lights/directionalLight";
 import { PointLight } from "../scene/lights/pointLight";
 import { RectangleLight } from "../scene/lights/rectangleLight";
 import { SpotLight } from "../scene/lights/spotLight";
+import { getFramebuffer, readTargetPixels } from "./gl/framebuffers";
 import { RenderLog } from "./gl/renderLog";
+import { RenderTarget2D } from "./gl/renderTargets";
 import type { Frame, FramePass } from "./pipeline/frame";
 import { FRAME_PASSES } from "./pipeline/framePasses";
 import { RecoveringRenderer } from "./recoveringRenderer";
@@ -18,6 +20,7 @@ import {
   createEnvironment,
   createTestRenderer,
   loadSampleEnvironment,
+  TestImage,
   TestStage,
 } from "./testing/testRenderer";
 import { WebGL2Renderer } from "./webgl2Renderer";
@@ -191,6 +194,46 @@ describe("a frame", () => {
     stage.render();
     expect([renderer.shadowMaps.target.layers, renderer.fbTexturesMain.softShadowsRT.layers]).toEqual([8, 3]);
     expect(renderer.getShadowResolution()).toBe(32);
+  });
+});
+
+describe("around a frame", () => {
+  it("draws an XR view with its own camera into its own rectangle, and gizmos over it", () => {
+    const eye = new TestStage(renderer, 32).lookAt([1000, 0, 500], [1000, 0, 0]).viewport;
+    const target = new RenderTarget2D(renderer.webGL, renderer.webGL.gl2!.RGBA8);
+    target.resize(64, 32);
+    const xrView = {
+      framebuffer: getFramebuffer(target),
+      viewport: { x: 32, y: 0, width: 32, height: 32 },
+      viewMatrix: eye.viewMatrix,
+      projectionMatrix: eye.projMatrix,
+      cubemap: null,
+      sceneScale: 1,
+    };
+    new TestStage(renderer, 32)
+      .addMesh(square(200), glowing([1, 0, 0]), [1000, 0, 0])
+      .draw({ toScreen: true, xrView });
+    const gizmos = new TestStage(renderer, 32).addMesh(
+      square(50),
+      new MaterialFlatColor(new Vector3(0, 1, 0)),
+      [1000, 0, 0],
+    );
+    renderer.renderOverlay({ ...gizmos.collect(), xrView });
+    const image = new TestImage(readTargetPixels(target, { x: 0, y: 0, width: 64, height: 32 }), 64, 32);
+    expect([16, 34, 43, 48].map((x) => image.at(x))).toEqual([[0, 0, 0, 0], GREY, RED, GREEN]);
+    target.dispose();
+  });
+
+  it("precompiles the very program that a material needs later", () => {
+    const stage = new TestStage(renderer, 8);
+    const material = pbr({ clearcoat: 1, opacity: 0.5 });
+    stage.draw();
+    renderer.precompileShaders([material], stage.collect());
+    stage.addMesh(box(10), pbr({ opacity: 0.5 }), [0, 0, 0], { ssr: false }).draw();
+    const createProgram = vi.spyOn(renderer.webGL.gl, "createProgram");
+    stage.addMesh(box(10), material, [0, 0, 0], { ssr: false }).draw();
+    expect(createProgram).not.toHaveBeenCalled();
+    createProgram.mockRestore();
   });
 });
 
@@ -417,7 +460,7 @@ it.skipIf(!hasSampleFiles)("draws a still life", async () => {
   stage.add((scene) =>
     scene.addClippingPlane(new Matrix4().makeRotationX(0.6).setPosition(0, 60, 90), null, ["cut"]),
   );
-  await stage.render().save("render-first-light");
+  await (await stage.renderStill(1, 4)).save("render-first-light");
   enable(stage, "pcss", "ssao", "ssr", "msaa");
   const image = await stage.renderStill(4);
   await image.save("render-still-life");

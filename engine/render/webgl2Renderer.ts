@@ -61,6 +61,7 @@ export class WebGL2Renderer extends RendererBase<FrameBufferSet> {
     const { webGL, passes, resources } = this;
     const { scene, settings } = request;
     const targets = this.beginFrame(request);
+    passes.splats.updateCaches();
     targets.currentFrame++;
     if (!request.accumulate) targets.staticAccumCount = 0;
 

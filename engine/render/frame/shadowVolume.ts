@@ -1,5 +1,5 @@
 import { type Box3, type Matrix4, Vector3, Vector4 } from "../../core/math";
-import type { RenderShadowsDirectionalLight } from "../../scene/lights/renderDirectionalLight";
+import type { RenderShadowsDirectionalLight } from "../scene/lights/renderDirectionalLight";
 import { type FrustumBounds, UNIT_CUBE } from "./frustumBounds";
 
 /** A flat scene that faces the light still needs a volume. */

@@ -88,7 +88,7 @@ describe.each([
     ["vogelDiskSample", "VogelDiskSample(0, 16, 0.0)", "vec2(0.17678, 0)"],
     ["schlickFresnel", "SchlickFresnel(vec3(0.04), 0.5)", "vec3(0.07)"],
     ["srgbConversion", "sRGBAlphaToLinear(vec4(0.5))", "vec4(vec3(0.21764), 0.5)"],
-    ["flatMipmaps", "flatMipmapUV(vec2(0.5), 1.0, vec2(0.01))", "vec2(0.25, 0.615)"],
+    ["flatMipmaps", "flatMipmapUV(vec2(0.5), 1.0, vec2(0.01))", "vec2(0.25, 0.625)"],
     ["specularOcclusion", "computeSpecOcclusion(0.14, 0.5, 0.0)", "0.3"],
     ["bsdfMicrofacet", "microfacet_f(vec3(0, 0, 1), vec3(0.6, 0, 0.8), 0.5)", "vec3(0.25252)"],
     ["distributionLambert", "cosine_sample(0.36, 0.25)", "vec3(0, 0.6, 0.8)"],

@@ -6,14 +6,6 @@ import type { MaterialLine } from "../../materials/materialLine";
 import { MaterialMatcap } from "../../materials/materialMatcap";
 import { MaterialPBR } from "../../materials/materialPbr";
 import { type Light, LightType } from "../../scene/lights/light";
-import {
-  RenderDirectionalLight,
-  RenderShadowsDirectionalLight,
-} from "../../scene/lights/renderDirectionalLight";
-import type { RenderLight } from "../../scene/lights/renderLight";
-import { RenderRectangleLight, RenderShadowsRectangleLight } from "../../scene/lights/renderRectangleLight";
-import { RenderShadowsSphereLight, RenderSphereLight } from "../../scene/lights/renderSphereLight";
-import { RenderShadowsSpotLight, RenderSpotLight } from "../../scene/lights/renderSpotLight";
 import type { MeshTask } from "../../scene/meshTask";
 import type {
   GaussianSplatTask,
@@ -23,6 +15,11 @@ import type {
   SpritePoint,
 } from "../../scene/renderTasks";
 import { CapGeometries, RenderClippingPlane } from "./clippingPlanes";
+import { RenderDirectionalLight, RenderShadowsDirectionalLight } from "./lights/renderDirectionalLight";
+import type { RenderLight } from "./lights/renderLight";
+import { RenderRectangleLight, RenderShadowsRectangleLight } from "./lights/renderRectangleLight";
+import { RenderShadowsSphereLight, RenderSphereLight } from "./lights/renderSphereLight";
+import { RenderShadowsSpotLight, RenderSpotLight } from "./lights/renderSpotLight";
 import { Pool } from "./pool";
 import {
   type BaseRenderTrianglesItem,

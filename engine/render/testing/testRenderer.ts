@@ -11,6 +11,7 @@ import { beginMeshTask, type MeshTask } from "../../scene/meshTask";
 import type { Plugin } from "../../scene/plugin/plugin";
 import { saveHDR } from "../../textures/image/radiance";
 import { encodeRGBEImage } from "../../textures/image/rgbe";
+import type { SceneView } from "../frame/renderInfo";
 import type { RenderRequest } from "../frame/renderRequest";
 import { RenderViewport } from "../frame/renderViewport";
 import { RenderLog } from "../gl/renderLog";
@@ -136,13 +137,17 @@ export class TestStage {
     await this.renderer.cacheCubemap(image);
   }
 
-  /** Collects and draws one frame. */
-  draw(request: Partial<RenderRequest> = {}): void {
+  collect(): SceneView {
     const { renderScene, viewport, settings } = this;
     renderScene.init({ renderModeActive: true });
     for (const produce of this.producers) produce(renderScene);
     renderScene.glScene.process();
-    this.renderer.render({ scene: renderScene.glScene, viewport, settings, ...request });
+    return { scene: renderScene.glScene, viewport, settings };
+  }
+
+  /** One frame; without an output unless the request names one. */
+  draw(request: Partial<RenderRequest> = {}): void {
+    this.renderer.render({ ...this.collect(), ...request });
   }
 
   /** One frame, read back. Throws on any WebGL error. */

@@ -1,7 +1,7 @@
 import { Color, Vector3 } from "../../core/math";
 import { UV_TYPE } from "../../geometry/geometry";
-import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
-import { Vertex } from "../../geometry/polygonMesh/vertex";
+import type { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
+import { makeMesh } from "../../geometry/testing/testMeshes";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { MaterialFlatColor } from "../../materials/materialFlatColor";
 import type { RendererBase } from "../rendererBase";
@@ -28,16 +28,15 @@ export function square(half: number): QeltBufferGeometry {
 
 /** The same as one polygon. */
 export function polygonSquare(half: number): StructuredGeometry {
-  const mesh = new StructuredGeometry();
-  mesh.addFaceFromVertices(
+  return makeMesh(
     [
-      [-1, -1],
-      [1, -1],
-      [1, 1],
-      [-1, 1],
-    ].map(([x, y]) => mesh.addVertex(new Vertex(x * half, y * half, 0))),
+      [-half, -half],
+      [half, -half],
+      [half, half],
+      [-half, half],
+    ],
+    [[0, 1, 2, 3]],
   );
-  return mesh;
 }
 
 export function flat(color: Point, opacity = 1): MaterialFlatColor {
@@ -53,3 +52,22 @@ export function createFlatStage(renderer: RendererBase): TestStage {
 
 /** The byte that shows an amount of light. */
 export const toByte = (light: number): number => Math.round(255 * light ** (1 / 2.2));
+
+/** Moves all of a geometry along x at weight 1. */
+export function withMorphTarget(geometry: QeltBufferGeometry, x: number): QeltBufferGeometry {
+  geometry.morphTargets = [{ positions: geometry.vertices.map((_, i) => (i % 3 === 0 ? x : 0)) }];
+  return geometry;
+}
+
+/** Binds all of a geometry to its first joint. */
+export function withSkin(geometry: QeltBufferGeometry): QeltBufferGeometry {
+  geometry.joints = new Uint16Array(4 * geometry.getVerticesLength());
+  geometry.jointWeights = Float32Array.from(geometry.joints, (_, i) => (i % 4 === 0 ? 1 : 0));
+  return geometry;
+}
+
+export const RED = [255, 0, 0, 255];
+export const GREEN = [0, 255, 0, 255];
+export const BLUE = [0, 0, 255, 255];
+export const BLACK = [0, 0, 0, 255];
+export const WHITE = [255, 255, 255, 255];

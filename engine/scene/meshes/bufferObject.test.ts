@@ -126,12 +126,17 @@ describe("drawing", () => {
     expect(collectTasks(object)).toEqual([]);
   });
 
-  it("hands out the same matrix at rest, and never changes one", () => {
+  it("reuses its matrix from frame to frame, but not below another parent", () => {
     const getMatrix = () => collectTasks(object)[0].worldMatrix;
     const before = getMatrix();
     expect(getMatrix()).toBe(before);
     object.setPosition(new Vector3(1, 0, 0));
-    expect([getMatrix(), before]).toEqual([new Matrix4().makeTranslation(1, 0, 0), new Matrix4()]);
+    expect(getMatrix()).toBe(before);
+    const [{ worldMatrix }] = collectTasks(object, null, null, new Matrix4().makeTranslation(0, 2, 0));
+    expect([before, worldMatrix].map((matrix) => matrix.elements.slice(12, 14))).toEqual([
+      [1, 0],
+      [1, 2],
+    ]);
   });
 
   it("shows polygons as they are edited, subdivided by a modifier above", () => {

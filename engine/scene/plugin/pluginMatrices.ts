@@ -13,6 +13,8 @@ export interface MatrixCache {
   parentVersion: number;
   /** Where the object was last drawn. */
   drawn: Matrix4 | null;
+  /** The object has moved since. */
+  isDrawnStale: boolean;
 }
 
 const NONE = -1;
@@ -32,13 +34,15 @@ export function readWorldMatrix(plugin: Plugin): Matrix4 {
 }
 
 /**
- * Where the object is drawn below the given matrix of its parent. Render tasks hold on to the answer, so it never changes:
- * the object gets another one when it is drawn elsewhere, and a scene at rest makes no garbage.
+ * Where the object is drawn below the given matrix of its parent. Render tasks keep the result, so it only changes once
+ * the object itself has moved; below another parent matrix the object gets a new one. Moving or at rest, it makes no garbage.
  */
 export function getMatrixBelow(parentMatrix: Matrix4, plugin: Plugin): Matrix4 {
   const matrices = updateLocal(plugin);
   product.multiplyMatrices(parentMatrix, matrices.local);
-  if (!matrices.drawn?.equals(product)) matrices.drawn = product.clone();
+  if (matrices.drawn !== null && matrices.isDrawnStale) matrices.drawn.copy(product);
+  else if (!matrices.drawn?.equals(product)) matrices.drawn = product.clone();
+  matrices.isDrawnStale = false;
   return matrices.drawn;
 }
 
@@ -50,6 +54,7 @@ function updateLocal(plugin: Plugin): MatrixCache {
     worldVersion: NONE,
     parentVersion: NONE,
     drawn: null,
+    isDrawnStale: false,
   };
   const { matrices } = plugin;
   if (!matrices.isLocalValid) {
@@ -59,6 +64,7 @@ function updateLocal(plugin: Plugin): MatrixCache {
     scale.set(factors.x.value, factors.y.value, factors.z.value);
     matrices.local.compose(position, plugin.quaternion, scale);
     matrices.isLocalValid = true;
+    matrices.isDrawnStale = true;
     matrices.parentVersion = NONE;
   }
   return matrices;

@@ -1,8 +1,8 @@
 import { describe, expect, it, vi } from "vitest";
+import { RenderShadowsSphereLight } from "../../render/scene/lights/renderSphereLight";
+import { RenderSpotLight } from "../../render/scene/lights/renderSpotLight";
 import type { Light } from "../../scene/lights/light";
 import type { LightWithTarget } from "../../scene/lights/lightWithTarget";
-import { RenderShadowsSphereLight } from "../../scene/lights/renderSphereLight";
-import { RenderSpotLight } from "../../scene/lights/renderSpotLight";
 import { FileStatisticsTracker } from "../data/fileStatisticsTracker";
 import type { LibraryObjectNode } from "../records/libraryObjectNode";
 import type { LibraryObjectSerializer } from "../serializer";

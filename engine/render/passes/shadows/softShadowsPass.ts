@@ -1,13 +1,13 @@
 import { Matrix3, Matrix4, Vector3 } from "../../../core/math";
 import { toRad } from "../../../core/math/mathHelpers";
-import type { RenderShadowsRectangleLight } from "../../../scene/lights/renderRectangleLight";
-import type { RenderShadowsSphereLight } from "../../../scene/lights/renderSphereLight";
-import type { RenderShadowsSpotLight } from "../../../scene/lights/renderSpotLight";
 import type { RenderInfo } from "../../frame/renderInfo";
 import type { RenderTarget2D, RenderTarget2DArray } from "../../gl/renderTargets";
 import type { Uniforms } from "../../gl/shaderProgram";
 import { ShaderVariants } from "../../gl/shaderVariants";
 import type { WebGLContext } from "../../gl/webglContext";
+import type { RenderShadowsRectangleLight } from "../../scene/lights/renderRectangleLight";
+import type { RenderShadowsSphereLight } from "../../scene/lights/renderSphereLight";
+import type { RenderShadowsSpotLight } from "../../scene/lights/renderSpotLight";
 import { toConstant, toLoopCount } from "../defines";
 import { fillTarget } from "../fillTarget";
 import { BilateralBlur, type HalfResSurfaces } from "./bilateralBlur";

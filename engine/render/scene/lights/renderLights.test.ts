@@ -1,14 +1,14 @@
 import { describe, expect, it } from "vitest";
-import { Euler, Matrix4, Vector3 } from "../../core/math";
-import { TestObject } from "../testing/testObjects";
-import { DirectionalLight } from "./directionalLight";
-import { PointLight } from "./pointLight";
-import { RectangleLight } from "./rectangleLight";
+import { Euler, Matrix4, Vector3 } from "../../../core/math";
+import { DirectionalLight } from "../../../scene/lights/directionalLight";
+import { PointLight } from "../../../scene/lights/pointLight";
+import { RectangleLight } from "../../../scene/lights/rectangleLight";
+import { SpotLight } from "../../../scene/lights/spotLight";
+import { TestObject } from "../../../scene/testing/testObjects";
 import { RenderShadowsDirectionalLight } from "./renderDirectionalLight";
 import { RenderShadowsRectangleLight } from "./renderRectangleLight";
 import { RenderShadowsSphereLight } from "./renderSphereLight";
 import { RenderShadowsSpotLight } from "./renderSpotLight";
-import { SpotLight } from "./spotLight";
 
 const round = (vector: Vector3) => vector.toArray().map((value) => Math.round(value * 1e4) / 1e4 + 0);
 

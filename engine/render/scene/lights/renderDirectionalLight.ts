@@ -1,5 +1,5 @@
-import { Matrix4, Vector3 } from "../../core/math";
-import type { DirectionalLight } from "./directionalLight";
+import { Matrix4, Vector3 } from "../../../core/math";
+import type { DirectionalLight } from "../../../scene/lights/directionalLight";
 import { RenderLight, readDirection } from "./renderLight";
 
 export class RenderDirectionalLight extends RenderLight<DirectionalLight> {

@@ -1,7 +1,7 @@
-import { Matrix4, Vector3 } from "../../core/math";
-import { toRad } from "../../core/math/mathHelpers";
+import { Matrix4, Vector3 } from "../../../core/math";
+import { toRad } from "../../../core/math/mathHelpers";
+import type { SpotLight } from "../../../scene/lights/spotLight";
 import { RenderLight, readDirection } from "./renderLight";
-import type { SpotLight } from "./spotLight";
 
 /** The light always fades over some width. */
 const MIN_FADE = 0.0001;

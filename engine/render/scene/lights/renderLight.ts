@@ -1,5 +1,5 @@
-import { Matrix4, Vector3 } from "../../core/math";
-import type { Light } from "./light";
+import { Matrix4, Vector3 } from "../../../core/math";
+import type { Light } from "../../../scene/lights/light";
 
 /** From display values to amounts of light. */
 const GAMMA = 2.2;

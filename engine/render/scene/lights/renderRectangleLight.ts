@@ -1,5 +1,5 @@
-import { type Matrix4, Vector3 } from "../../core/math";
-import type { RectangleLight } from "./rectangleLight";
+import { type Matrix4, Vector3 } from "../../../core/math";
+import type { RectangleLight } from "../../../scene/lights/rectangleLight";
 import { RenderLight, readDirection } from "./renderLight";
 
 export class RenderRectangleLight extends RenderLight<RectangleLight> {

@@ -1,5 +1,5 @@
-import { type Matrix4, Vector3 } from "../../core/math";
-import type { PointLight } from "./pointLight";
+import { type Matrix4, Vector3 } from "../../../core/math";
+import type { PointLight } from "../../../scene/lights/pointLight";
 import { RenderLight } from "./renderLight";
 
 export class RenderSphereLight extends RenderLight<PointLight> {

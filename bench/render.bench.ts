@@ -1,0 +1,45 @@
+import { chromium } from "playwright";
+import { build, type Rolldown } from "vite";
+import { findChromium } from "../scripts/chromium.mjs";
+import type * as RenderPage from "./pages/renderPage";
+
+declare const renderPage: typeof RenderPage;
+
+/** The measuring code as one script, which leaves it in the global `renderPage`. */
+async function bundlePage(): Promise<string> {
+  const [{ output }] = (await build({
+    configFile: false,
+    logLevel: "error",
+    define: { global: "globalThis" },
+    build: {
+      write: false,
+      minify: false,
+      lib: { entry: "bench/pages/renderPage.ts", formats: ["iife"], name: "renderPage" },
+    },
+  })) as Rolldown.RolldownOutput[];
+  return output[0].code;
+}
+
+export async function run(report: (name: string, value: string) => void): Promise<void> {
+  const content = await bundlePage();
+  const browser = await chromium.launch({
+    executablePath: findChromium() ?? undefined,
+    args: ["--enable-unsafe-swiftshader"],
+  });
+  try {
+    for (const measure of ["measureScriptTime", "measureFrameTime", "measureWaste"] as const) {
+      const page = await browser.newPage();
+      await page.route("**/", (route) => route.fulfill({ contentType: "text/html", body: "" }));
+      await page.route("**/ltc_mat.bin", (route) =>
+        route.fulfill({ path: "dist/page/zintara/assets/textures/ltc_mat.bin" }),
+      );
+      await page.goto("http://localhost/");
+      await page.addScriptTag({ content });
+      for (const [name, value] of await page.evaluate((key) => renderPage[key](), measure))
+        report(name, value);
+      await page.close();
+    }
+  } finally {
+    await browser.close();
+  }
+}
