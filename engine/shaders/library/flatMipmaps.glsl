@@ -1,11 +1,21 @@
 #ifndef FLAT_MIPMAPS
 #define FLAT_MIPMAPS
 
+#define FLAT_MIPMAP_LEVELS 5 // besides level 0
+
 // A mip chain in one level, for WebGL 1: level 0 fills the lower half, and each further one lies above the last.
+// The texel size is that of level 0.
 vec2 flatMipmapUV(vec2 uv, float lod, vec2 texelSize) {
-  float scale = exp2(-lod);
-  uv = clamp(uv * scale, 2.0 * texelSize, scale - vec2(1.0, 2.0) * texelSize);
-  return vec2(uv.x, uv.y * 0.5 + 1.0 - scale - texelSize.y);
+  vec2 size = floor(1.0 / texelSize + 0.5);
+  float bottom = 0.0;
+  for (int level = 0; level < FLAT_MIPMAP_LEVELS; level++) {
+    if (float(level) >= lod) break;
+    bottom += size.y;
+    size = max(floor(0.5 * size), 1.0);
+  }
+  // Half a texel inside, so that the filter doesn't reach into the neighbouring levels.
+  vec2 texel = clamp(uv * size, vec2(0.5), size - 0.5) + vec2(0.0, bottom);
+  return texel * texelSize * vec2(1.0, 0.5);
 }
 
 vec4 sampleFlatMipmapsLinearLod(sampler2D atlas, vec2 uv, float lod, vec2 texelSize) {

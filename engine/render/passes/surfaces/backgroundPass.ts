@@ -55,10 +55,10 @@ export class BackgroundPass {
         setColor(this.shaderColor.use(NO_DEFINES).uColor, background.color, 0);
         break;
       case BackgroundType.IMAGE:
-        this.useImage(info, background);
+        this.bindImage(info, background);
         break;
       case BackgroundType.HDR_ENVIRONMENT:
-        this.useEnvironment(info, background);
+        this.bindEnvironment(info, background);
         break;
       default:
         this.shaderColor.use(NO_DEFINES).uColor.set(0, 0, 0, 1);
@@ -73,7 +73,7 @@ export class BackgroundPass {
     this.shaderTexCube.dispose();
   }
 
-  private useImage({ resolution }: RenderInfo, image: RenderBackgroundImage): void {
+  private bindImage({ resolution }: RenderInfo, image: RenderBackgroundImage): void {
     const uniforms = this.shaderTex2D.use(NO_DEFINES);
     const widthRatio = resolution.x / resolution.y / image.aspectRatio;
     const isViewWider = widthRatio > 1;
@@ -85,7 +85,7 @@ export class BackgroundPass {
     uniforms.sSourceTexture.bind(image.texture, this.webGL.samplers.samplerBilinearRepeatMips);
   }
 
-  private useEnvironment(info: RenderInfo, environment: RenderBackgroundHDR): void {
+  private bindEnvironment(info: RenderInfo, environment: RenderBackgroundHDR): void {
     this.cubeDefines.PROJECTED_GROUND = environment.projected;
     const uniforms = this.shaderTexCube.use(this.cubeDefines);
     uniforms.sSourceTexture.bind(environment.blur ? info.envDiffuseTexture : info.envSpecularTexture);
