@@ -247,7 +247,7 @@ export class Component {
 
   private __applyMeta(element: HTMLElement): void {
     this.setVisible(this._visible, true);
-    this.setDisabled(this._disabled);
+    this.setDisabled(this.isDisabled());
     this.setActive(this._active);
     if (this._HTMLElementId) element.id = this._HTMLElementId;
     if (this._classList.size > 0) element.classList.add(...this._classList);

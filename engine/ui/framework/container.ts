@@ -131,7 +131,7 @@ export class Container<Item extends Component = Component> extends Component {
     this._listElement?.replaceChildren();
     this._listElement?.scrollTo(0, 0);
     if (detach === DETACH_STRATEGY.SIG_ALL) this.disconnectSignals(false);
-    else if (detach === DETACH_STRATEGY.FULL_DETACH) this.forEach((item) => item.dispose(true));
+    else if (detach === DETACH_STRATEGY.FULL_DETACH) for (const item of this.getItems()) item.dispose(true);
     else if (detach === DETACH_STRATEGY.EXPERIMENTAL__SIG_RESTORE) {
       for (const item of presentItems(newItems)) this.recordSignals(item);
     }

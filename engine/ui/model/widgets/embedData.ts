@@ -16,7 +16,7 @@ const EMBED = {
 };
 
 /** Keeps of the markup what can do no harm. That takes a page, unless there is no markup. */
-function sanitize(code: string): string {
+export function sanitizeEmbedCode(code: string): string {
   return code ? DOMPurify.sanitize(code, { ALLOWED_TAGS: ["iframe", "embed", "div"] }) : "";
 }
 
@@ -32,12 +32,12 @@ export class EmbedDataSettings extends withGroup(CssBorderLayout, "own", EMBED, 
 
   /** Only harmless markup is stored. */
   override set code(code: string) {
-    super.code = sanitize(code);
+    super.code = sanitizeEmbedCode(code);
   }
 
   override ownCopy(other: EmbedDataSettings): void {
     super.ownCopy(other);
-    storeFields<EmbedDataSettings>(this, { code: sanitize(other.code) });
+    storeFields<EmbedDataSettings>(this, { code: sanitizeEmbedCode(other.code) });
   }
 }
 

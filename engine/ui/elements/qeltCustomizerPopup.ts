@@ -1,0 +1,100 @@
+import { CLASS_HIDDEN } from "../framework/constants";
+import { createElement } from "../framework/markup";
+import {
+  QeltBubbleEvent,
+  QeltChangeEvent,
+  QeltCustomCssEvent,
+  type WebCompChange,
+  WebCompChangeType,
+  type WebCompCustomCss,
+  type WebCompMessage,
+} from "./events";
+import { QeltGroup } from "./qeltContainer";
+import { getUuid } from "./qeltWebComponent";
+import { TEMPLATE_VERSION, TemplateBuilder } from "./templateBuilder";
+import { getObservedAttributes, WebCompType } from "./vocabulary";
+
+function collectSlotted(element: Element): Element[] {
+  const children = element.shadowRoot?.querySelector("slot")?.assignedElements() ?? [];
+  return children.flatMap((child) => [...collectSlotted(child), child]);
+}
+
+/** The root of one customizer, and the only element whose reports reach the host. */
+export class QeltCustomizerPopup extends QeltGroup {
+  static override get observedAttributes(): string[] {
+    return getObservedAttributes(["version", "selectedchild", "class"]);
+  }
+
+  private readonly highlightLayer = this.getPart("#selection_rect-wrapper");
+
+  constructor() {
+    super(WebCompType.CUSTOMIZER_POPUP);
+    this.initialData = { ...this.data, version: `${TEMPLATE_VERSION}`, selectedchild: "", class: undefined };
+  }
+
+  update(): void {
+    const { data } = this;
+    TemplateBuilder.modifyCashedVersion(data.uuid, data.version ?? TEMPLATE_VERSION);
+    if (data.update_styles) this.updateChildren();
+    if (this.classList.contains(CLASS_HIDDEN)) data.selectedchild = "";
+    data.customizerid = data.uuid;
+    data.update_styles = undefined;
+    this.updateSelectionRect(data.selectedchild);
+  }
+
+  /** All elements of the customizer, each after those inside it. */
+  getOptionsRecursive(): Element[] {
+    return collectSlotted(this);
+  }
+
+  /** Outlines every element whose id contains the given one. */
+  updateSelectionRect(id: string | undefined): void {
+    const layer = this.highlightLayer;
+    layer.style.display = id ? "block" : "none";
+    if (!id) return;
+    const origin = this.getBoundingClientRect();
+    const boxes = this.getOptionsRecursive()
+      .filter((element) => getUuid(element)?.includes(id))
+      .map((element) => element.getBoundingClientRect());
+    if (layer.children.length !== boxes.length) {
+      layer.replaceChildren(...boxes.map(() => createElement("div", "-selectionRect")));
+    }
+    for (const [index, { left, top, width, height }] of boxes.entries()) {
+      Object.assign((layer.children[index] as HTMLElement).style, {
+        display: "block",
+        left: `${left - origin.left - 1}px`,
+        top: `${top - origin.top - 1}px`,
+        width: `${width}px`,
+        height: `${height}px`,
+      });
+    }
+  }
+
+  override emit({ self, type, data, mouseCoordinates }: WebCompMessage): void {
+    const detail = { customizerId: this.data.uuid, self, type, data, mouseCoordinates };
+    window.dispatchEvent(new CustomEvent(QeltChangeEvent, { detail }));
+  }
+
+  override onSlotChange(): void {
+    this.spreadCustomizerId(this.data.uuid);
+  }
+
+  override connectedCallback(): void {
+    super.connectedCallback();
+    this.connections.on(window, QeltBubbleEvent, ({ detail }) => this.relay(detail));
+    this.connections.on(window, QeltCustomCssEvent, ({ detail }) => this.takeCustomCss(detail));
+  }
+
+  private relay(change: WebCompChange): void {
+    if (change.customizerId !== this.data.customizerid) return;
+    if (change.type === WebCompChangeType.UPDATE) this.update();
+    this.emit(change);
+  }
+
+  private takeCustomCss({ target, data }: WebCompCustomCss): void {
+    if (target !== this.data.uuid) return;
+    TemplateBuilder.setCashedData(target, JSON.parse(data), this.data.version);
+    this.updateChildren();
+    this.updateStyles();
+  }
+}
