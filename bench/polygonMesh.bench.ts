@@ -1,8 +1,11 @@
 import { Vector3 } from "../engine/core/math";
+import { bufferGeometryToStructured } from "../engine/geometry/conversions";
 import { StructuredGeometry } from "../engine/geometry/polygonMesh/structuredGeometry";
 import { Vertex } from "../engine/geometry/polygonMesh/vertex";
 import { weld } from "../engine/geometry/polygonMesh/weld";
+import { makeGrid } from "../engine/geometry/testing/testMeshes";
 import { getTriangulatedIndices } from "../engine/geometry/triangulation";
+import { makeGeometry, makeTorus } from "./torus";
 
 /** Triangles in the XY plane that touch, but share no vertices: what importers of triangle soups hand over. */
 function makeSoup(cornerCount: number): StructuredGeometry {
@@ -38,7 +41,34 @@ function measure<T>(runs: number, cornerCount: number, prepare: () => T, task: (
   return (1000 * best) / cornerCount;
 }
 
+function removeFacesFromFront(mesh: StructuredGeometry): void {
+  while (mesh.facesSet.size > 0) {
+    const [first] = mesh.facesSet;
+    mesh.removeFace(null, first);
+  }
+}
+
+/** The heap that a mesh of separate triangles with smooth normals and one UV set retains. */
+function measureBytesPerTriangle(): number {
+  const geometry = makeGeometry(makeTorus(200_000));
+  geometry.triangulations = null;
+  geometry.computeSmoothNormals(40);
+  const getUsedBytes = () => {
+    globalThis.gc?.();
+    return process.memoryUsage().heapUsed;
+  };
+  const before = getUsedBytes();
+  const mesh = bufferGeometryToStructured(geometry);
+  return (getUsedBytes() - before) / mesh.facesSet.size;
+}
+
 export async function run(report: (name: string, value: string) => void): Promise<void> {
+  report("polygon mesh, bytes per triangle with UVs", measureBytesPerTriangle().toFixed(0));
+  const [many, few] = [800, 200].map((rows) =>
+    measure(7, 1, () => makeGrid(100, rows), removeFacesFromFront),
+  );
+  report("remove all faces, 80,000 against 20,000", (many / few).toFixed(2));
+
   for (const count of [10_000, 100_000, 1_000_000]) {
     const time = measure(count < 1_000_000 ? 5 : 1, count, () => makeSoup(count), weld);
     report(`weld ${count.toLocaleString("en")} corners`, `${time.toFixed(1)} µs per corner`);

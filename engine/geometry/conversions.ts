@@ -170,7 +170,7 @@ export function structuredGeometryToBuffer(sg: StructuredGeometry, id?: string |
     },
   );
   forEachCorner(
-    (face) => face.normals,
+    (face) => face.vertices.map((_, corner) => face.getCornerNormal(corner)),
     (normal, corner) => normal.toArray(normals, 3 * corner),
   );
   Object.assign(bg, { vertices, normals, vertexIndices });
@@ -205,7 +205,7 @@ class VertexNumbers {
 
   get(vertex: Vertex): number {
     const { verticesSet } = this.mesh;
-    if (verticesSet.has(vertex)) return this.indices[vertex.place];
+    if (verticesSet.has(vertex)) return this.indices[verticesSet.getPlace(vertex)];
     const number = this.others.get(vertex) ?? verticesSet.size + this.others.size;
     this.others.set(vertex, number);
     return number;

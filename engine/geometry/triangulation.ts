@@ -40,8 +40,8 @@ const alongU = new Vector3();
 const alongV = new Vector3();
 
 /** The unit normal of a polygon, by Newell's method; the zero vector when it has no area. */
-export function getNormal(points: readonly Vector3Like[]): Vector3 {
-  const normal = new Vector3();
+export function getNormal(points: readonly Vector3Like[], normal = new Vector3()): Vector3 {
+  normal.set(0, 0, 0);
   let a = points[points.length - 1];
   for (const b of points) {
     normal.x += (a.y - b.y) * (a.z + b.z);

@@ -1,6 +1,6 @@
 import { Line3, type Quaternion, Vector3 } from "../../core/math";
 import { getLookQuaternion } from "../../core/math/mathHelpers";
-import type { Placed } from "./elementSet";
+import { NO_PLACE, type Placed } from "./elementSet";
 import type { Face } from "./face";
 import { addIncidence, type Incidences, NO_INCIDENCES, readIncidences, removeIncidence } from "./incidences";
 import { SHARP_DOT, type Vertex } from "./vertex";
@@ -15,16 +15,22 @@ export class Edge extends Line3 implements Placed {
   declare start: Vertex;
   declare end: Vertex;
   readonly id = nextId++;
-  place = 0;
-  /** For look-ups; who walks through the faces takes `faces`. */
-  faceIncidences: Incidences<Face> = NO_INCIDENCES;
+  place = NO_PLACE;
+  /** Nearly all edges have one or two faces; an array for them would be as large as the edge itself. */
+  private firstFace: Face | null = null;
+  private secondFace: Face | null = null;
+  /** Replaces the two fields once the edge has had a third face. */
+  private manyFaces: Incidences<Face> | null = null;
 
   constructor(start: Vertex, end: Vertex) {
     super(start, end);
   }
 
   get faces(): readonly Face[] {
-    return readIncidences(this.faceIncidences);
+    const { firstFace, secondFace, manyFaces } = this;
+    if (manyFaces) return readIncidences(manyFaces);
+    if (!firstFace) return NO_INCIDENCES;
+    return secondFace ? [firstFace, secondFace] : [firstFace];
   }
 
   /** A new edge between clones of the ends, in no mesh. */
@@ -33,13 +39,29 @@ export class Edge extends Line3 implements Placed {
   }
 
   addFace(face: Face, place?: number): void {
-    this.faceIncidences = addIncidence(this.faceIncidences, face, place);
+    const { firstFace, secondFace } = this;
+    if (face === firstFace || face === secondFace || place === -1) return;
+    if (this.manyFaces || secondFace) {
+      this.manyFaces = addIncidence(this.manyFaces ?? this.faces, face, place);
+      this.firstFace = this.secondFace = null;
+    } else if (firstFace && place !== 0) {
+      this.secondFace = face;
+    } else {
+      this.firstFace = face;
+      this.secondFace = firstFace;
+    }
   }
 
-  /** Answers the place in the list, by which `addFace` can put the face back; -1 when it isn't there. */
+  /** Returns the face's index, with which `addFace` can put it back; -1 when it isn't there. */
   removeFace(face: Face): number {
-    const place = this.faceIncidences.indexOf(face);
-    this.faceIncidences = removeIncidence(this.faceIncidences, face, place);
+    if (this.manyFaces) {
+      const place = this.manyFaces.indexOf(face);
+      this.manyFaces = removeIncidence(this.manyFaces, face, place);
+      return place;
+    }
+    const place = face === this.firstFace ? 0 : face === this.secondFace ? 1 : -1;
+    if (place === 0) this.firstFace = this.secondFace;
+    if (place >= 0) this.secondFace = null;
     return place;
   }
 

@@ -6,8 +6,8 @@ import type { Vertex } from "./vertex";
 
 /** The edge that joins two vertices, in either direction. */
 export function getEdgeByVertices(start: Vertex, end: Vertex): Edge | null {
-  const isStartShorter = start.edgeIncidences.length <= end.edgeIncidences.length;
-  const [from, to] = isStartShorter ? [start, end] : [end, start];
+  const from = start.edgeIncidences.length <= end.edgeIncidences.length ? start : end;
+  const to = from === start ? end : start;
   return from.edgeIncidences.find((edge) => edge.getOtherVertex(from) === to) ?? null;
 }
 

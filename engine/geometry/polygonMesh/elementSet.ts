@@ -1,49 +1,76 @@
-/** An element of a mesh, which knows where its set keeps it. It can be in one mesh at a time. */
+/** The `place` of an element that is in no set. */
+export const NO_PLACE = -1;
+
+/** A mesh element. It stores its index in the first set that took it, which spares that set a hash table. */
 export interface Placed {
   place: number;
 }
 
 /**
- * The elements of a mesh in the order in which they were added. Walks see elements added on the way and skip those
- * removed before their turn, as with a plain set.
+ * The elements of a mesh in insertion order. As with a `Set`, iteration visits elements added meanwhile and skips those
+ * removed before their turn.
  *
- * A removed element leaves its place empty: an undo puts it back there, because the order decides what edits do. A
- * step that is undone and done again has to give the same mesh.
+ * A removed element leaves its slot empty and an undo puts it back there, because the order decides what edits do: a
+ * step that is undone and redone has to give the same mesh.
  */
 export class ElementSet<T extends Placed> implements ReadonlySet<T> {
   private places: (T | undefined)[] = [];
   private count = 0;
+  /** All slots before this one are empty. Keeps "take the first element and remove it" linear. */
+  private start = 0;
+  /** The slots of elements that were in another set when they were added. */
+  private sharedPlaces: Map<T, number> | null = null;
 
   get size(): number {
     return this.count;
   }
 
   has(element: T): boolean {
-    return this.places[element.place] === element;
+    return this.getPlace(element) !== NO_PLACE;
   }
 
-  /** Adds an element at the end, or at the empty place that it had before. */
-  add(element: T, place = this.places.length): void {
+  /** Returns the element's slot, or `NO_PLACE`. */
+  getPlace(element: T): number {
+    const { place } = element;
+    if (place !== NO_PLACE && this.places[place] === element) return place;
+    return this.sharedPlaces?.get(element) ?? NO_PLACE;
+  }
+
+  /** Adds an element at the end, or in the empty slot that it had before. */
+  add(element: T, formerPlace?: number): void {
     if (this.has(element)) return;
-    element.place = this.places[place] ? this.places.length : place;
-    this.places[element.place] = element;
+    const place = formerPlace === undefined || this.places[formerPlace] ? this.places.length : formerPlace;
+    if (element.place === NO_PLACE) element.place = place;
+    else {
+      this.sharedPlaces ??= new Map();
+      this.sharedPlaces.set(element, place);
+    }
+    this.places[place] = element;
+    this.start = Math.min(this.start, place);
     this.count++;
   }
 
-  /** Removes an element and answers its place, by which `add` can put it back. */
+  /** Removes an element and returns its slot, with which `add` can put it back. */
   remove(element: T): number | undefined {
-    if (!this.has(element)) return undefined;
-    this.places[element.place] = undefined;
+    const place = this.getPlace(element);
+    if (place === NO_PLACE) return undefined;
+    this.release(element);
+    this.places[place] = undefined;
     this.count--;
-    return element.place;
+    return place;
   }
 
   clear(): void {
+    for (const element of this) this.release(element);
     this.places = [];
-    this.count = 0;
+    this.count = this.start = 0;
   }
 
-  /** For every place, how many elements come before it. */
+  private release(element: T): void {
+    if (!this.sharedPlaces?.delete(element)) element.place = NO_PLACE;
+  }
+
+  /** For every slot, how many elements come before it. */
   getIndices(): Uint32Array {
     const indices = new Uint32Array(this.places.length);
     let index = 0;
@@ -55,8 +82,9 @@ export class ElementSet<T extends Placed> implements ReadonlySet<T> {
   }
 
   *keys(): MapIterator<T> {
-    // The list may grow, or be replaced, on the way.
-    for (let place = 0; place < this.places.length; place++) {
+    while (this.start < this.places.length && !this.places[this.start]) this.start++;
+    // The array may grow, or be replaced, during the iteration.
+    for (let place = this.start; place < this.places.length; place++) {
       const element = this.places[place];
       if (element) yield element;
     }

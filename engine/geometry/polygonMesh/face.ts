@@ -11,7 +11,8 @@ import {
   type IndexTriple,
 } from "../triangulation";
 import type { Edge } from "./edge";
-import type { Placed } from "./elementSet";
+import { NO_PLACE, type Placed } from "./elementSet";
+import { type PackedNormals, packNormal, packNormals, unpackNormal } from "./packedNormals";
 import { Vertex } from "./vertex";
 
 export interface FaceNeighbour {
@@ -32,6 +33,9 @@ const DEGENERATE_AREA = 1e-10;
 
 const toUVVertices = (uvs: readonly UVPair[]): Vertex[] => uvs.map(([u, v]) => new Vertex(u, v));
 
+const NO_NORMALS: PackedNormals = [];
+const scratchNormal = new Vector3();
+
 let nextId = 0;
 
 /**
@@ -47,32 +51,51 @@ export class Face implements Placed {
   static readonly defaultQuadUvs: readonly Vertex[] = toUVVertices(getDefaultFaceUVs(4));
 
   readonly id = nextId++;
-  place = 0;
+  place = NO_PLACE;
   readonly vertices: Vertex[];
   edges: Edge[] = [];
-  /** One normal for all corners until somebody asks for theirs: they take much of a mesh's memory. */
-  private ownNormals: Vector3[] | Vector3;
-  /** By key, null where a face was: a record takes a third of the memory of a map. */
-  readonly associatedFaces: Partial<Record<UV_TYPE, Face | null>> = {};
+  /** Normals stay packed until `normals` is read: as vectors they would take much of a mesh's memory. */
+  private packedNormals: PackedNormals;
+  private unpackedNormals: Vector3[] | null = null;
+  private uvFace0: Face | null = null;
+  private uvFace1: Face | null = null;
+  private meshFace: Face | null = null;
 
   /** Takes a normal per corner or one for all; without, every corner gets the normal of the polygon. */
   constructor(vertices: readonly Vertex[], normals: readonly Vector3[] | Vector3 | null = null) {
-    this.vertices = [...vertices];
-    if (normals === null) this.ownNormals = getNormal(vertices);
-    else if (normals instanceof Vector3) this.ownNormals = normals.clone();
-    else this.ownNormals = normals.map((normal) => new Vector3().copy(normal));
+    this.vertices = vertices.slice();
+    const given = normals ?? getNormal(vertices, scratchNormal);
+    this.packedNormals = given instanceof Vector3 ? packNormal(given) : packNormals(given);
   }
 
   /** A new face on other corners, with the same normals. */
   cloneOnto(vertices: readonly Vertex[]): Face {
-    return new Face(vertices, this.ownNormals);
+    const clone = new Face(vertices, this.unpackedNormals ?? scratchNormal);
+    if (!this.unpackedNormals) clone.packedNormals = this.packedNormals;
+    return clone;
   }
 
+  /** The corner normals, to read and to modify. Code that only reads a whole mesh uses `getCornerNormal`. */
   get normals(): Vector3[] {
-    const normals = this.ownNormals;
-    if (Array.isArray(normals)) return normals;
-    this.ownNormals = this.vertices.map(() => normals.clone());
-    return this.ownNormals;
+    if (!this.unpackedNormals) {
+      this.unpackedNormals = this.vertices.map((_, corner) => this.getCornerNormal(corner));
+      this.packedNormals = NO_NORMALS;
+    }
+    return this.unpackedNormals;
+  }
+
+  getCornerNormal(corner: number, target = new Vector3()): Vector3 {
+    if (this.unpackedNormals) return target.copy(this.unpackedNormals[corner]);
+    return unpackNormal(this.packedNormals, corner, target);
+  }
+
+  /** Modifies the normals without leaving them unpacked. With `isPerCorner` false, one may stand for all corners. */
+  private editNormals(isPerCorner: boolean, edit: (normals: Vector3[]) => void): void {
+    const length = isPerCorner ? this.vertices.length : this.packedNormals.length / 3;
+    const normals =
+      this.unpackedNormals ?? Array.from({ length }, (_, corner) => this.getCornerNormal(corner));
+    edit(normals);
+    if (!this.unpackedNormals) this.packedNormals = packNormals(normals);
   }
 
   // Neighbours
@@ -230,22 +253,32 @@ export class Face implements Placed {
   /** Turns the face around, together with the faces associated with it. */
   flip(): void {
     this.flipInternal();
-    for (const face of Object.values(this.associatedFaces)) face?.flipInternal();
+    this.flipAssociatedFaces();
+  }
+
+  flipAssociatedFaces(): void {
+    this.uvFace0?.flipInternal();
+    this.uvFace1?.flipInternal();
+    this.meshFace?.flipInternal();
   }
 
   flipInternal(): void {
     this.reverseLoop();
-    for (const normal of [this.ownNormals].flat()) normal.negate();
+    this.editNormals(false, (normals) => {
+      for (const normal of normals) normal.negate();
+    });
   }
 
   transformNormals(matrix: Matrix3): void {
-    for (const normal of [this.ownNormals].flat()) normal.applyMatrix3(matrix);
+    this.editNormals(false, (normals) => {
+      for (const normal of normals) normal.applyMatrix3(matrix);
+    });
   }
 
   /** Reverses the corners with their edges and normals; the normals keep their directions. */
   reverseLoop(): void {
     this.vertices.reverse();
-    if (Array.isArray(this.ownNormals)) this.ownNormals.reverse();
+    this.editNormals(false, (normals) => normals.reverse());
     this.edges.reverse();
     // What was the closing edge now comes first, but has to close the loop again.
     if (this.edges.length > 0) this.edges.push(this.edges.shift()!);
@@ -275,8 +308,9 @@ export class Face implements Placed {
     const getRecord = (face: Face) => faceNormals?.get(face) ?? face.getNormalWithWeight();
     const own = getRecord(this);
     const isNearItself = own.normal.dot(own.normal) > smoothThresholdDot;
-    this.vertices.forEach((vertex, i) => {
-      const sum = this.normals[i].copy(own.normal).multiplyScalar(own.weight);
+    const smooth = (sum: Vector3, corner: number) => {
+      const vertex = this.vertices[corner];
+      sum.copy(own.normal).multiplyScalar(own.weight);
       const tree = normalTrees?.get(vertex);
       if (tree) {
         if (isNearItself) sum.set(0, 0, 0); // the tree has this face too
@@ -290,7 +324,8 @@ export class Face implements Placed {
         if (own.normal.dot(normal) > smoothThresholdDot) sum.addScaledVector(normal, weight);
       }
       sum.normalize();
-    });
+    };
+    this.editNormals(true, (normals) => normals.forEach(smooth));
   }
 
   // UVs
@@ -319,16 +354,28 @@ export class Face implements Placed {
     return toUVVertices(createCircleUVs(this.vertices.length));
   }
 
-  getAssociatedFace(type: UV_TYPE): Face | null {
-    return this.associatedFaces[type] ?? null;
+  /** A snapshot of the associations by key. */
+  get associatedFaces(): Readonly<Record<UV_TYPE, Face | null>> {
+    return {
+      [UV_TYPE.TEXCOORD0]: this.uvFace0,
+      [UV_TYPE.TEXCOORD1]: this.uvFace1,
+      [UV_TYPE.STRUCTURED]: this.meshFace,
+    };
   }
 
-  setAssociatedFace(type: UV_TYPE, face: Face): void {
-    this.associatedFaces[type] = face;
+  getAssociatedFace(type: UV_TYPE): Face | null {
+    if (type === UV_TYPE.STRUCTURED) return this.meshFace;
+    return type === UV_TYPE.TEXCOORD0 ? this.uvFace0 : this.uvFace1;
+  }
+
+  setAssociatedFace(type: UV_TYPE, face: Face | null): void {
+    if (type === UV_TYPE.STRUCTURED) this.meshFace = face;
+    else if (type === UV_TYPE.TEXCOORD0) this.uvFace0 = face;
+    else this.uvFace1 = face;
   }
 
   disassociateFace(type: UV_TYPE): void {
-    if (this.associatedFaces[type]) this.associatedFaces[type] = null;
+    this.setAssociatedFace(type, null);
   }
 
   toString(): string {

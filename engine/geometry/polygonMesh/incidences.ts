@@ -15,7 +15,7 @@ export interface Incidences<T> {
  */
 const MAX_SHORT_LENGTH = 64;
 
-export const NO_INCIDENCES: readonly never[] = Object.freeze([]);
+export const NO_INCIDENCES: readonly never[] = [];
 
 /** The elements around the hub of a fan, of which there can be very many. */
 class LongIncidences<T> implements Incidences<T> {
@@ -96,19 +96,27 @@ export function addIncidence<T>(list: Incidences<T>, element: T, place = list.le
 /** Short lists are spelled out, because `toSpliced` takes three times as long. */
 function insert<T>(list: readonly T[], element: T, place: number): T[] {
   if (place === list.length) {
-    const [a, b, c] = list;
     if (place === 0) return [element];
-    if (place === 1) return [a, element];
-    if (place === 2) return [a, b, element];
-    if (place === 3) return [a, b, c, element];
+    if (place === 1) return [list[0], element];
+    if (place === 2) return [list[0], list[1], element];
+    if (place === 3) return [list[0], list[1], list[2], element];
   }
   return list.toSpliced(place, 0, element);
+}
+
+function remove<T>(list: readonly T[], place: number): readonly T[] {
+  if (list.length === 1) return NO_INCIDENCES;
+  const first = list[place > 0 ? 0 : 1];
+  if (list.length === 2) return [first];
+  const second = list[place > 1 ? 1 : 2];
+  if (list.length === 3) return [first, second];
+  return list.length === 4 ? [first, second, list[place > 2 ? 2 : 3]] : list.toSpliced(place, 1);
 }
 
 /** Removes the element at a place; there may be none. */
 export function removeIncidence<T>(list: Incidences<T>, element: T, place: number): Incidences<T> {
   if (place < 0) return list;
-  if (!(list instanceof LongIncidences)) return (list as readonly T[]).toSpliced(place, 1);
+  if (!(list instanceof LongIncidences)) return remove(list as readonly T[], place);
   list.remove(element, place);
   return list;
 }

@@ -373,6 +373,32 @@ it("smooths normals below an angle, by area", () => {
   expect(flat.normals[0].z).toBe(1);
 });
 
+it("leaves a mesh intact when another one takes and drops its elements", () => {
+  const [owner, other] = [makeGrid(2, 1), new StructuredGeometry()];
+  const vertices = [...owner.verticesSet];
+  const shared = vertices.toReversed().slice(0, 3);
+  for (const vertex of shared) other.addVertex(null, vertex);
+  expect(vertices.every((vertex) => owner.verticesSet.has(vertex))).toBe(true);
+  other.atomicRemoveVertex(shared[0]);
+  owner.atomicRemoveVertex(shared[1]);
+  expect([...other.verticesSet]).toEqual(shared.slice(1));
+  expect(shared.map((vertex) => other.verticesSet.has(vertex))).toEqual([false, true, true]);
+  other.clearElements();
+  expect(shared.map((vertex) => owner.verticesSet.has(vertex))).toEqual([true, false, true]);
+});
+
+it("removes elements from the front in linear time, and finds those that are put back", () => {
+  const mesh = new StructuredGeometry();
+  for (let i = 0; i < 200_000; i++) mesh.addVertex(null, new Vertex(i));
+  const [first] = mesh.verticesSet;
+  const places: number[] = [];
+  mesh.atomicRemoveVertex(first, places);
+  // In quadratic time this loop would run into the test's time limit.
+  while (mesh.verticesSet.size > 1) mesh.atomicRemoveVertex(mesh.verticesSet.values().next().value!);
+  mesh.atomicAddVertex(first, places);
+  expect(Array.from(mesh.verticesSet, ({ x }) => x)).toEqual([0, 199_999]);
+});
+
 it("files vertices in the cells around them", () => {
   const bins = new Map<number, Vertex[]>();
   const file = (x: number, y: number) =>

@@ -167,7 +167,7 @@ export class StructuredGeometry extends StructuredGeometryTemplate {
     if (!sgFace || !tgFace || sgFace.vertices.length !== tgFace.vertices.length) return false;
     if (!this.facesSet.has(sgFace)) throw new Error("first face must be in this geometry");
     if (this.facesSet.has(tgFace)) throw new Error("second face cannot be in this geometry");
-    const former = getAssociations(sgFace, type, tgFace);
+    const former = undoredo ? getAssociations(sgFace, type, tgFace) : [];
     this.step(undoredo, this.atomicAssociateFaces, [sgFace, tgFace, type], this.restoreAssociations, [
       former,
     ]);
@@ -188,8 +188,7 @@ export class StructuredGeometry extends StructuredGeometryTemplate {
 
   private restoreAssociations(associations: readonly Association[]): void {
     for (const [face, type, associated] of associations) {
-      if (associated) face.setAssociatedFace(type, associated);
-      else face.disassociateFace(type);
+      face.setAssociatedFace(type, associated);
     }
     this.markTransformed();
   }

@@ -13,6 +13,8 @@ import type { Vertex } from "./vertex";
 /** The places that a removed element had in the set and lists it was in. The removal notes them for its undo. */
 type Places = (number | undefined)[];
 
+type ElementStep<T> = (element: T, places?: Places) => void;
+
 export interface VertexPosition {
   readonly vertex: Vertex;
   readonly position: Vector3Like;
@@ -20,6 +22,8 @@ export interface VertexPosition {
 
 /** The faces that a collapse replaced, with what is left of each: no face where a piece had too few corners. */
 export type ReplacedFaces = Map<Face, (Face | null)[]>;
+
+const NO_PLACES: Readonly<Places> = [];
 
 const point = new Vector3();
 
@@ -65,7 +69,7 @@ export abstract class StructuredGeometryTemplate extends Geometry {
       if (!isMirror) continue;
       // The normal matrix has mirrored the normals already; those of associated faces turn with their corners.
       face.reverseLoop();
-      for (const associated of Object.values(face.associatedFaces)) associated?.flipInternal();
+      face.flipAssociatedFaces();
     }
     this.markTransformed();
     return this;
@@ -115,19 +119,20 @@ export abstract class StructuredGeometryTemplate extends Geometry {
 
   // Atomic steps
 
-  atomicAddVertex(vertex: Vertex | null, places: Readonly<Places> = []): void {
+  atomicAddVertex(vertex: Vertex | null, places = NO_PLACES): void {
     if (!vertex || this.verticesSet.has(vertex)) return;
     this.verticesSet.add(vertex, places[0]);
     this.markTransformed();
   }
 
-  atomicRemoveVertex(vertex: Vertex | null, places: Places = []): void {
+  atomicRemoveVertex(vertex: Vertex | null, places?: Places): void {
     if (!vertex || !this.verticesSet.has(vertex)) return;
-    places[0] = this.verticesSet.remove(vertex);
+    const place = this.verticesSet.remove(vertex);
+    if (places) places[0] = place;
     this.markTransformed();
   }
 
-  atomicAddEdge(edge: Edge | null, places: Readonly<Places> = []): void {
+  atomicAddEdge(edge: Edge | null, places = NO_PLACES): void {
     if (!edge || this.edgesSet.has(edge)) return;
     this.edgesSet.add(edge, places[0]);
     edge.start.addEdge(edge, places[1]);
@@ -135,15 +140,16 @@ export abstract class StructuredGeometryTemplate extends Geometry {
     this.markTransformed();
   }
 
-  atomicRemoveEdge(edge: Edge | null, places: Places = []): void {
+  atomicRemoveEdge(edge: Edge | null, places?: Places): void {
     if (!edge || !this.edgesSet.has(edge)) return;
-    places[0] = this.edgesSet.remove(edge);
-    places[1] = edge.start.removeEdge(edge);
-    places[2] = edge.end.removeEdge(edge);
+    const place = this.edgesSet.remove(edge);
+    const atStart = edge.start.removeEdge(edge);
+    const atEnd = edge.end.removeEdge(edge);
+    places?.splice(0, 3, place, atStart, atEnd);
     this.markTransformed();
   }
 
-  atomicAddFace(face: Face | null, places: Readonly<Places> = []): void {
+  atomicAddFace(face: Face | null, places = NO_PLACES): void {
     if (!face || this.facesSet.has(face)) return;
     let i = 0;
     this.facesSet.add(face, places[i++]);
@@ -152,12 +158,17 @@ export abstract class StructuredGeometryTemplate extends Geometry {
     this.markTransformed();
   }
 
-  atomicRemoveFace(face: Face | null, places: Places = []): void {
+  atomicRemoveFace(face: Face | null, places?: Places): void {
     if (!face || !this.facesSet.has(face)) return;
-    let i = 0;
-    places[i++] = this.facesSet.remove(face);
-    for (const element of [...face.vertices, ...face.edges]) {
-      if (element) places[i++] = element.removeFace(face);
+    const place = this.facesSet.remove(face);
+    places?.splice(0, places.length, place);
+    for (const vertex of face.vertices) {
+      const atVertex = vertex?.removeFace(face);
+      if (vertex) places?.push(atVertex);
+    }
+    for (const edge of face.edges) {
+      const atEdge = edge?.removeFace(face);
+      if (edge) places?.push(atEdge);
     }
     this.markTransformed();
   }
@@ -199,19 +210,37 @@ export abstract class StructuredGeometryTemplate extends Geometry {
     }
   }
 
+  /** Like `step` for adding one element. Without a recorder it allocates nothing, which counts in large edits. */
+  private addElement<T>(undoredo: Recorder, element: T, add: ElementStep<T>, remove: ElementStep<T>): void {
+    if (undoredo) this.step(undoredo, add, [element], remove, [element]);
+    else add.call(this, element);
+  }
+
+  private removeElement<T>(
+    undoredo: Recorder,
+    element: T,
+    remove: ElementStep<T>,
+    add: ElementStep<T>,
+  ): void {
+    if (undoredo) {
+      const args: [T, Places] = [element, []];
+      this.step(undoredo, remove, args, add, args);
+    } else {
+      remove.call(this, element);
+    }
+  }
+
   addVertex(undoredo: Recorder, vertex: Vertex): void {
-    if (this.verticesSet.has(vertex)) return;
-    this.step(undoredo, this.atomicAddVertex, [vertex], this.atomicRemoveVertex, [vertex]);
+    if (!this.verticesSet.has(vertex))
+      this.addElement(undoredo, vertex, this.atomicAddVertex, this.atomicRemoveVertex);
   }
 
   addEdge(undoredo: Recorder, edge: Edge): void {
-    if (this.edgesSet.has(edge)) return;
-    this.step(undoredo, this.atomicAddEdge, [edge], this.atomicRemoveEdge, [edge]);
+    if (!this.edgesSet.has(edge)) this.addElement(undoredo, edge, this.atomicAddEdge, this.atomicRemoveEdge);
   }
 
   addFace(undoredo: Recorder, face: Face): void {
-    if (this.facesSet.has(face)) return;
-    this.step(undoredo, this.atomicAddFace, [face], this.atomicRemoveFace, [face]);
+    if (!this.facesSet.has(face)) this.addElement(undoredo, face, this.atomicAddFace, this.atomicRemoveFace);
   }
 
   /** The edge between two vertices, made when there is none; missing vertices join the mesh. */
@@ -249,8 +278,7 @@ export abstract class StructuredGeometryTemplate extends Geometry {
 
   removeFace(undoredo: Recorder, face: Face): void {
     if (!this.facesSet.has(face)) return;
-    const places: Places = [];
-    this.step(undoredo, this.atomicRemoveFace, [face, places], this.atomicAddFace, [face, places]);
+    this.removeElement(undoredo, face, this.atomicRemoveFace, this.atomicAddFace);
   }
 
   /** Removes an edge with its faces and with the ends that no other edge uses. */
@@ -259,11 +287,9 @@ export abstract class StructuredGeometryTemplate extends Geometry {
     this.removeFacesOf(undoredo, edge);
     // A UV mesh removes an edge with its last face.
     if (!this.edgesSet.has(edge)) return;
-    const places: Places = [];
-    this.step(undoredo, this.atomicRemoveEdge, [edge, places], this.atomicAddEdge, [edge, places]);
-    for (const end of [edge.start, edge.end]) {
-      if (end.edgeIncidences.length === 0) this.removeVertex(undoredo, end);
-    }
+    this.removeElement(undoredo, edge, this.atomicRemoveEdge, this.atomicAddEdge);
+    if (edge.start.edgeIncidences.length === 0) this.removeVertex(undoredo, edge.start);
+    if (edge.end.edgeIncidences.length === 0) this.removeVertex(undoredo, edge.end);
   }
 
   /** Removes a vertex with its faces and edges. */
@@ -280,8 +306,7 @@ export abstract class StructuredGeometryTemplate extends Geometry {
     }
     // Its last edge may have taken the vertex along.
     if (!this.verticesSet.has(vertex)) return;
-    const places: Places = [];
-    this.step(undoredo, this.atomicRemoveVertex, [vertex, places], this.atomicAddVertex, [vertex, places]);
+    this.removeElement(undoredo, vertex, this.atomicRemoveVertex, this.atomicAddVertex);
   }
 
   private removeFacesOf(undoredo: Recorder, element: Vertex | Edge): void {
@@ -303,7 +328,7 @@ export abstract class StructuredGeometryTemplate extends Geometry {
     const moves = [...vertexToPositionMap];
     const vertices = moves.map(({ vertex }) => vertex);
     const positions = moves.map(({ position }) => new Vector3().copy(position));
-    const formerPositions = vertices.map((vertex) => new Vector3().copy(vertex));
+    const formerPositions = undoredo ? vertices.map((vertex) => new Vector3().copy(vertex)) : [];
     this.step(
       undoredo,
       this.setPositionVertices,

@@ -1,6 +1,6 @@
 import { Vector3, type Vector3Like } from "../../core/math";
 import type { Edge } from "./edge";
-import type { Placed } from "./elementSet";
+import { NO_PLACE, type Placed } from "./elementSet";
 import type { Face } from "./face";
 import { addIncidence, type Incidences, NO_INCIDENCES, readIncidences, removeIncidence } from "./incidences";
 
@@ -18,7 +18,7 @@ export class Vertex extends Vector3 implements Placed {
   edgeIncidences: Incidences<Edge> = NO_INCIDENCES;
   faceIncidences: Incidences<Face> = NO_INCIDENCES;
   readonly id = nextId++;
-  place = 0;
+  place = NO_PLACE;
 
   get edges(): readonly Edge[] {
     return readIncidences(this.edgeIncidences);

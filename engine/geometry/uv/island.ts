@@ -168,8 +168,8 @@ export class Island {
     const meshFace = face?.getAssociatedFace(UV_TYPE.STRUCTURED);
     if (!meshFace) return;
     const normal = new Vector3();
-    for (const { associatedFaces } of this.faces) {
-      const linked = associatedFaces[UV_TYPE.STRUCTURED];
+    for (const uvFace of this.faces) {
+      const linked = uvFace.getAssociatedFace(UV_TYPE.STRUCTURED);
       if (linked) normal.add(linked.getNormal());
     }
     normal.normalize();
