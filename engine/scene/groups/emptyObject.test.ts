@@ -177,6 +177,14 @@ describe("a projection", () => {
     mesh.setPosition(new Vector3());
     expect([draw(group), draw(group), draw(group.clone())]).toEqual([packed, packed, packed]);
   });
+
+  it("is packed although a child has a projection of its own", () => {
+    vi.spyOn(console, "log").mockImplementation(() => {});
+    mesh.setUV0Projection(makePlane());
+    group.setUV0Projection({ ...makePlane({ requestedUpdate: true }), type: "packed" });
+    const drawn = getCornerUV(getGeometry(collectTasks(group)[0]));
+    expect(drawn).not.toEqual(getCornerUV(mesh.getGeometryWithUvs() as QeltBufferGeometry));
+  });
 });
 
 it("removes groups without content, inner ones first", () => {

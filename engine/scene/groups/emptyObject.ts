@@ -148,22 +148,26 @@ export class EmptyObject extends CollectChildrenThatNeedUpdate<EmptyObjectSettin
     this.childToDeformedGeometries.set(child, copies);
   }
 
-  /** Only projects the copies whose geometry or place has changed, or all when they are packed into one texture. */
+  /**
+   * Projects the drawn copies whose geometry or placement has changed, or all drawn ones when they are packed into one
+   * texture. Variants that aren't drawn take no part, so the layout doesn't depend on which were shown before.
+   */
   override updateOperationResult(): void {
     if (this.staleCopies.size === 0 || this.uv0Projection === null) return;
     const stale = this.staleCopies;
     this.staleCopies = new Set(); // before listeners hear of the result and ask for it
     const isPacked = this.uv0Projection.type === ProjectionType.Packed;
     const targets: UVProjectionTarget[] = [];
-    for (const child of this.children) {
+    for (const child of this.getPassThroughChildren()) {
       const copies = this.childToDeformedGeometries.get(child) ?? [];
       this.childToFlattenedBakedGeometries.get(child)?.forEach(({ original, matrix }, i) => {
         const copy = copies[i];
-        if (!isPacked && !stale.has(copy)) return;
+        if (!stale.delete(copy) && !isPacked) return;
         copy.copy(original.vGeometry as QeltBufferGeometry); // leaves have one
         targets.push({ g: copy, id: original.getGeometryInstanceId(), m: matrix });
       });
     }
+    for (const copy of stale) copyInputs.delete(copy); // stale again when it is next taken
     this.applyUVProjection(targets);
   }
 

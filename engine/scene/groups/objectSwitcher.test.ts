@@ -1,6 +1,8 @@
-import { beforeEach, describe, expect, it } from "vitest";
+import { beforeEach, describe, expect, it, vi } from "vitest";
 import { Box3, Vector3 } from "../../core/math";
+import { UV_TYPE } from "../../geometry/geometry";
 import { makeSquare } from "../../geometry/testing/testGeometries";
+import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { MaterialFlatColor } from "../../materials/materialFlatColor";
 import { Camera } from "../cameras/camera";
 import { BufferObject } from "../meshes/bufferObject";
@@ -127,6 +129,24 @@ describe("with a projection", () => {
       expect([task.geometryInstanceId, task.objectID]).toEqual(idsOf(variant, switcher));
       expect(task.geometry).not.toBe(variant.geometry);
     }
+  });
+
+  it("packs each variant alone, whichever were shown before", () => {
+    vi.spyOn(console, "log").mockImplementation(() => {});
+    const show = (index: number) => {
+      switcher.setActiveChildId(variants[index].databaseId);
+      return [...(collectTasks(switcher)[0].geometry as QeltBufferGeometry).uvs.get(UV_TYPE.TEXCOORD0)!];
+    };
+    const projected = show(2);
+    show(0);
+    switcher.setUV0Projection({
+      type: "packed",
+      align: "z",
+      unwrappingAndPacking: { requestedUpdate: true },
+    });
+    const packed = show(0);
+    expect(packed).not.toEqual(projected);
+    expect([1, 2, 0].map(show)).toEqual([packed, packed, packed]); // the variants are equal squares
   });
 
   it("takes a variant that was chosen out of sight when it first shows", () => {

@@ -974,8 +974,7 @@ export abstract class Plugin<
   }
 
   setTexturePackingToDone(): void {
-    this.setTextureProjectionPackingToUpdated();
-    this.forEachParent((parent) => parent.setTextureProjectionPackingToUpdated());
+    uv0.setTexturePackingToDone(this);
   }
 
   // Baked geometry

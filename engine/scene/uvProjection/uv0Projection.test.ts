@@ -72,7 +72,7 @@ describe("projecting", () => {
     inner.setChild(object);
     const scale = new Vector3(4, 4, 1);
     object.setUV0Projection(makeProjection(ProjectionType.Plane, { scale }));
-    outer.setUV0Projection(makeProjection(ProjectionType.Packed, {}, { requestedUpdate: true }));
+    outer.setUV0Projection(makeProjection(ProjectionType.Box, {}, { requestedUpdate: true }));
     const [takeOuter, takeInner] = [recordChanges(outer), recordChanges(inner)];
     takeChanges();
 

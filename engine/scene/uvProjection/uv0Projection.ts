@@ -100,6 +100,16 @@ export function setTextureProjectionPackingToUpdated(plugin: Plugin): void {
   plugin.emitChange(PluginChangeType.TEXTURE_PROJECTION, BOOKKEEPING);
 }
 
+/** An ancestor that has yet to pack keeps its request: it packs after its children have projected. */
+export function setTexturePackingToDone(plugin: Plugin): void {
+  plugin.setTextureProjectionPackingToUpdated();
+  plugin.forEachParent((parent) => {
+    const { type, unwrappingAndPacking } = parent.uv0Projection ?? {};
+    if (type === ProjectionType.Packed && unwrappingAndPacking?.requestedUpdate) return;
+    parent.setTextureProjectionPackingToUpdated();
+  });
+}
+
 // Projecting
 
 export function applyUVProjection(plugin: Plugin, data: readonly UVProjectionTarget[]): void {
