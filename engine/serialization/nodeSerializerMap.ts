@@ -10,6 +10,7 @@ import { BoneObjectSerializer } from "./objects/boneObjectSerializer";
 import { BufferObjectSerializer } from "./objects/bufferObjectSerializer";
 import { CameraSerializer } from "./objects/cameraSerializer";
 import { EmptyObjectSerializer } from "./objects/emptyObjectSerializer";
+import { HotspotSerializer } from "./objects/hotspotSerializer";
 import { LineObjectSerializer } from "./objects/lineObjectSerializer";
 import { ObjectSwitcherSerializer } from "./objects/objectSwitcherSerializer";
 import { UVProjectionSerializer } from "./objects/uvProjectionSerializer";
@@ -87,6 +88,7 @@ const ROWS: readonly Row[] = [
   [sceneObjects.DIRECTIONAL_LIGHT, DirectionalLightSerializer],
   [sceneObjects.RECTANGLE_LIGHT, RectangleLightSerializer],
   [sceneObjects.IMAGE_PLANE, ImagePlaneSerializer],
+  [sceneObjects.HOTSPOT, HotspotSerializer],
   [sceneObjects.BONE, BoneObjectSerializer],
   [userInterfaceObjects.CUSTOMIZER, CustomizerSerializer],
   [userInterfaceObjects.MATERIAL_SWITCHER_DATA, MaterialSwitcherDataSerializer],
