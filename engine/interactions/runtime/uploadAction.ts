@@ -41,11 +41,13 @@ export function pickImageFile(): Promise<File | undefined> {
   const input = document.createElement("input");
   input.type = "file";
   input.accept = FILE_FORMATS_IMAGE_SVG.array.map((extension) => `.${extension}`).join(",");
-  return new Promise((resolve) => {
+  input.hidden = true;
+  document.body.append(input); // iOS reports no choice of an input outside the page
+  return new Promise<File | undefined>((resolve) => {
     input.addEventListener("change", () => resolve(input.files?.[0]));
     input.addEventListener("cancel", () => resolve(undefined));
     input.click();
-  });
+  }).finally(() => input.remove());
 }
 
 async function createTexture(

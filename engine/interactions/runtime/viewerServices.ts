@@ -23,7 +23,7 @@ export interface InteractionRenderer {
 }
 
 export interface AnalyticsLogger {
-  logEvent(event: [name: string, parameters: Record<string, string>]): void;
+  logEvent(event: [name: string, parameters: Record<string, unknown>]): void;
 }
 
 export interface ConditionServices {
