@@ -10,14 +10,15 @@ export class NamedError extends Error {
   constructor(
     message: string,
     override readonly name: string,
+    options?: ErrorOptions,
   ) {
-    super(message);
+    super(message, options);
   }
 }
 
 /** A file that can't be imported. */
 export class ErrorImport extends NamedError {
-  constructor(message: string) {
-    super(message, ErrorType.IMPORT);
+  constructor(message: string, options?: ErrorOptions) {
+    super(message, ErrorType.IMPORT, options);
   }
 }

@@ -1,0 +1,93 @@
+import { ErrorImport } from "../core/errors";
+import { type FileData, NamedBlob } from "../core/files/files";
+import { isZipFile } from "../core/files/fileTypes";
+import { html } from "../core/page/html";
+import type { SceneLibrary } from "../library/sceneLibrary";
+import { unzipProject } from "../loading/archive/unzipProject";
+import { QeltImportType } from "../loading/load/importType";
+import type { ProjectLoader } from "../loading/projectLoader";
+import { addLibraryObjects } from "./addLibraryObjects";
+import { isProjectFileName } from "./extensions";
+import { filterFiles } from "./filterFiles";
+import { ImportResult } from "./importResult";
+import { IMPORT_ROUTES } from "./importRoutes";
+
+/** The one way in for files: unpacks archives, routes each file by its extension and fills the library. */
+export class ImportManager {
+  constructor(
+    private readonly qeltLoader: ProjectLoader,
+    private readonly library: SceneLibrary,
+  ) {}
+
+  /**
+   * Models reach the library together, after the last one was read, so a failure adds none of them. Once `signal` is
+   * aborted, the library is left alone. `mode` only concerns projects.
+   */
+  async import(
+    files: readonly (Blob | ArrayBuffer)[],
+    mode: QeltImportType = QeltImportType.WITH_ADDING_TO_LIBRARY,
+    signal?: AbortSignal,
+  ): Promise<ImportResult> {
+    const allFiles = await unpackArchives(files);
+    const { filesToLoad, filesToTransform, unsupportedFileExtensions } = filterFiles(allFiles);
+    reportTransformable(filesToTransform);
+    reportUnsupported([...unsupportedFileExtensions]);
+
+    const results: ImportResult[] = [];
+    for (const file of filesToLoad) {
+      signal?.throwIfAborted();
+      const result = await this.importSingleFile(allFiles, file, mode, signal);
+      if (result) results.push(result);
+    }
+    const objects = results.flatMap((result) => result.objects);
+    const animations = results.flatMap((result) => result.animations);
+    if (objects.length > 0 || animations.length > 0)
+      await addLibraryObjects({ rootLos: objects, animations }, this.library, { signal });
+    return new ImportResult(objects, animations);
+  }
+
+  async importSingleFile(
+    allFiles: readonly NamedBlob[],
+    file: FileData,
+    mode: QeltImportType = QeltImportType.WITH_ADDING_TO_LIBRARY,
+    signal?: AbortSignal,
+  ): Promise<ImportResult | undefined> {
+    const route = IMPORT_ROUTES.find(([extensions]) => extensions.includes(file.extension));
+    if (!route) throw new Error(`Loader: no importer for extension "${file.extension}"`);
+    const { library, qeltLoader } = this;
+    return (await route[1]({ file, allFiles, mode, library, qeltLoader, signal })) ?? undefined;
+  }
+}
+
+/** Entries stay in memory, where their paths are only names: one that leads out of the archive reaches nothing. */
+async function unpackArchives(files: readonly (Blob | ArrayBuffer)[]): Promise<NamedBlob[]> {
+  const unpacked: NamedBlob[] = [];
+  for (const item of files) {
+    const file = new NamedBlob(item instanceof Blob ? item : new Blob([item]));
+    if (!isZipFile(file.blob) || isProjectFileName(file.name)) {
+      unpacked.push(file);
+      continue;
+    }
+    try {
+      for await (const { arrayBuffer, name } of unzipProject(file.blob))
+        if (!name.endsWith("/")) unpacked.push(new NamedBlob(new Blob([arrayBuffer]), name));
+    } catch (cause) {
+      throw new ErrorImport(html`The archive ${file.name} can't be unpacked. It may be corrupted.`, {
+        cause,
+      });
+    }
+  }
+  return unpacked;
+}
+
+function reportTransformable(files: readonly NamedBlob[]): void {
+  if (files.length === 0) return;
+  console.warn("We are not yet ready to send files to assimp -> qelt-import:");
+  for (const { name } of files) console.warn(`    - ${name}`);
+}
+
+function reportUnsupported(extensions: readonly string[]): void {
+  if (extensions.length === 0) return;
+  const list = extensions.map((extension) => `<strong>${extension}</strong>`).join(", ");
+  console.error(`We do not support import of ${list} file format${extensions.length > 1 ? "s" : ""}`);
+}

@@ -1,0 +1,55 @@
+import { LoadType } from "../loading/archive/archiveLayout";
+import { UUIDProcessing } from "../loading/archive/processProjectUUIDs";
+import { readProjectArchiveEntries } from "../loading/archive/readProjectArchive";
+import { unzipProject } from "../loading/archive/unzipProject";
+import { QeltImportType } from "../loading/load/importType";
+import type { SceneLoadedData } from "../loading/load/projectNodeLoader";
+import type { NamedBinary } from "../loading/projectNodeGraph";
+import type { ImportRequest } from "./importRoutes";
+
+export const PROJECT_EXTENSION_LOAD_TYPES: Readonly<Record<string, LoadType>> = {
+  qelt3: LoadType.REPO,
+  project: LoadType.LEGACY_LOCAL_1,
+  qeltexport: LoadType.LEGACY_LOCAL_2,
+};
+
+const OLD_FILE =
+  "The imported file was old. Re-export your model to avoid problems in the future when the support for old model files will be dropped.";
+
+/** Hands a project archive, under new ids, to the loader, which fills the library. */
+export async function importProjectFile({
+  file,
+  allFiles,
+  qeltLoader,
+  mode,
+  signal,
+}: ImportRequest): Promise<void> {
+  try {
+    const loadType = PROJECT_EXTENSION_LOAD_TYPES[file.extension];
+    const entries = loadType === LoadType.REPO ? unzipProject(file.file) : allFiles;
+    const graph = await readProjectArchiveEntries(
+      untilAborted(entries, signal),
+      UUIDProcessing.RECREATE_IMPORT,
+      loadType,
+    );
+    if (loadType !== LoadType.REPO) throw new Error(OLD_FILE);
+    signal?.throwIfAborted();
+    const sceneData = qeltLoader.synchronousLoad(mode, graph.rootNodes[0], graph);
+    if (mode !== QeltImportType.WITH_ADDING_TO_LIBRARY)
+      qeltLoader.initSceneLoadedData(sceneData as SceneLoadedData | undefined);
+  } catch (cause) {
+    signal?.throwIfAborted();
+    throw new Error(`There is something wrong with your file. ${cause}`, { cause });
+  }
+}
+
+/** A large archive isn't unpacked to its end for a viewer that is gone. */
+async function* untilAborted(
+  entries: Iterable<NamedBinary> | AsyncIterable<NamedBinary>,
+  signal?: AbortSignal,
+) {
+  for await (const entry of entries) {
+    signal?.throwIfAborted();
+    yield entry;
+  }
+}

@@ -1,0 +1,46 @@
+import type { FileData, NamedBlob } from "../core/files/files";
+import type { SceneLibrary } from "../library/sceneLibrary";
+import type { QeltImportType } from "../loading/load/importType";
+import type { ProjectLoader } from "../loading/projectLoader";
+import { GEOMETRY_EXTENSION, PROJECT_EXTENSIONS, TEXTURE_FILE_EXTENSIONS } from "./extensions";
+import { importProjectFile } from "./importProjectFile";
+import type { ImportResult } from "./importResult";
+import type { ImporterBase } from "./model/importerBase";
+
+export interface ImportRequest {
+  readonly file: FileData;
+  /** Every file of the import: buffers, images and material libraries are looked up here. */
+  readonly allFiles: readonly NamedBlob[];
+  readonly mode: QeltImportType;
+  readonly library: SceneLibrary;
+  readonly qeltLoader: ProjectLoader;
+  /** A route that changes the library itself checks this right before it does. */
+  readonly signal?: AbortSignal;
+}
+
+/** Resolves with what the manager is to add to the library, if anything. */
+type ImportFunction = (request: ImportRequest) => Promise<ImportResult | void>;
+
+const withImporter =
+  (load: () => Promise<new () => ImporterBase>): ImportFunction =>
+  async ({ allFiles, file }) =>
+    new (await load())().importFile(allFiles, file);
+
+/** Who imports which extensions. All but projects, which every viewer opens, load on first use. */
+export const IMPORT_ROUTES: readonly (readonly [extensions: readonly string[], ImportFunction])[] = [
+  [PROJECT_EXTENSIONS, importProjectFile],
+  [[GEOMETRY_EXTENSION], async ({ file }) => (await import("./importGeometryFile")).importGeometryFile(file)],
+  [
+    ["hdr", "exr"],
+    async ({ file, library, signal }) =>
+      (await import("./importHdrFile")).importHdrFile(file, library.rendererSettings.background.hdrOptions, {
+        signal,
+      }),
+  ],
+  [
+    TEXTURE_FILE_EXTENSIONS,
+    async ({ file, library }) =>
+      (await import("./importTextureFile")).importTextureFile(file, library.getTextures().getAll()),
+  ],
+  [["stl"], withImporter(async () => (await import("./stl/stlImporter")).StlImporter)],
+];

@@ -1,0 +1,100 @@
+import { ErrorImport } from "../../core/errors";
+import type { FileData, NamedBlob } from "../../core/files/files";
+import { Matrix4 } from "../../core/math";
+import { html } from "../../core/page/html";
+import { Signal } from "../../core/signal";
+import type { QeltTexture } from "../../textures/qeltTexture";
+import type { ImportResult } from "../importResult";
+import { type ImportData, nameImportRoot } from "./importData";
+import { type ImportProgress, readImportFile } from "./importFiles";
+import { createBGObjects } from "./importSceneBuilder";
+
+export const NO_FACES = "No face found. The file may be corrupted.";
+
+/** What the parts of an importer share while they read one file. */
+export class ImportContext {
+  readonly warnings = new Set<string>();
+  /** References to files that weren't imported along with the model. */
+  readonly missingFiles = new Set<string>();
+  private readonly pending: Promise<unknown>[] = [];
+
+  constructor(
+    readonly allFiles: readonly NamedBlob[],
+    readonly extension: string,
+    readonly progress?: ImportProgress,
+  ) {}
+
+  /** Work on images, which goes on while the geometry is read. A broken image doesn't fail the import. */
+  addImageWork(work: Promise<unknown>): void {
+    this.pending.push(work.catch((error) => this.warnings.add(html`An image can't be read: ${error}`)));
+  }
+
+  /** Calls back once the texture has loaded, if it has any transparency. */
+  ifTransparent(texture: QeltTexture, callback: () => void): void {
+    this.addImageWork(texture.load().then(() => texture.hasWhiteAlpha() || callback()));
+  }
+
+  /** Waits until the materials are complete, and reports the warnings. */
+  async finish(): Promise<void> {
+    await Promise.all(this.pending);
+    for (const warning of this.warnings) this.progress?.(warning, true);
+    const missing = [...this.missingFiles].filter(Boolean).map((name) => html`${name}`);
+    if (missing.length > 0)
+      this.progress?.(`Importer could not find following files:<br />${missing.join(" <br />")}`, true);
+  }
+}
+
+/** Reads one model file. A subclass parses its format into import data. */
+export abstract class ImporterBase {
+  /** Emits how much is parsed, from 0 to 1; not every format does. */
+  readonly sigProgress = new Signal<number>();
+  protected readonly bakeRootOrientation: boolean = false;
+
+  /** Rejects with an `ErrorImport`. */
+  async importFile(
+    allFiles: readonly NamedBlob[],
+    { file, name, extension }: FileData,
+    progress?: ImportProgress,
+    removeEmptyGroups = true,
+  ): Promise<ImportResult> {
+    try {
+      const bytes = await readImportFile(file, name, progress);
+      if (this.checkForSize && !this.checkForSize(bytes).numberOfTriangles) throw new ErrorImport(NO_FACES);
+      const context = new ImportContext(allFiles, extension, progress);
+      const data = await this.parseToBG(bytes, context);
+      await context.finish();
+      const { bakeRootOrientation } = this;
+      return createBGObjects(nameImportRoot(data, name), { bakeRootOrientation, removeEmptyGroups });
+    } catch (cause) {
+      throw toImportError(cause, `${name}.${extension}`);
+    }
+  }
+
+  getConversionScaleToMillimeters(): Matrix4 {
+    return new Matrix4();
+  }
+
+  /** For formats without a signature, where only the faces tell that a file is one of theirs. */
+  protected checkForSize?(bytes: ArrayBuffer): { numberOfTriangles: number };
+
+  /** The bytes are the importer's own. */
+  protected abstract parseToBG(bytes: ArrayBuffer, context: ImportContext): ImportData | Promise<ImportData>;
+}
+
+/** The language's own errors come from data that isn't what the format promises, and mean nothing to a user. */
+function toImportError(cause: unknown, fileName: string): ErrorImport {
+  if (cause instanceof ErrorImport) return cause;
+  const isMalformed =
+    cause instanceof TypeError || cause instanceof RangeError || cause instanceof SyntaxError;
+  const message = cause instanceof Error ? cause.message : String(cause);
+  return new ErrorImport(isMalformed ? html`The file ${fileName} is corrupted (${message}).` : message, {
+    cause,
+  });
+}
+
+/** The unit that a comment such as "units=mm" names, or the empty string. */
+export function getUnitsFromString(text: string): string {
+  const word = text.includes("units") ? "units" : "unit";
+  const start = text.indexOf(word);
+  return (start >= 0 && /^[=:-](mm|cm|m|in|ft|yd)/.exec(text.slice(start + word.length))?.[1]) || "";
+}
