@@ -1,4 +1,4 @@
-import { Matrix4 } from "../../core/math";
+import { Matrix4, Vector3 } from "../../core/math";
 import type { MaterialPBR } from "../../materials/materialPbr";
 import type { Uniforms } from "../gl/shaderProgram";
 import { setCombinedUvTransformUniform } from "../gl/uniformHelpers";
@@ -7,8 +7,9 @@ import type { MorphTargetTexture } from "../resources/morphTargetTexture";
 
 /** The uniforms of the `meshVertex` chunk. */
 export const MESH_UNIFORMS = [
-  "uWorldMatrix",
-  "uWorldViewProjMatrix",
+  "uWorldRows",
+  "uOrigin",
+  "uOriginViewProjMatrix",
   "uViewProjectionMatrix",
   "uJointMatrices",
   "sMorphTargets",
@@ -27,7 +28,48 @@ export interface PlacedMesh {
   readonly morphWeights?: readonly number[] | null;
 }
 
-const worldViewProj = new Matrix4();
+/**
+ * Places rigid meshes with one upload of twelve floats each, which is what limits scenes of many objects. Positions are
+ * taken from an origin at the camera, so that floats keep their precision far from the origin of the world.
+ */
+class RigidPlacement {
+  private readonly viewProj = new Matrix4().multiplyScalar(Number.NaN);
+  private readonly origin = new Vector3();
+  private readonly originViewProj = new Matrix4();
+  private readonly rows = new Float32Array(12);
+  /** The last that were given the origin. */
+  private uniforms: MeshUniforms | null = null;
+
+  place(uniforms: MeshUniforms, { elements }: Matrix4, viewProj: Matrix4): void {
+    const { origin, rows } = this;
+    if (!viewProj.equals(this.viewProj)) this.moveOrigin(viewProj);
+    if (uniforms !== this.uniforms) {
+      this.uniforms = uniforms;
+      uniforms.uOrigin.setVector(origin);
+      uniforms.uOriginViewProjMatrix.setMatrix(this.originViewProj);
+    }
+    for (let row = 0; row < 3; row++) {
+      rows[4 * row] = elements[row];
+      rows[4 * row + 1] = elements[4 + row];
+      rows[4 * row + 2] = elements[8 + row];
+    }
+    rows[3] = elements[12] - origin.x;
+    rows[7] = elements[13] - origin.y;
+    rows[11] = elements[14] - origin.z;
+    uniforms.uWorldRows.setArray(rows);
+  }
+
+  /** To the middle of the near plane. It follows from the matrix alone, so all passes of a view get the same depth. */
+  private moveOrigin(viewProj: Matrix4): void {
+    const { x, y, z } = this.origin.set(0, 0, -1).applyMatrix4(this.originViewProj.copy(viewProj).invert());
+    this.origin.set(Math.fround(x) || 0, Math.fround(y) || 0, Math.fround(z) || 0);
+    this.originViewProj.makeTranslation(this.origin).premultiply(viewProj);
+    this.viewProj.copy(viewProj);
+    this.uniforms = null;
+  }
+}
+
+const rigidPlacement = new RigidPlacement();
 const weights: number[] = [];
 
 export function bindMorphTargets(uniforms: MeshUniforms, morph: MorphTargetTexture | null): void {
@@ -58,8 +100,7 @@ export function placeMesh(
   morph: MorphTargetTexture | null,
 ): void {
   if (item.jointMatrices === null) {
-    uniforms.uWorldViewProjMatrix.setMatrix(worldViewProj.multiplyMatrices(viewProj, item.worldMatrix));
-    if (uniforms.uWorldMatrix.active) uniforms.uWorldMatrix.setMatrix(item.worldMatrix);
+    rigidPlacement.place(uniforms, item.worldMatrix, viewProj);
   } else {
     uniforms.uViewProjectionMatrix.setMatrix(viewProj);
     uniforms.uJointMatrices.setMatrices(item.jointMatrices);

@@ -17,7 +17,12 @@ import type { SelectIdentity, SelectRenderScene } from "./selectRenderScene";
 /** What is written for an item: its object index, its sub-index, or the indices of its faces and edges. */
 export type IndexKind = "object" | "subobject" | "element";
 
-const UNIFORMS = [...MESH_UNIFORMS, "uObjectIndex_priority", "uUseObjectIndex"] as const;
+const UNIFORMS = [
+  ...MESH_UNIFORMS,
+  "uWorldViewProjMatrix",
+  "uObjectIndex_priority",
+  "uUseObjectIndex",
+] as const;
 
 const color = new Vector3();
 

@@ -161,6 +161,7 @@ export class TestStage {
 
   /** The mean of jittered still frames, after some that let the history and the transparent layers settle. */
   async renderStill(frames = 20, warmUpFrames = 2): Promise<TestImage> {
+    if (warmUpFrames === 0) this.draw(); // starts the sum anew
     for (let i = 0; i < warmUpFrames; i++) await this.nextFrame();
     for (let i = 1; i < frames; i++) this.draw({ staticScene: true, accumulate: true });
     return this.render({ staticScene: true, accumulate: true });

@@ -20,8 +20,9 @@ ATTRIBUTE(6) vec4 aWeight;
 uniform mat4 uJointMatrices[JOINTS]; // include the world transform
 uniform mat4 uViewProjectionMatrix;
 #else
-uniform mat4 uWorldMatrix;
-uniform mat4 uWorldViewProjMatrix;
+uniform vec4 uWorldRows[3]; // of the world matrix, less uOrigin
+uniform vec3 uOrigin; // near the camera
+uniform mat4 uOriginViewProjMatrix; // for positions from uOrigin
 #endif
 
 #ifdef HEIGHT_MAP
@@ -77,7 +78,9 @@ MeshVertex projectVertex() {
   gl_Position = uViewProjectionMatrix * (skin * position);
   return MeshVertex(position, normal, skin);
 #else
-  gl_Position = uWorldViewProjMatrix * position;
-  return MeshVertex(position, normal, uWorldMatrix);
+  vec4 x = uWorldRows[0], y = uWorldRows[1], z = uWorldRows[2];
+  gl_Position = uOriginViewProjMatrix * vec4(dot(x, position), dot(y, position), dot(z, position), 1.0);
+  mat4 toWorld = mat4(x.x, y.x, z.x, 0.0, x.y, y.y, z.y, 0.0, x.z, y.z, z.z, 0.0, vec3(x.w, y.w, z.w) + uOrigin, 1.0);
+  return MeshVertex(position, normal, toWorld);
 #endif
 }

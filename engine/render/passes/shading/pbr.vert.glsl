@@ -6,7 +6,6 @@
 ATTRIBUTE(2) vec4 aTangent;
 ATTRIBUTE(4) vec2 aUv1;
 
-uniform mat3 uNormalMatrix;
 uniform float uBitangentTransformDetSign;
 uniform vec3 uUvTransformR0, uUvTransformR1;
 uniform vec3 uColorUvTransformR0, uColorUvTransformR1, uOpacityUvTransformR0, uOpacityUvTransformR1;
@@ -17,10 +16,13 @@ uniform vec3 uAoUvTransformR0, uAoUvTransformR1, uLightmapUvTransformR0, uLightm
 
 void main() {
   MeshVertex vertex = projectVertex();
+  vec3 x = vertex.toWorld[0].xyz, y = vertex.toWorld[1].xyz, z = vertex.toWorld[2].xyz;
 #if JOINTS
-  mat3 normalMatrix = mat3(vertex.toWorld[0].xyz, vertex.toWorld[1].xyz, vertex.toWorld[2].xyz);
+  mat3 normalMatrix = mat3(x, y, z);
 #else
-  mat3 normalMatrix = uNormalMatrix;
+  // The inverse transpose, up to a positive factor. Three cross products cost less than one more upload for each item.
+  mat3 normalMatrix = mat3(cross(y, z), cross(z, x), cross(x, y));
+  if (dot(normalMatrix[0], x) < 0.0) normalMatrix = -normalMatrix;
 #endif
   vPosition = (vertex.toWorld * vertex.position).xyz;
   vNormal = normalize(normalMatrix * vertex.normal);

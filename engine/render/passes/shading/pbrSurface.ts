@@ -54,7 +54,6 @@ export const SURFACE_UNIFORMS = [
   ...MESH_UNIFORMS,
   ...SLOT_TRANSFORMS.flatMap(([, r0, r1]) => [r0, r1]),
   ...SLOT_SAMPLERS.map(([name]) => name),
-  "uNormalMatrix",
   "uBitangentTransformDetSign",
   "uClippingPlanes",
   "uUvTransformR0",
@@ -85,7 +84,6 @@ export const SURFACE_UNIFORMS = [
 export type SurfaceUniforms = Uniforms<(typeof SURFACE_UNIFORMS)[number]>;
 
 const IDENTITY = new Matrix3();
-const normalMatrix = new Matrix3();
 
 /** The background, when its lower half is projected onto the ground. */
 export function getProjectedGround({ background }: RenderInfo): RenderBackgroundHDR | null {
@@ -103,12 +101,9 @@ export function bindView(
   u.uProjectionMatrix.setMatrix(info.projMatrix);
   u.uViewProjectionMatrix.setMatrix(info.viewProjMatrix);
   u.uCameraPosition.setVector(info.cameraPosition);
-  u.uCameraClipPlanes_sceneRadius_temporalOffset.set(
-    info.zNear,
-    info.zFar,
-    info.sceneRadius,
-    info.temporalOffset,
-  );
+  // Reading the scene's radius measures every item.
+  const frame = u.uCameraClipPlanes_sceneRadius_temporalOffset;
+  if (frame.active) frame.set(info.zNear, info.zFar, info.sceneRadius, info.temporalOffset);
 
   u.sEnvDiffuse.bind(info.envDiffuseTexture);
   u.sEnvSpecular.bind(info.envSpecularTexture);
@@ -223,7 +218,6 @@ export function drawSurface(
   state.setCull(item.doubleSided ? null : "back");
   u.uBitangentTransformDetSign.set(item.worldMatrixDeterminant > 0 ? mappingSign : -mappingSign);
   if (u.uClippingPlanes.active) u.uClippingPlanes.setArray(packClippingPlanes(item.clippingPlanes));
-  if (item.jointMatrices === null) u.uNormalMatrix.setMatrix(normalMatrix.getNormalMatrix(item.worldMatrix));
   placeMesh(u, item, info.viewProjMatrix, item.data.morph);
   item.geometryBuffer.bindGeometry(item.geometryUV1Buffer);
   gl.drawArrays(gl.TRIANGLES, 0, item.geometryBuffer.getVertexCount());
