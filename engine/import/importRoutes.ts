@@ -19,7 +19,7 @@ export interface ImportRequest {
 }
 
 /** Resolves with what the manager is to add to the library, if anything. */
-type ImportFunction = (request: ImportRequest) => Promise<ImportResult | void>;
+type ImportFunction = (request: ImportRequest) => Promise<ImportResult> | Promise<void>;
 
 const withImporter =
   (load: () => Promise<new () => ImporterBase>): ImportFunction =>
@@ -42,5 +42,8 @@ export const IMPORT_ROUTES: readonly (readonly [extensions: readonly string[], I
     async ({ file, library }) =>
       (await import("./importTextureFile")).importTextureFile(file, library.getTextures().getAll()),
   ],
+  [["gltf", "gltf2", "glb"], withImporter(async () => (await import("./gltf/gltfImporter")).GltfImporter)],
+  [["fbx"], withImporter(async () => (await import("./fbx/fbxImporter")).FbxImporter)],
+  [["obj"], withImporter(async () => (await import("./obj/objImporter")).ObjImporter)],
   [["stl"], withImporter(async () => (await import("./stl/stlImporter")).StlImporter)],
 ];

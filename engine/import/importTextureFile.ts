@@ -13,6 +13,16 @@ import { ImportResult } from "./importResult";
 export const IMAGE_PLANE_MAX_SIZE = 256;
 const FAILURE = "Image cannot be loaded.";
 
+/** The other extensions are those of JPEG. */
+const TYPES: Readonly<Record<string, string>> = {
+  png: "image/png",
+  webp: "image/webp",
+  avif: "image/avif",
+  gif: "image/gif",
+  json: "application/json",
+  mp4: "video/mp4",
+};
+
 /** Returns a plane that shows the image, video or animation. */
 export async function importTextureFile(
   file: FileData,
@@ -51,13 +61,3 @@ async function findOrCreateTexture(
   if (texture === null) throw new ErrorImport(FAILURE);
   return texture;
 }
-
-/** The other extensions are those of JPEG. */
-const TYPES: Readonly<Record<string, string>> = {
-  png: "image/png",
-  webp: "image/webp",
-  avif: "image/avif",
-  gif: "image/gif",
-  json: "application/json",
-  mp4: "video/mp4",
-};

@@ -1,0 +1,151 @@
+import { base64ToBlob } from "../../core/files/binary";
+import { getExtensionFromFileName } from "../../core/files/fileNames";
+import type { FbxValue } from "../../formats/fbx/fbxRecord";
+import { type ConfigName, MaterialPBR } from "../../materials/materialPbr";
+import { ImageTexture } from "../../textures/imageTexture";
+import { type TextureConfig, WrapMode } from "../../textures/textureConfig";
+import { IMAGE_EXTENSIONS } from "../extensions";
+import type { ImportContext } from "../model/importerBase";
+import { findFileCandidate, normalizeFileReference } from "../model/importFiles";
+import type { FbxDocument, FbxObject } from "./fbxDocument";
+
+const EMBEDDED_IMAGE_TYPES = new Map([
+  ["bmp", "image/bmp"],
+  ["jpg", "image/jpeg"],
+  ["jpeg", "image/jpeg"],
+  ["png", "image/png"],
+  ["tif", "image/tiff"],
+]);
+
+/** By the material property that a texture is connected to. */
+const SLOTS = new Map<string | undefined, ConfigName>([
+  ["DiffuseColor", "colorConfig"],
+  ["Maya|baseColor", "colorConfig"],
+  ["Maya|TEX_color_map", "colorConfig"],
+  ["EmissiveColor", "emissionConfig"],
+  ["TransparentColor", "opacityConfig"],
+  ["NormalMap", "normalConfig"],
+  ["Maya|TEX_normal_map", "normalConfig"],
+  ["AOMap", "ambientOcclusionConfig"],
+  ["Maya|TEX_ao_map", "ambientOcclusionConfig"],
+  ["RoughnessMap", "roughnessConfig"],
+  ["MetallicMap", "metalnessConfig"],
+  ["Maya|TEX_metallic_map", "metalnessConfig"],
+]);
+
+const getFileName = (video: FbxObject) =>
+  video.getString("RelativeFilename") || video.getString("Filename") || "";
+
+/** Creates the materials of a file, and their textures, when they are first asked for. */
+export class FbxMaterials {
+  /** By file name, since only one of the videos with a name embeds the image. Null for an unsupported type. */
+  private readonly images = new Map<string, Blob | null>();
+  private readonly textures = new Map<Blob, ImageTexture>();
+  private readonly materials = new Map<FbxObject, MaterialPBR>();
+
+  constructor(
+    document: FbxDocument,
+    private readonly context: ImportContext,
+  ) {
+    this.parseImages(document.getAll("Video"));
+  }
+
+  get(source: FbxObject): MaterialPBR {
+    const material = this.materials.get(source) ?? this.parseMaterial(source);
+    this.materials.set(source, material);
+    return material;
+  }
+
+  private parseImages(videos: readonly FbxObject[]): void {
+    const { images, context } = this;
+    for (const video of videos) {
+      const content = video
+        .getValues("Content")
+        .filter((part) => typeof part !== "number" && typeof part !== "bigint" && part.length > 0);
+      if (content.length > 0) images.set(getFileName(video), parseImage(getFileName(video), content));
+    }
+    for (const video of videos) {
+      const fileName = getFileName(video);
+      if (images.has(fileName)) continue;
+      const file = findFileCandidate(context.allFiles, normalizeFileReference(fileName));
+      if (file && IMAGE_EXTENSIONS.includes(getExtensionFromFileName(file.name)))
+        images.set(fileName, file.blob);
+      else context.missingFiles.add(fileName.slice(fileName.lastIndexOf("\\") + 1));
+    }
+  }
+
+  private parseMaterial(source: FbxObject): MaterialPBR {
+    const material = new MaterialPBR();
+    if (source.attrName) material.setName(source.attrName);
+    for (const { object, relationship } of source.children) {
+      const slot = SLOTS.get(relationship);
+      if (slot) this.fillSlot(material[slot], getTexture(object));
+      else console.warn("FBXLoader: %s map is not supported, skipping texture.", relationship);
+    }
+    const { colorConfig, opacityConfig } = material;
+    if (colorConfig.texture && !opacityConfig.texture)
+      this.context.ifTransparent(colorConfig.texture, () => opacityConfig.copy(colorConfig));
+    readFactors(material, source);
+    return material;
+  }
+
+  private fillSlot(slot: TextureConfig, source: FbxObject | undefined): void {
+    if (source?.className !== "Texture") return;
+    slot.wrapping = source.getNumber("WrapModeU") ? WrapMode.CLAMP : WrapMode.REPEAT;
+    const scaling = source.getProperty("Scaling")?.values.join().split(",").map(Number);
+    if (scaling) {
+      slot.mapping.repeatXExp.cachedValue = scaling[0] || 1;
+      slot.mapping.repeatYExp.cachedValue = scaling[1] || 1;
+    }
+    const [video] = source.getChildren("Video");
+    const blob = video && this.images.get(getFileName(video));
+    if (!blob) return;
+    const texture = this.textures.get(blob) ?? new ImageTexture(blob, source.attrName);
+    this.textures.set(blob, texture);
+    slot.texture = texture;
+  }
+}
+
+/** Text files hold an image as Base64, in one string or several. */
+function parseImage(fileName: string, content: readonly FbxValue[]): Blob | null {
+  const extension = getExtensionFromFileName(fileName);
+  const type = EMBEDDED_IMAGE_TYPES.get(extension);
+  if (!type) {
+    console.warn(`FBXLoader: Image type ${extension} is not supported.`);
+    return null;
+  }
+  return new Blob(
+    content.map((part) => (typeof part === "string" ? base64ToBlob(part) : (part as BlobPart))),
+    { type },
+  );
+}
+
+function getTexture(object: FbxObject): FbxObject | undefined {
+  if (object.className !== "LayeredTexture") return object;
+  console.warn("FBXLoader: Layered textures are not supported. Only the first layer is used.");
+  return object.children[0]?.object;
+}
+
+function readFactors(material: MaterialPBR, source: FbxObject): void {
+  const diffuse = source.getProperty("DiffuseColor");
+  const isColor = diffuse?.type === "Color" || diffuse?.type2 === "Color";
+  const color = source.getVector("Diffuse") ?? (isColor && source.getVector("DiffuseColor"));
+  if (color) material.baseColor = color;
+  const emissive =
+    source.getVector("Emissive") ??
+    (source.getProperty("EmissiveColor")?.type === "Color" && source.getVector("EmissiveColor"));
+  if (emissive) material.emissionColor = emissive;
+
+  // A map is multiplied by its factor, so it needs one even where the file gives none.
+  const oneWith = ({ texture }: TextureConfig) => (texture ? 1 : undefined);
+  const isLambert = source.getString("ShadingModel")?.toLowerCase() === "lambert";
+  const factors = [
+    [material.opacityExp, source.getNumber("Opacity")],
+    [material.emissionMultiplierExp, source.getNumber("EmissiveFactor") ?? (emissive ? 1 : undefined)],
+    [material.normalScaleExp, source.getNumber("NormalFactor") ?? oneWith(material.normalConfig)],
+    [material.roughnessValueExp, source.getNumber("RoughnessFactor") ?? (isLambert ? 1 : undefined)],
+    [material.metalnessValueExp, source.getNumber("MetallicFactor") ?? oneWith(material.metalnessConfig)],
+  ] as const;
+  for (const [expression, value] of factors) if (value !== undefined) expression.cachedValue = value;
+  if (material.ambientOcclusionConfig.texture) material.ambientOcclusionMultiplier = 1;
+}

@@ -1,0 +1,124 @@
+import { ErrorImport } from "../../core/errors";
+import { arrayBufferToObject, base64ToBinaryConvert } from "../../core/files/binary";
+import { NamedBlob } from "../../core/files/files";
+import { notifications } from "../../core/messages/notifications";
+import { GLB } from "../../formats/gltf/constants";
+import type { GltfJson } from "../../formats/gltf/gltfJson";
+import type { ImportContext } from "../model/importerBase";
+import { findFileCandidate, normalizeFileReference } from "../model/importFiles";
+import { GltfAccessors } from "./gltfAccessors";
+
+type Bytes = Uint8Array<ArrayBuffer>;
+
+export const { FAILED } = notifications.IMPORT.GLB;
+
+/** The name of images that don't come from a file. */
+const TEXTURE_NAME = "Gltf Import";
+const DATA_URI = /^data:([^,;]*)([^,]*),/;
+const WEB_URL = /^(https?:)?\/\//i;
+
+export interface GltfContainer {
+  readonly json: GltfJson;
+  readonly binaryChunk?: Bytes;
+}
+
+/** A document with all that it refers to. */
+export interface GltfFile {
+  readonly json: GltfJson;
+  readonly accessors: GltfAccessors;
+  /** Null for those that are missing. */
+  readonly imageFiles: readonly (NamedBlob | null)[];
+}
+
+export function parseBinary(bytes: ArrayBuffer): GltfContainer {
+  const view = new DataView(bytes);
+  const read = (offset: number) => view.getUint32(offset, true);
+  const jsonStart = GLB.HEADER_SIZE + GLB.CHUNK_HEADER_SIZE;
+  if (bytes.byteLength < jsonStart || read(0) !== GLB.MAGIC)
+    throw new ErrorImport(FAILED.WRONG_GLB_FILE.text());
+  if (read(4) !== GLB.VERSION) throw new ErrorImport(FAILED.WRONG_GLB_VERSION.text(read(4)));
+  if (read(16) !== GLB.JSON_CHUNK) throw new ErrorImport(FAILED.NO_JSON_FILE.text());
+  const json = arrayBufferToObject(
+    new Uint8Array(bytes).subarray(jsonStart, jsonStart + read(12)),
+  ) as GltfJson;
+
+  const end = Math.min(read(8), bytes.byteLength);
+  let chunk = jsonStart + read(12);
+  while (chunk + GLB.CHUNK_HEADER_SIZE <= end) {
+    const start = chunk + GLB.CHUNK_HEADER_SIZE;
+    const isBinary = read(chunk + 4) === GLB.BINARY_CHUNK;
+    chunk = start + read(chunk);
+    if (isBinary && chunk <= bytes.byteLength)
+      return { json, binaryChunk: new Uint8Array(bytes, start, chunk - start) };
+  }
+  if (chunk !== read(8)) throw new ErrorImport(FAILED.NO_BINARY_FILE.text());
+  return { json, binaryChunk: new Uint8Array() };
+}
+
+export function parseNonBinary(bytes: ArrayBuffer): GltfContainer {
+  const json = arrayBufferToObject(bytes) as GltfJson;
+  const version = String(json.asset?.version);
+  if (!version.startsWith("2")) throw new ErrorImport(FAILED.WRONG_GLTF_VERSION.text(version));
+  return { json };
+}
+
+/** A missing buffer fails the import; a missing image is only noted. */
+export async function loadImagesAndBuffers(
+  { json, binaryChunk }: GltfContainer,
+  context: ImportContext,
+): Promise<GltfFile> {
+  if (!json.buffers) throw new ErrorImport(FAILED.NO_BUFFERS.text());
+  // Thousands of buffers may name one file.
+  const bytesByUri = new Map<string, Promise<Bytes>>();
+  const readBuffer = async (uri: string) => {
+    const file = await loadUri(uri, context.allFiles);
+    if (!file) throw new ErrorImport(FAILED.NO_FILE.text(uri));
+    return new Uint8Array(await file.blob.arrayBuffer());
+  };
+  const buffers = await Promise.all(
+    json.buffers.map(({ uri }) => {
+      if (uri === undefined) return binaryChunk ?? new Uint8Array();
+      const bytes = bytesByUri.get(uri) ?? readBuffer(uri);
+      bytesByUri.set(uri, bytes);
+      return bytes;
+    }),
+  );
+  const accessors = new GltfAccessors(json, buffers);
+
+  const imageFiles = await Promise.all(
+    (json.images ?? []).map(async ({ uri, bufferView, mimeType }) => {
+      if (uri === undefined)
+        return new NamedBlob(new Blob([accessors.getView(bufferView)], { type: mimeType }), TEXTURE_NAME);
+      const file = await loadUri(uri, context.allFiles);
+      if (!file) context.missingFiles.add(uri);
+      return file;
+    }),
+  );
+  return { json, accessors, imageFiles };
+}
+
+async function loadUri(uri: string, allFiles: readonly NamedBlob[]): Promise<NamedBlob | null> {
+  // Decoded here, because a page's content policy may forbid fetching data URIs.
+  const [header, type, parameters] = DATA_URI.exec(uri) ?? [];
+  if (header) {
+    const data = parameters.endsWith(";base64")
+      ? base64ToBinaryConvert(uri)
+      : percentDecode(uri.slice(header.length));
+    return new NamedBlob(new Blob([data], { type }), TEXTURE_NAME);
+  }
+  if (WEB_URL.test(uri)) {
+    const response = await fetch(uri, { credentials: "omit" }).catch((cause) => {
+      throw new ErrorImport(cause.message, { cause });
+    });
+    return response.ok ? new NamedBlob(await response.blob(), TEXTURE_NAME) : null;
+  }
+  const file = findFileCandidate(allFiles, normalizeFileReference(uri));
+  return file && new NamedBlob(file.blob, file.name.slice(file.name.lastIndexOf("/") + 1));
+}
+
+function percentDecode(text: string): Bytes {
+  const characters = text.replace(/%([\da-f]{2})/gi, (_, hex) =>
+    String.fromCharCode(Number.parseInt(hex, 16)),
+  );
+  return Uint8Array.from(characters, (character) => character.charCodeAt(0));
+}

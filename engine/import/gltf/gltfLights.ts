@@ -1,0 +1,41 @@
+import { Vector2, Vector3 } from "../../core/math";
+import { toDeg } from "../../core/math/mathHelpers";
+import type { GltfJson, GltfLight, GltfNode } from "../../formats/gltf/gltfJson";
+import { DirectionalLight } from "../../scene/lights/directionalLight";
+import { PointLight } from "../../scene/lights/pointLight";
+import { RectangleLight } from "../../scene/lights/rectangleLight";
+import { SpotLight } from "../../scene/lights/spotLight";
+
+type ImportedLight = PointLight | SpotLight | DirectionalLight | RectangleLight;
+
+const LIGHT_CLASSES = new Map<string, new () => ImportedLight>([
+  ["point", PointLight],
+  ["spot", SpotLight],
+  ["directional", DirectionalLight],
+  ["rectangle", RectangleLight],
+]);
+
+function findDefinition({ extensions: lists }: GltfJson, { extensions }: GltfNode): GltfLight | undefined {
+  const key = extensions?.QELT_lights?.light === undefined ? "KHR_lights_punctual" : "QELT_lights";
+  return lists?.[key]?.lights?.[extensions?.[key]?.light ?? -1];
+}
+
+/** A new light for a node; null when it has none, or one of an unknown type. Intensities aren't converted. */
+export function createLight(json: GltfJson, node: GltfNode): ImportedLight | null {
+  const definition = findDefinition(json, node);
+  const Light = definition && LIGHT_CLASSES.get(definition.type);
+  if (!Light) return null;
+  const { name, color, intensity, range, spot, rectangle } = definition;
+  const light = new Light();
+  if (name) light.setName(String(name));
+  if (color) light.settings.color = new Vector3().fromArray(color);
+  if (intensity !== undefined) light.settings.intensityInput = String(Number(intensity));
+  if (range !== undefined && !(light instanceof DirectionalLight)) light.settings.maxDistance = range;
+  if (light instanceof SpotLight) {
+    if (spot?.innerConeAngle !== undefined) light.settings.coneWidthDegreesInner = toDeg(spot.innerConeAngle);
+    if (spot?.outerConeAngle !== undefined) light.settings.coneWidthDegreesOuter = toDeg(spot.outerConeAngle);
+  }
+  if (light instanceof RectangleLight && rectangle?.size)
+    light.settings.size = new Vector2().copy(rectangle.size);
+  return light;
+}

@@ -1,0 +1,188 @@
+import { Vector3 } from "../../core/math";
+import { GAMMA, MILLIMETERS_PER_UNIT, SamplerWrap } from "../../formats/gltf/constants";
+import type { GltfMaterial, GltfSpecularGlossiness, GltfTextureInfo } from "../../formats/gltf/gltfJson";
+import { AlphaMode } from "../../materials/materialEnums";
+import { MaterialPBR } from "../../materials/materialPbr";
+import {
+  convertSpecGlossTexturesToMetalRough,
+  convertSpecGlossToMetalRough,
+} from "../../textures/image/specGloss";
+import { ImageTexture } from "../../textures/imageTexture";
+import { type TextureConfig, WrapMode } from "../../textures/textureConfig";
+import type { ImportContext } from "../model/importerBase";
+import type { GltfFile } from "./gltfFile";
+
+const WHITE = [1, 1, 1, 1];
+
+const WRAP_MODES = new Map<number | undefined, WrapMode>([
+  [SamplerWrap.CLAMP, WrapMode.CLAMP],
+  [SamplerWrap.MIRRORED_REPEAT, WrapMode.MIRRORED_REPEAT],
+]);
+
+const toVector = (numbers: readonly number[]) => new Vector3().fromArray(numbers);
+const toDisplayColor = (linear: readonly number[]) => toVector(linear.map((value) => value ** (1 / GAMMA)));
+
+/** Creates materials and textures when they are first asked for, so that unused variants cost no decoding. */
+export class GltfMaterials {
+  private readonly materials = new Map<number, MaterialPBR | null>();
+  private readonly texturesByImage = new Map<number, ImageTexture>();
+
+  constructor(
+    private readonly file: GltfFile,
+    private readonly context: ImportContext,
+  ) {}
+
+  get(index: number | undefined): MaterialPBR | null {
+    if (index === undefined) return null;
+    const source = this.file.json.materials?.[index];
+    if (source && !this.materials.has(index))
+      this.materials.set(index, this.qeltMaterialFromGltfMaterial(source));
+    return this.materials.get(index) ?? null;
+  }
+
+  private qeltMaterialFromGltfMaterial(source: GltfMaterial): MaterialPBR | null {
+    const specularGlossiness = source.extensions?.KHR_materials_pbrSpecularGlossiness;
+    if (!source.pbrMetallicRoughness && !specularGlossiness) return null;
+    const material = new MaterialPBR();
+    if (source.name) material.setName(String(source.name));
+    if (source.emissiveFactor) {
+      material.emissionColor = toVector(source.emissiveFactor);
+      material.emissionMultiplier = 1;
+    }
+    this.readMetallicRoughness(material, source);
+    if (specularGlossiness) this.readSpecularGlossiness(material, specularGlossiness, source);
+    else this.readExtensions(material, source);
+
+    material.ambientOcclusionMultiplier = source.occlusionTexture?.strength ?? 1;
+    material.normalScaleExp.cachedValue = source.normalTexture?.scale ?? 1;
+    this.fillSlot(material.normalConfig, source.normalTexture);
+    this.fillSlot(material.ambientOcclusionConfig, source.occlusionTexture);
+    if (source.emissiveTexture) material.emissionConfig.colorValue = material.emissionColor;
+    this.fillSlot(material.emissionConfig, source.emissiveTexture);
+    if (source.doubleSided !== undefined) material.doubleSided = source.doubleSided;
+    material.alphaMode = source.alphaMode === "MASK" ? AlphaMode.MASK : AlphaMode.BLEND;
+    if (source.alphaCutoff !== undefined) material.alphaCutoff = source.alphaCutoff;
+    return material;
+  }
+
+  private readMetallicRoughness(
+    material: MaterialPBR,
+    { pbrMetallicRoughness: pbr, alphaMode }: GltfMaterial,
+  ): void {
+    if (!pbr) return;
+    const color = pbr.baseColorFactor ?? (pbr.baseColorTexture && WHITE);
+    if (color) {
+      material.baseColor = toDisplayColor(color);
+      material.opacityExp.cachedValue = color[3];
+    }
+    material.metalnessValueExp.cachedValue = pbr.metallicFactor ?? 1;
+    material.roughnessValueExp.cachedValue = pbr.roughnessFactor ?? 1;
+    if (pbr.baseColorTexture) material.colorConfig.colorValue = material.baseColor;
+    const texture = this.fillSlot(material.colorConfig, pbr.baseColorTexture);
+    if (texture && alphaMode !== "OPAQUE") {
+      const slot = material.colorConfig.clone(); // an unlit material empties its own
+      this.context.ifTransparent(texture, () => material.opacityConfig.copy(slot));
+    }
+    this.fillSlot(material.metalnessConfig, pbr.metallicRoughnessTexture);
+    this.fillSlot(material.roughnessConfig, pbr.metallicRoughnessTexture);
+  }
+
+  private readExtensions(material: MaterialPBR, { extensions = {} }: GltfMaterial): void {
+    const { KHR_materials_volume: volume, KHR_materials_clearcoat: clearcoat } = extensions;
+    material.IOR = extensions.KHR_materials_ior?.ior ?? 1.5;
+    material.thicknessValue = (volume?.thicknessFactor ?? 0) * MILLIMETERS_PER_UNIT;
+    material.refractAbsorptionDepth = (volume?.attenuationDistance ?? 0) * MILLIMETERS_PER_UNIT;
+    material.refractAbsorptionColor = toVector(volume?.attenuationColor ?? WHITE);
+    this.fillSlot(material.thicknessConfig, volume?.thicknessTexture);
+    material.refract = extensions.KHR_materials_transmission?.transmissionFactor ?? 0;
+    material.clearcoat = clearcoat?.clearcoatFactor ?? 0;
+    material.clearcoatRoughness = clearcoat?.clearcoatRoughnessFactor ?? 0;
+    if (extensions.KHR_materials_unlit) makeUnlit(material);
+  }
+
+  private readSpecularGlossiness(
+    material: MaterialPBR,
+    source: GltfSpecularGlossiness,
+    { alphaMode }: GltfMaterial,
+  ): void {
+    const factors = convertSpecGlossToMetalRough(
+      source.diffuseFactor,
+      source.specularFactor,
+      source.glossinessFactor,
+    );
+    material.baseColor = toDisplayColor(factors.baseColor.toArray());
+    material.opacityExp.cachedValue = factors.opacity;
+    material.metalnessValueExp.cachedValue = factors.metallic;
+    material.roughnessValueExp.cachedValue = factors.roughness;
+
+    const { diffuseTexture, specularGlossinessTexture } = source;
+    const [diffuse, specular] = [
+      this.loadTexture(diffuseTexture),
+      this.loadTexture(specularGlossinessTexture),
+    ];
+    const convert = async () => {
+      await Promise.all([diffuse?.load(), specular?.load()]);
+      const images = await convertSpecGlossTexturesToMetalRough(
+        diffuse?.getBlob() ?? null,
+        specular?.getBlob() ?? null,
+      );
+      const base = new ImageTexture(images.baseColorBlob, "convertedBase");
+      const metalRough = new ImageTexture(images.metallicRoughnessBlob, "convertedMetallnes");
+      this.fillSlot(material.colorConfig, diffuseTexture ?? specularGlossinessTexture, base);
+      this.fillSlot(material.metalnessConfig, specularGlossinessTexture ?? diffuseTexture, metalRough);
+      if (diffuse?.hasWhiteAlpha() === false && alphaMode !== "OPAQUE")
+        this.fillSlot(material.opacityConfig, diffuseTexture, base);
+      if (specular?.hasWhiteAlpha() === false)
+        this.fillSlot(material.roughnessConfig, specularGlossinessTexture, metalRough);
+    };
+    if (diffuse || specular) this.context.addImageWork(convert());
+  }
+
+  /** Gives a slot the texture of a reference, or another one in its place, with its transform and wrapping. */
+  private fillSlot(
+    slot: TextureConfig,
+    info: GltfTextureInfo | undefined,
+    texture = this.loadTexture(info),
+  ): ImageTexture | null {
+    if (!info) return null;
+    const { extensionsUsed, textures, samplers } = this.file.json;
+    const transform = info.extensions?.KHR_texture_transform;
+    if (transform && extensionsUsed?.includes("KHR_texture_transform")) {
+      const { offset = [0, 0], scale = [1, 1], rotation = 0 } = transform;
+      const { mapping } = slot;
+      mapping.offsetXExp.cachedValue = offset[0];
+      mapping.offsetYExp.cachedValue = 0 - offset[1];
+      mapping.repeatXExp.cachedValue = scale[0];
+      mapping.repeatYExp.cachedValue = scale[1];
+      mapping.rotationExp.cachedValue = rotation;
+    }
+    // A slot has one mode for both directions; where they differ, repeating does the least harm.
+    const { wrapS, wrapT } = samplers?.[textures?.[info.index]?.sampler ?? -1] ?? {};
+    if (wrapS === wrapT) slot.wrapping = WRAP_MODES.get(wrapS) ?? WrapMode.REPEAT;
+    slot.texture = texture;
+    return texture;
+  }
+
+  /** One texture per image; null when the image is missing. */
+  private loadTexture(info: GltfTextureInfo | undefined): ImageTexture | null {
+    const { source, extensions } = this.file.json.textures?.[info?.index ?? -1] ?? {};
+    const image =
+      extensions?.EXT_texture_webp?.source ?? extensions?.EXT_texture_avif?.source ?? source ?? -1;
+    const file = this.file.imageFiles[image];
+    if (!file) return null;
+    const texture = this.texturesByImage.get(image) ?? new ImageTexture(file.blob, file.name);
+    this.texturesByImage.set(image, texture);
+    return texture;
+  }
+}
+
+/** The colour is emitted, by a black and rough metal that reflects nothing. */
+function makeUnlit(material: MaterialPBR): void {
+  material.emissionConfig = material.colorConfig;
+  material.emissionMultiplier = 1;
+  material.emissionColor = material.baseColor;
+  material.colorConfig.texture = null;
+  material.baseColor = new Vector3();
+  material.metalnessValueExp.cachedValue = 1;
+  material.roughnessValueExp.cachedValue = 1;
+}

@@ -1,0 +1,153 @@
+import { ErrorImport } from "../../core/errors";
+import { Matrix4, Quaternion, Vector3 } from "../../core/math";
+import type { GltfNode } from "../../formats/gltf/gltfJson";
+import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
+import type { MaterialPBR } from "../../materials/materialPbr";
+import type { ImportAnimation, ImportPath } from "../model/importAnimation";
+import {
+  ImportBoneNode,
+  ImportData,
+  ImportGroupNode,
+  ImportLightNode,
+  ImportMeshNode,
+  type ImportNode,
+  type ImportSkin,
+} from "../model/importData";
+import type { ImportContext } from "../model/importerBase";
+import { getItem } from "./gltfAccessors";
+import { convertGltfAnimation } from "./gltfAnimation";
+import { FAILED, type GltfFile } from "./gltfFile";
+import { createGeometries } from "./gltfGeometries";
+import { createLight } from "./gltfLights";
+import { GltfMaterials } from "./gltfMaterials";
+
+/** About what a scene object weighs. */
+const NUMBERS_PER_OBJECT = 1000;
+
+interface Primitive {
+  readonly geometry: QeltBufferGeometry;
+  readonly material: MaterialPBR | null;
+}
+
+/** Returns the import data, and the roots of the file's first scene in it. */
+export async function createImportData(
+  file: GltfFile,
+  context: ImportContext,
+): Promise<[ImportData, roots: number[]]> {
+  const { nodes = [], meshes = [], scenes } = file.json;
+  const { warnings, progress } = context;
+  const meshPrimitives = await createPrimitives(file, context);
+  const getPrimitives = ({ mesh }: GltfNode) => getItem(meshPrimitives, mesh, "mesh");
+  const getName = ({ mesh, name }: GltfNode) => String(meshes[mesh ?? -1]?.name || name || "");
+
+  // A node whose primitives were all skipped is dropped, and its children with it.
+  const importIndices = new Map<number, number>();
+  for (const [index, node] of nodes.entries()) {
+    if (node.mesh === undefined || getPrimitives(node).length > 0)
+      importIndices.set(index, importIndices.size);
+    else progress?.(FAILED.NO_GEOMETRY.text(getName(node)), true);
+  }
+  const renumber = (indices: readonly number[] = []) =>
+    indices.flatMap((index) => importIndices.get(index) ?? []);
+
+  const sceneNodes = scenes?.[0]?.nodes;
+  if (!sceneNodes?.length) throw new ErrorImport(FAILED.NO_SCENE_NODES.text());
+  const roots = renumber(sceneNodes);
+  if (roots.length === 0) throw new ErrorImport(FAILED.NO_OBJECTS.text());
+
+  const skins = createSkins(file, importIndices);
+  const joints = new Set(skins.flatMap((skin) => skin.map(({ jointIdx }) => jointIdx)));
+  /** The meshes of nodes with several primitives go behind all other nodes. */
+  const parts: ImportNode[] = [];
+  const partsByNode = new Map<number, number[]>();
+  const objects = [...importIndices].map(([gltfIndex, index]): ImportNode => {
+    const node = nodes[gltfIndex];
+    const name = getName(node);
+    const fields = {
+      name,
+      transformation: getMatrixForNode(node),
+      children: renumber(node.children),
+      warnings,
+    };
+    if (node.mesh === undefined) {
+      const light = createLight(file.json, node);
+      if (light) return new ImportLightNode(light, fields);
+      return joints.has(index) ? new ImportBoneNode(fields) : new ImportGroupNode(fields);
+    }
+    const primitives = getPrimitives(node);
+    const { skin } = node;
+    if (primitives.length === 1) return new ImportMeshNode({ ...fields, ...primitives[0], skin });
+    file.accessors.reserve(NUMBERS_PER_OBJECT * primitives.length);
+    const partIndices = primitives.map(
+      (primitive) =>
+        importIndices.size + parts.push(new ImportMeshNode({ ...primitive, name, skin, warnings })) - 1,
+    );
+    partsByNode.set(gltfIndex, partIndices);
+    return new ImportGroupNode({ ...fields, children: fields.children.concat(partIndices) });
+  });
+
+  const animations = createAnimations(
+    file,
+    (node, path) => (path === "weights" && partsByNode.get(node)) || renumber([node]),
+  );
+  return [new ImportData(objects.concat(parts), animations, skins), roots];
+}
+
+async function createPrimitives(file: GltfFile, context: ImportContext): Promise<Primitive[][]> {
+  // The materials come first, so that their images are decoded while the geometry is read.
+  const library = new GltfMaterials(file, context);
+  const materials = (file.json.meshes ?? []).map(({ primitives }) =>
+    primitives.map(({ material }) => library.get(material)),
+  );
+  return (await createGeometries(file, context)).map((geometries, mesh) =>
+    geometries.flatMap((geometry, i) => (geometry ? [{ geometry, material: materials[mesh][i] }] : [])),
+  );
+}
+
+function getMatrixForNode({
+  matrix,
+  translation = [0, 0, 0],
+  rotation = [0, 0, 0, 1],
+  scale,
+}: GltfNode): Matrix4 {
+  if (matrix) return new Matrix4().fromArray(matrix);
+  return new Matrix4().compose(
+    new Vector3().fromArray(translation),
+    new Quaternion().fromArray(rotation),
+    new Vector3().fromArray(scale && !scale.includes(0) ? scale : [1, 1, 1]),
+  );
+}
+
+/** When one skin can't be read, the file imports without any. */
+function createSkins(
+  { json, accessors }: GltfFile,
+  importIndices: ReadonlyMap<number, number>,
+): ImportSkin[] {
+  try {
+    return (json.skins ?? []).map(({ joints, inverseBindMatrices }) => {
+      const matrices = accessors.readFloats(inverseBindMatrices);
+      if (matrices.length < 16 * joints.length)
+        throw new ErrorImport("A skin has fewer matrices than joints.");
+      return joints.map((joint, i) => ({
+        jointIdx: importIndices.get(joint) ?? -1,
+        inverseBindMatrix: new Matrix4().fromArray(matrices, 16 * i),
+      }));
+    });
+  } catch (error) {
+    console.warn("The skins of the file are left out:", error);
+    return [];
+  }
+}
+
+/** Likewise with animations. */
+function createAnimations(
+  { json, accessors }: GltfFile,
+  getTargets: (node: number, path: ImportPath) => number[],
+): ImportAnimation[] {
+  try {
+    return (json.animations ?? []).map((animation) => convertGltfAnimation(animation, accessors, getTargets));
+  } catch (error) {
+    console.warn("The animations of the file are left out:", error);
+    return [];
+  }
+}
