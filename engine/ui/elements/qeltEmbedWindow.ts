@@ -1,6 +1,6 @@
 import { AppContext } from "../../core/settings/appContext";
 import { createElement } from "../framework/markup";
-import { toFrameAddress } from "../model/frameAddress";
+import { toFrameUrl } from "../model/frameUrl";
 import { sanitizeEmbedCode } from "../model/widgets/embedData";
 import { CONTENT_BOX_FRAME, QeltTargetedWebComponent } from "./qeltWebComponent";
 import { getObservedAttributes, WebCompType } from "./vocabulary";
@@ -12,7 +12,7 @@ function isKavrel(): boolean {
 
 /** Only web URLs load: any other, a relative one included, would run with the rights of the page. */
 function setSource(frame: Element, url: string | null | undefined): void {
-  const source = toFrameAddress(url ?? "");
+  const source = toFrameUrl(url ?? "");
   if (source) frame.setAttribute("src", source);
   else frame.removeAttribute("src");
 }

@@ -22,6 +22,12 @@ export function containerContent(): HTMLUListElement {
   return document.createElement("ul");
 }
 
+/** Returns 0 for an element that is missing or not laid out. */
+export function getClientWidth(element: Element | null | undefined): number {
+  const width = element?.clientWidth ?? 0;
+  return Number.isFinite(width) && width > 0 ? width : 0;
+}
+
 export function toRem(pixels: number): string {
   return `${pixels / 16}rem`;
 }

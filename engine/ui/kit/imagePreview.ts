@@ -1,9 +1,9 @@
 import type { QRCodeToDataURLOptions } from "qrcode";
 import { reportError } from "../../core/errorReporter";
-import { parseHTML } from "../../core/page/dom";
 import { Component, type ComponentProps } from "../framework/component";
 import { CLASS_HIDDEN, CLASS_HIDDEN_VISIBILITY } from "../framework/constants";
 import { createElement } from "../framework/markup";
+import { generateDefaultSpinner } from "../framework/spinner";
 
 export const PREVIEW_LOADING_STYLE = { SPINNER: "SPINNER", GRADIENT: "GRADIENT" } as const;
 export type PREVIEW_LOADING_STYLE = keyof typeof PREVIEW_LOADING_STYLE;
@@ -16,7 +16,7 @@ export interface ImagePreviewProps extends ComponentProps {
   alt?: string;
   /** An image to show instead of a new one. */
   img?: HTMLImageElement;
-  crossorigin?: string;
+  crossorigin?: "anonymous" | "use-credentials";
   objectFit?: string;
   fullWidth?: boolean;
   rounding?: PREVIEW_CORNER_STYLE;
@@ -24,11 +24,6 @@ export interface ImagePreviewProps extends ComponentProps {
 }
 
 const NO_IMAGE = "data:,";
-const SPINNER = `<svg class="spinner" viewBox="0 0 16 16"><circle class="path" cx="8" cy="8" r="6.5" fill="none"/></svg>`;
-
-export function generateDefaultSpinner(): SVGElement {
-  return parseHTML(SPINNER) as SVGElement;
-}
 
 /** Resolves to a PNG data URL. The generator is loaded on first use. */
 export async function createQrDataUrl(text: string, options: QRCodeToDataURLOptions = {}): Promise<string> {

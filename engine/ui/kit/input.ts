@@ -192,7 +192,7 @@ export class Input<Value = unknown> extends Component {
     if (this.props.readOnly) return;
     const pasted = this.getPastedText(event);
     const text = String(this.value ?? "");
-    // A number field doesn't tell its selection; its whole text is replaced.
+    // A number field doesn't expose its selection; its whole text is replaced.
     const { selectionStart, selectionEnd } = this.input;
     const spliced = text.slice(0, selectionStart ?? 0) + pasted + text.slice(selectionEnd ?? text.length);
     this.changeValue(this.props.onPaste ? this.props.onPaste(this.value ?? "", event) : spliced, true);
