@@ -4,7 +4,7 @@ import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { HashRouter } from "react-router";
 import { PlatformProvider } from "./platform/PlatformProvider";
-import { isPhoneShell } from "./platform/shellKind";
+import { isAndroidPhone, isPhoneShell } from "./platform/shellKind";
 import { App } from "./screens/App";
 import { ErrorBoundary } from "./screens/ErrorBoundary";
 import { installPressFeedback } from "./screens/layout/pressFeedback";
@@ -18,7 +18,7 @@ const queryClient = new QueryClient({ defaultOptions: { queries: { retry: 1, sta
 
 if (isPhoneShell()) {
   document.documentElement.classList.add("is-phone-shell");
-  if (/android/i.test(navigator.userAgent)) document.documentElement.classList.add("is-android");
+  if (isAndroidPhone()) document.documentElement.classList.add("is-android");
 }
 
 createRoot(document.getElementById("root") as HTMLElement).render(

@@ -33,18 +33,13 @@ it("draws no title bar under the system's, and reserves the scrollbar's width", 
   expect(layout).toEqual({ top: 0, shift: 0 });
 });
 
-it("navigates from the workspaces to a project", async () => {
+it("navigates from the workspaces to a folder's projects", async () => {
   await button("Northlight Studio").click();
   await shot(app.page, "folders");
   await button("Lighting").click();
   await app.page.getByText("Solveig table lamp").waitFor();
   await shot(app.page, "projects");
   expect(await app.page.locator("a[href^='#']").count()).toBe(0); // the browser would show the install path on hover
-  await button("Solveig table lamp").click();
-  await app.page.getByText(/viewer/i).waitFor();
-  await shot(app.page, "viewer");
-  await button(/back/i).click();
-  await app.page.getByText("Trio pendants").waitFor();
 });
 
 it("finds projects of a whole workspace", async () => {

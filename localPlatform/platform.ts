@@ -4,6 +4,7 @@ import { Accounts } from "./state/accounts";
 import { Attempts } from "./state/attempts";
 import { Letters } from "./state/letters";
 import { Library } from "./state/library";
+import { ProjectStates } from "./state/projectStates";
 import { SESSION_SECONDS, Sessions } from "./state/sessions";
 
 const SESSION_COOKIE = "orbiden_session";
@@ -14,6 +15,7 @@ export class Platform {
   readonly sessions: Sessions;
   readonly letters: Letters;
   readonly library: Library;
+  readonly projectStates: ProjectStates;
   readonly attempts = new Attempts();
 
   constructor(dataFolder: string) {
@@ -21,6 +23,7 @@ export class Platform {
     this.sessions = new Sessions(dataFolder);
     this.letters = new Letters(dataFolder);
     this.library = new Library(dataFolder);
+    this.projectStates = new ProjectStates(dataFolder);
   }
 
   accountOf(request: PlatformRequest): Account | null {
@@ -39,7 +42,14 @@ export class Platform {
   }
 
   reset(): void {
-    for (const state of [this.accounts, this.sessions, this.letters, this.library, this.attempts])
+    for (const state of [
+      this.accounts,
+      this.sessions,
+      this.letters,
+      this.library,
+      this.projectStates,
+      this.attempts,
+    ])
       state.reset();
   }
 }

@@ -316,7 +316,7 @@ it("serves private archives to members only, on every route", async () => {
     `/api/qelt-resources/v1/sharedProject/${id}`,
   ];
   const statuses = (who: Client) => Promise.all(urls.map(async (url) => (await who.fetch(url)).status));
-  expect(await statuses(client)).toEqual([403, 404, 200]);
+  expect(await statuses(client)).toEqual([403, 200, 200]);
   expect(await statuses(new Client())).toEqual([403, 404, 403]);
 });
 

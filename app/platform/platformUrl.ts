@@ -6,6 +6,7 @@ import {
   logoutUrl,
   PRODUCTION_ORIGIN,
 } from "../../shared/auth/urls";
+import { isOrbidenHost } from "../../shared/platformDomain";
 import { isWeb } from "./shellKind";
 
 /** The origin of images, files and versions; absolute in every environment. */
@@ -19,6 +20,13 @@ export function useRelativeUrls(): boolean {
 
 /** The origin of the page's requests; empty where they are relative. */
 export const getPlatformBaseUrl = (): string => (useRelativeUrls() ? "" : getPlatformOrigin());
+
+/** A page of the platform as this page can reach it. */
+export function toReachableUrl(url: string): string {
+  if (!useRelativeUrls() || !URL.canParse(url)) return url;
+  const { hostname, pathname, search } = new URL(url);
+  return isOrbidenHost(hostname) ? pathname + search : url;
+}
 
 export const getGraphQLEndpoint = (): string => graphqlEndpoint(getPlatformBaseUrl());
 export const getLogoutUrl = (): string => logoutUrl(getPlatformBaseUrl());

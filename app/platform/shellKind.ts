@@ -30,3 +30,16 @@ export function isPhoneShell(): boolean {
 export function isWeb(): boolean {
   return !isDesktopShell() && !isPhoneShell();
 }
+
+export const isMobileUserAgent = (): boolean => /android|ipad|iphone|ipod/i.test(navigator.userAgent);
+
+export const isAndroidPhone = (): boolean => isPhoneShell() && /android/i.test(navigator.userAgent);
+
+/** Whether the page comes from the phone shell's own scheme, as it does on iOS. */
+export const hasPhonePageScheme = (): boolean => window.location.protocol === "capacitor:";
+
+export function isIosPhoneShell(): boolean {
+  // An iPad introduces itself as a Mac.
+  const isIpad = navigator.platform === "MacIntel" && navigator.maxTouchPoints > 0;
+  return (isIpad || /ipad|iphone|ipod/i.test(navigator.userAgent)) && hasPhonePageScheme();
+}

@@ -1,3 +1,4 @@
+import type { DownloadedProject } from "../../shared/downloadedProject";
 import type { ProjectListItem } from "./queries";
 
 /** The project data passed to the viewer; absent fields come from the download's registry entry. */
@@ -24,4 +25,14 @@ export interface ViewerNavState
   readonly arXrButtonImage?: string;
   /** Back goes to the downloads instead. */
   readonly source?: "downloads";
+}
+
+export function navStateOfDownload(project: DownloadedProject): ViewerNavState {
+  const { sharedUrl, sharedProjectId, name, workspaceId, folderId, thumbnailUrl: thumbnail } = project;
+  const { arEnabled, arAllowScaling, arSceneScale, arButtonImage, arXrButtonImage } = project;
+  return {
+    ...{ sharedUrl, sharedProjectId, name, workspaceId, folderId, thumbnail },
+    ...{ arEnabled, arAllowScaling, arSceneScale, arButtonImage, arXrButtonImage },
+    arButtonWidth: project.arButtonWidth as number | undefined, // as it was stored
+  };
 }

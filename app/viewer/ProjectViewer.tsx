@@ -1,13 +1,32 @@
-import { ArrowLeft, Box } from "lucide-react";
+import { useQueryClient } from "@tanstack/react-query";
+import { type RefObject, useEffect, useRef, useState } from "react";
 import { useLocation, useParams } from "react-router";
 import { useDownloads } from "../downloads/useDownloads";
+import { useOnlineStatus } from "../platform/connection";
+import { isWeb } from "../platform/shellKind";
+import { usePlatform } from "../platform/usePlatform";
 import { TitleBar } from "../screens/layout/TitleBar";
 import { useEdgeSwipeBack } from "../screens/layout/useEdgeSwipeBack";
 import { useNavigationDirection } from "../screens/navigationDirection";
+import { fetchProjectByIdCached } from "../screens/projectById";
+import { clearViewerRestore } from "../screens/start/viewerRestore";
 import type { ViewerNavState } from "../screens/viewerNavState";
-import { FadeInImage } from "../ui/FadeInImage";
-import { IconButton } from "../ui/IconButton";
+import { EmbeddedScene } from "./EmbeddedScene";
+import { NativeScene } from "./NativeScene";
 import styles from "./ProjectViewer.module.css";
+import { temporaryCopyCache } from "./preparation/temporaryCopyCache";
+import { useViewerFullscreen } from "./useViewerFullscreen";
+import { ViewerNavBar } from "./ViewerNavBar";
+import { ViewerNotice } from "./ViewerNotice";
+
+const HINTS = {
+  escape: (
+    <>
+      Press <kbd>ESC</kbd> to exit full screen
+    </>
+  ),
+  swipe: "Swipe from the left edge to exit full screen",
+};
 
 /** Where the user came from. */
 function parentOf({ source, workspaceId, folderId }: ViewerNavState): string {
@@ -16,36 +35,108 @@ function parentOf({ source, workspaceId, folderId }: ViewerNavState): string {
   return folderId ? `/workspace/${workspaceId}/folder/${folderId}` : `/workspace/${workspaceId}`;
 }
 
-/** Fills the window with one project: its name and thumbnail, as this build has no 3D viewer. */
+/** The known name, or else the one that the platform has. */
+function useTitle(projectId: string, knownName: string | undefined): string {
+  const { api } = usePlatform();
+  const queryClient = useQueryClient();
+  const isOnline = useOnlineStatus();
+  const [lookedUpName, setLookedUpName] = useState("");
+  useEffect(() => {
+    if (!isOnline || knownName) return;
+    void fetchProjectByIdCached(queryClient, api.graphql, projectId).then((project) => {
+      if (project?.name) setLookedUpName(project.name);
+    });
+  }, [api, queryClient, isOnline, projectId, knownName]);
+  return knownName || lookedUpName || "Project";
+}
+
+/** The viewer screen. It holds what lasts while links lead from project to project. */
 export default function ProjectViewer() {
   const { projectId = "" } = useParams();
-  const state = (useLocation().state ?? {}) as ViewerNavState;
-  const downloaded = useDownloads().getDownloaded(projectId);
+  const { system, files } = usePlatform();
+  const fullscreen = useViewerFullscreen();
+  const lastPreparedId = useRef<string | null>(null);
+
+  useEffect(() => {
+    system.setKeepAwake(true).catch(() => {});
+    return () => {
+      system.setKeepAwake(false).catch(() => {});
+      if (isWeb()) return;
+      clearViewerRestore();
+      temporaryCopyCache.releaseAll();
+      void files.releaseTemporaryViewerProjects();
+    };
+  }, [system, files]);
+
+  return <ProjectView key={projectId} {...{ projectId, fullscreen, lastPreparedId }} />;
+}
+
+interface ProjectViewProps {
+  readonly projectId: string;
+  readonly fullscreen: ReturnType<typeof useViewerFullscreen>;
+  readonly lastPreparedId: RefObject<string | null>;
+}
+
+function ProjectView({ projectId, fullscreen, lastPreparedId }: ProjectViewProps) {
+  const { isFullscreen, hint } = fullscreen;
+  const navState = (useLocation().state ?? {}) as ViewerNavState;
   const { navigateBack } = useNavigationDirection();
-  const name = state.name ?? downloaded?.name ?? "Project";
-  const goBack = () =>
-    navigateBack(
-      parentOf({
-        source: state.source,
-        workspaceId: state.workspaceId ?? downloaded?.workspaceId,
-        folderId: state.folderId ?? downloaded?.folderId,
-      }),
-    );
-  const { touchHandlers } = useEdgeSwipeBack(goBack);
+  const downloaded = useDownloads().getDownloaded(projectId);
+  const sharedUrl = navState.sharedUrl ?? downloaded?.sharedUrl;
+  const title = useTitle(projectId, navState.name ?? downloaded?.name);
+  const [isLoaded, setLoaded] = useState(false);
+  const [notice, setNotice] = useState<string | null>(null);
+  const scene = useRef<{ halt(): void } | null>(null);
+
+  function goBack(): void {
+    scene.current?.halt();
+    navigateBack(parentOf(navState));
+  }
+
+  // After the system's back action the screen stays mounted, with its old location, while it slides away.
+  useEffect(() => {
+    const haltWhenLeft = () => window.location.hash.startsWith("#/viewer/") || scene.current?.halt();
+    window.addEventListener("popstate", haltWhenLeft);
+    return () => window.removeEventListener("popstate", haltWhenLeft);
+  }, []);
+
+  const swipe = useEdgeSwipeBack(isFullscreen ? fullscreen.exitViewerFullscreen : goBack);
+  const sceneProps = {
+    ...{ projectId, sharedUrl, setLoaded },
+    ref(handle: { halt(): void } | null) {
+      scene.current = handle;
+    },
+    onBack: goBack,
+  };
+
   return (
-    <div className={styles.screen} {...touchHandlers}>
-      <TitleBar />
-      <header className={styles.header}>
-        <IconButton label="Back" onClick={goBack}>
-          <ArrowLeft />
-        </IconButton>
-        <h1>{name}</h1>
-      </header>
-      <main className={styles.project}>
-        <div className={styles.thumbnail}>
-          <FadeInImage src={state.thumbnail ?? downloaded?.thumbnailUrl} fallback={<Box />} />
-        </div>
-        <p>This build has no 3D viewer yet.</p>
+    <div
+      className={styles.screen}
+      style={swipe.isDragging && !isFullscreen ? { translate: `${swipe.dragProgress * 100}%` } : undefined}
+      data-qelt-viewer-root="1"
+      {...swipe.touchHandlers}
+    >
+      {!isFullscreen && (
+        <>
+          <div data-qelt-titlebar="1">
+            <TitleBar />
+          </div>
+          <ViewerNavBar
+            {...{ projectId, title, navState, sharedUrl }}
+            projectLoaded={isLoaded}
+            onBack={goBack}
+            onFullscreen={fullscreen.enterViewerFullscreen}
+          />
+        </>
+      )}
+      <main className={styles.content} data-qelt-viewer-content="1">
+        {isWeb() ? (
+          <EmbeddedScene {...sceneProps} title={title} />
+        ) : (
+          <NativeScene {...sceneProps} {...{ navState, lastPreparedId, setNotice }} />
+        )}
+        {hint && <p className={styles.hint}>{HINTS[hint]}</p>}
+        {notice && <ViewerNotice text={notice} onDismiss={() => setNotice(null)} />}
       </main>
     </div>
   );

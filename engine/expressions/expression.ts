@@ -41,7 +41,7 @@ const PLAIN_NUMBER = /^-?(?:\d+(?:\.\d+)?|\.\d+)$/;
 
 /**
  * A value that users type as a formula. It holds the text, which is all that projects store of it, and the tree
- * evaluated from it. A text that gives no value answers the fallback, which follows the last good value read.
+ * evaluated from it. Input that gives no value returns the fallback, which follows the last good value read.
  *
  * Scenes hold many thousands of these, so trees are made as late as possible.
  */
@@ -89,6 +89,11 @@ export class Expression extends LibraryObject<Expression> {
   set input(value: ExpressionValue) {
     this.text = String(value ?? "");
     this.updateExpression(this.allowDefaults);
+  }
+
+  /** Whether the input is more than a plain number. Unlike `isLiteral`, this builds no tree. */
+  get isFormula(): boolean {
+    return !PLAIN_NUMBER.test(this.text);
   }
 
   get isLiteral(): boolean {
@@ -143,7 +148,13 @@ export class Expression extends LibraryObject<Expression> {
 
   /** Reads the input anew and warns of its errors. */
   interpret(): ExpressionValue {
-    this.updateExpression(this.allowDefaults);
+    try {
+      this.updateExpression(this.allowDefaults);
+    } catch (error) {
+      // One expression of a project must not keep the rest from loading or running.
+      console.warn(`Failed to evaluate "${this.text}"`, error);
+      return this.value;
+    }
     if (this.hasErrors && !isPoisonedNumericExpressionInput(this.text)) {
       for (const error of this.errors) console.warn(`Semantic error: "${error}" in "${this.text}"`);
     }
@@ -193,7 +204,7 @@ export class Expression extends LibraryObject<Expression> {
       ExpressionNode.freeVisitedNodes();
     }
     if (former instanceof ExpressionNode) former.release();
-    this.announce();
+    this.emitChange();
   }
 
   hasIdentifier(name: string): boolean {
@@ -245,14 +256,14 @@ export class Expression extends LibraryObject<Expression> {
     throw new Error("Method not implemented.");
   }
 
-  protected announce(): void {
+  protected emitChange(): void {
     this.signal?.emit(this);
   }
 
   private buildTree(text: string, allowDefaults: boolean): ExpressionNode {
     const context = { id: this.databaseId, originalInput: text, ...this.ownContext };
     const root = ExpressionInterpreter.interpret(text, allowDefaults, context);
-    root.sigChange.connect(this.announce, this);
+    root.sigChange.connect(this.emitChange, this);
     return root;
   }
 }

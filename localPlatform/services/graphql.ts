@@ -13,6 +13,7 @@ import { binaryPath } from "../sample/binaries";
 import type { Folder, Project, Workspace } from "../sample/workspaces";
 import type { Account } from "../state/account";
 import { POLICIES } from "../state/policies";
+import { findDefaultEnvironment } from "./defaultEnvironment";
 import source from "./schema.graphql?raw";
 import { buildPayload } from "./sharedProjects";
 
@@ -75,8 +76,20 @@ class Resolver {
   }
 
   project({ id }: Id) {
-    const found = this.visible(this.platform.library.project(id));
+    const found = this.readableProject(id);
     return found && this.projectNode(found);
+  }
+
+  node({ id }: Id) {
+    return findDefaultEnvironment(id, this.request);
+  }
+
+  projectState({ id, projectId }: Id & { projectId: string }) {
+    return this.readableProject(projectId) && this.platform.projectStates.find(projectId, id);
+  }
+
+  createProjectState({ projectId, state }: { projectId: string; state: unknown }) {
+    return this.readableProject(projectId) && this.platform.projectStates.create(projectId, state);
   }
 
   acceptGdprAndTou({ id, gdpr, tou }: Id & { gdpr?: boolean; tou?: boolean }) {
@@ -110,6 +123,27 @@ class Resolver {
     if (!workspaceIds.includes(found.workspace.id))
       throw refusal("FORBIDDEN", "You are no member of this workspace");
     return found.item;
+  }
+
+  /** Anyone may read a project that is shared publicly, as its share page does. */
+  private readableProject(id: string): Project | null {
+    const { library } = this.platform;
+    const found = library.project(id);
+    const project = found?.item;
+    const isPublic =
+      project && !project.isPrivate && !project.deleted && library.published(project).length > 0;
+    return isPublic ? project : this.visible(found);
+  }
+
+  private placeOf(project: Project) {
+    const workspace = this.platform.library.project(project.id)?.workspace;
+    const folder = workspace?.folders.find(({ projects }) => projects.includes(project));
+    if (!workspace || !folder) return null;
+    const { id, name, picture } = workspace;
+    return {
+      id: folder.id,
+      workspace: { id, name, picture: this.picture(picture), permissions: { name: "team" } },
+    };
   }
 
   private picture(name: string): string {
@@ -170,6 +204,9 @@ class Resolver {
       view: { ar: arSettings(project) },
       scene: () => payload().scene,
       files: () => payload().files,
+      settings: {},
+      folderId: () => this.placeOf(project)?.id,
+      folder: () => this.placeOf(project),
     };
   }
 }

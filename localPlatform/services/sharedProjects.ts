@@ -7,6 +7,7 @@ import { uuidToShortId } from "../../shared/shortId";
 import { json, type PlatformRequest, type PlatformResponse, text } from "../http";
 import { html } from "../pages/html";
 import { page } from "../pages/page";
+import { viewerPage } from "../pages/viewerPage";
 import type { Platform } from "../platform";
 import { binaryPath, findBinary } from "../sample/binaries";
 import { buildScene } from "../sample/scene";
@@ -77,8 +78,12 @@ function payloadResponse(
 export const publicSnapshot = (platform: Platform, request: PlatformRequest): PlatformResponse =>
   payloadResponse(platform, request, publicProject(platform, request, 403));
 
-export const snapshot = (platform: Platform, request: PlatformRequest): PlatformResponse =>
-  payloadResponse(platform, request, publicProject(platform, request, 404));
+/** What the share page loads, so members get private projects too. */
+export function snapshot(platform: Platform, request: PlatformRequest): PlatformResponse {
+  const found = platform.library.projectOfSnapshot(request.params.id);
+  const isOwn = found !== undefined && isMember(platform, request, found.workspace);
+  return payloadResponse(platform, request, isOwn ? found.item : publicProject(platform, request, 404));
+}
 
 /** An object with the archive's URL. */
 export function snapshotDownload(platform: Platform, request: PlatformRequest): PlatformResponse {
@@ -139,12 +144,5 @@ export function sharePage(platform: Platform, request: PlatformRequest): Platfor
     const words = html`<h1>This project isn't shared</h1><p>Ask whoever sent you the link to share it again.</p>`;
     return page("Not shared", words, { status: shared.status });
   }
-  const { name, description, picture } = shared.project;
-  const image =
-    picture && html`<img class="thumbnail" src="${request.urlOf("cloudfront", binaryPath(picture))}" alt="">`;
-  return page(
-    name,
-    html`${image ?? null}<h1>${name}</h1><p>${description}</p><div class="stack"><a class="button" href="${archiveUrl(shared.project, request)}">Download project</a></div>`,
-    { wide: true },
-  );
+  return viewerPage(shared.project.name);
 }

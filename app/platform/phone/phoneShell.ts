@@ -21,7 +21,9 @@ export interface PhonePlugins {
   readonly GoogleSignIn: SignInPlugin<GoogleCredential> & { signOut(): Promise<void> };
   readonly ARViewer: ArViewerPlugin;
   readonly AuthCookies: AuthCookiesPlugin;
-  readonly FullScreen: { setKeepAwake(options: { readonly enabled: boolean }): Promise<void> };
+  readonly FullScreen: FullScreenPlugin;
+  readonly StatusBar: StatusBarPlugin;
+  readonly SystemBars: Record<"hide" | "show", (options: { readonly bar: "NavigationBar" }) => Promise<void>>;
   readonly SavedCredentials: SavedCredentialsPlugin;
   readonly SplashScreen: { hide(options: { readonly fadeOutDuration: number }): Promise<void> };
 }
@@ -35,6 +37,18 @@ interface EventSource<Events> {
 
 export interface PluginListener {
   remove(): Promise<void>;
+}
+
+export interface FullScreenPlugin {
+  enterFullscreen(): Promise<void>;
+  exitFullscreen(): Promise<void>;
+  setKeepAwake(options: { readonly enabled: boolean }): Promise<void>;
+}
+
+export interface StatusBarPlugin {
+  hide(): Promise<void>;
+  show(): Promise<void>;
+  setOverlaysWebView(options: { readonly overlay: boolean }): Promise<void>;
 }
 
 export interface BrowserPlugin

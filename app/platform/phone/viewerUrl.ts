@@ -1,6 +1,8 @@
 /** The phone shell's web view serves the device's files under this path. */
 const WEB_VIEW_FILES = "/_capacitor_file_";
 
+export const isPhoneFileUrl = (url: string): boolean => url.includes(WEB_VIEW_FILES);
+
 /** Marks the end of the app's data folder in an absolute path. */
 const DATA_FOLDERS = ["/Library/NoCloud/", "/Documents/", "/files/"];
 

@@ -1,13 +1,13 @@
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
+import { isMobileUserAgent } from "../../platform/shellKind";
 import styles from "./HoverTooltip.module.css";
 
 const EDGE_PX = 8;
 
 /** A touch screen has no hover, and a tooltip would cover what the finger is on. */
 function isTouchDevice(): boolean {
-  const isPhoneOrTablet = /android|ipad|iphone|ipod/i.test(navigator.userAgent);
   return (
-    isPhoneOrTablet &&
+    isMobileUserAgent() &&
     (navigator.maxTouchPoints > 0 || window.matchMedia("(hover: none), (pointer: coarse)").matches)
   );
 }
@@ -24,12 +24,13 @@ function visibleBounds(control: HTMLElement): { left: number; right: number } {
 
 interface HoverTooltipProps {
   readonly label: string;
+  readonly side?: "above" | "below";
   /** One control, with an accessible name of its own. */
   readonly children: ReactNode;
 }
 
-/** Shows a label above a hovered or focused control, shifted to stay visible. */
-export function HoverTooltip({ label, children }: HoverTooltipProps) {
+/** Shows a label beside a hovered or focused control, shifted to stay visible. */
+export function HoverTooltip({ label, side = "above", children }: HoverTooltipProps) {
   const [isPlain] = useState(isTouchDevice);
   const wrapper = useRef<HTMLSpanElement>(null);
   const tooltip = useRef<HTMLSpanElement>(null);
@@ -76,6 +77,7 @@ export function HoverTooltip({ label, children }: HoverTooltipProps) {
         role="tooltip"
         aria-hidden="true"
         className={styles.tooltip}
+        data-side={side}
         style={{ translate: `calc(-50% + ${shift}px)` }}
       >
         {label}

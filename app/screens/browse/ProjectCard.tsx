@@ -1,4 +1,3 @@
-import { Check, Download, RefreshCw } from "lucide-react";
 import { useState } from "react";
 import { useNavigate } from "react-router";
 import { isCancellation } from "../../downloads/cancelDownloads";
@@ -6,21 +5,14 @@ import { useDownloads } from "../../downloads/useDownloads";
 import { normalizeError } from "../../platform/normalizeError";
 import { isWeb } from "../../platform/shellKind";
 import { IconButton } from "../../ui/IconButton";
-import { Spinner } from "../../ui/Spinner";
 import type { ProjectListItem } from "../queries";
 import type { ViewerNavState } from "../viewerNavState";
+import { DOWNLOAD_STATES, findDownloadState } from "./downloadStates";
 import { HoverTooltip } from "./HoverTooltip";
 import { ProjectTile } from "./ProjectTile";
 
 /** Thumbnails that failed to load; they aren't requested again until the page reloads. */
 const failedThumbnailUrls = new Set<string>();
-
-const DOWNLOAD_STATES = {
-  downloading: { label: "Downloading…", icon: <Spinner />, isEnabled: false },
-  outdated: { label: "Update download", icon: <RefreshCw />, isEnabled: true },
-  downloaded: { label: "Already downloaded", icon: <Check />, isEnabled: false },
-  absent: { label: "Download project", icon: <Download />, isEnabled: true },
-};
 
 interface ProjectCardProps {
   readonly project: ProjectListItem;
@@ -31,18 +23,13 @@ interface ProjectCardProps {
 export function ProjectCard({ project, workspaceId, folderId }: ProjectCardProps) {
   const { id, name, sharedUrl, sharedProjectId, sharedVersion } = project;
   const navigate = useNavigate();
-  const { isDownloaded, isDownloading, hasUpdate, download } = useDownloads();
+  const downloads = useDownloads();
+  const { isDownloaded, hasUpdate, download } = downloads;
   const [failedThumbnail, setFailedThumbnail] = useState<string | null>(null);
   const thumbnail = project.thumbnail?.trim() ?? "";
   const hasFailed = thumbnail === failedThumbnail || failedThumbnailUrls.has(thumbnail);
   const isOutdated = hasUpdate(id, sharedProjectId, sharedVersion);
-
-  function stateOfDownload(): keyof typeof DOWNLOAD_STATES {
-    if (isDownloading(id)) return "downloading";
-    if (isOutdated) return "outdated";
-    return isDownloaded(id) ? "downloaded" : "absent";
-  }
-  const { label, icon, isEnabled } = DOWNLOAD_STATES[stateOfDownload()];
+  const { label, icon, isEnabled } = DOWNLOAD_STATES[findDownloadState(downloads, project)];
 
   function open(): void {
     const { arEnabled, arAllowScaling, arSceneScale, arButtonImage, arButtonWidth } = project;

@@ -1,5 +1,12 @@
 import { GRAPHQL_PATH } from "../../../shared/auth/urls";
-import { type Cloud, createCloudUrl, Env, isLocalOrPlatformHost } from "../../core/platform/cloud";
+import {
+  type Cloud,
+  createCloudUrl,
+  Env,
+  getPageHostname,
+  isLocalOrPlatformHost,
+  LOCALHOST_ENV,
+} from "../../core/platform/cloud";
 import { deployment } from "../../core/platform/deployment";
 
 const PROBE_BODY = JSON.stringify({ query: "{\n  user {\n    id\n  }\n}" });
@@ -18,7 +25,9 @@ export class EndpointResolver {
   }
 
   private async resolve(cloud: Cloud): Promise<string> {
-    if (isLocalOrPlatformHost()) return GRAPHQL_PATH;
+    // The desktop window's page is on localhost too, but its server forwards nothing.
+    const namesOtherServer = getPageHostname() === LOCALHOST_ENV && cloud?.startsWith("https://");
+    if (isLocalOrPlatformHost() && !namesOtherServer) return GRAPHQL_PATH;
     if (cloud !== undefined) {
       const base = createCloudUrl(cloud);
       return base + (base.includes(deployment.internalServiceDomain) ? "/graphql" : GRAPHQL_PATH);

@@ -14,6 +14,7 @@ afterEach(() => vi.useRealTimers());
 
 it.each([
   ["localhost", "beta", GRAPHQL_PATH],
+  ["localhost", "https://www.orbiden.example", `https://www.orbiden.example${GRAPHQL_PATH}`],
   ["app.orbiden.example", "beta", GRAPHQL_PATH],
   ["shop.test", "beta", `https://beta.orbiden.example${GRAPHQL_PATH}`],
   ["shop.test", "", GRAPHQL_PATH],

@@ -25,7 +25,7 @@ export interface LoadFailure {
   readonly url: string;
 }
 
-/** Serves the app page, custom schemes and large call results. It listens on loopback only and requires a token. */
+/** Serves the app page, custom schemes and large call results. It listens on loopback only; user data takes a token. */
 export class PageServer {
   readonly urls = new PageUrls();
   readonly token = { name: TOKEN_COOKIE, value: randomBytes(32).toString("hex") };
@@ -35,7 +35,7 @@ export class PageServer {
     this.respond(request, response).catch(() => response.destroy());
   });
   private prepared: Promise<unknown> = Promise.resolve();
-  /** The path of the page itself. It is the browser's first request, before it has the token. */
+  /** The path of the page itself. It is the browser's first request. */
   private pagePath = "";
   private readonly results = new Map<string, Uint8Array | string>();
   private lastResultId = 0;
@@ -91,7 +91,8 @@ export class PageServer {
     if (headers.host !== PAGE_HOST) return end(response, 403, "Forbidden");
     const { name, value } = this.token;
     if (url === this.pagePath) await this.prepared;
-    else if (!headers.cookie?.split("; ").includes(`${name}=${value}`))
+    // The app's own files are no secret, and the engine fetches its assets without credentials.
+    if (url.startsWith(`${SHELL_PATH}/`) && !headers.cookie?.split("; ").includes(`${name}=${value}`))
       return end(response, 403, "Forbidden");
     if (url.startsWith(RESULTS_PATH)) return this.sendStored(url, response);
     if (url.startsWith(`${SHELL_PATH}/`)) return this.sendScheme(schemeUrl(url), response);

@@ -55,7 +55,7 @@ const SCENARIOS = `
     assetWorker: () => reply(new Worker("/zintara/assets/worker.js", { type: "module" })),
     nestedWorker: () => reply(new Worker(blobUrl("new Worker('" + blobUrl("postMessage('ran')") + "').onmessage = ({ data }) => postMessage(data)"))),
     platformFromWorker: () => reply(new Worker(blobUrl("fetch('https://www.orbiden.example/ran').then((r) => r.text()).then(postMessage)"))),
-    webAssembly: () => WebAssembly.instantiateStreaming(fetch("/zintara/assets/empty.wasm")).then(() => "ran"),
+    webAssembly: () => WebAssembly.instantiateStreaming(fetch("/zintara/assets/empty.wasm", { credentials: "omit" })).then(() => "ran"),
     webGl: () => document.createElement("canvas").getContext("webgl2") && "ran",
     sound: () => new Promise((resolve) => {
       const context = new AudioContext();

@@ -116,7 +116,20 @@ export class FakePhone implements PhoneShell {
       clearOrbiden: async () => void this.calls.push("clear cookies"),
       nativeLog: async () => {},
     },
-    FullScreen: { setKeepAwake: async () => {} },
+    FullScreen: {
+      enterFullscreen: async () => void this.calls.push("enter full screen"),
+      exitFullscreen: async () => void this.calls.push("exit full screen"),
+      setKeepAwake: async () => {},
+    },
+    StatusBar: {
+      hide: async () => void this.calls.push("hide status bar"),
+      show: async () => void this.calls.push("show status bar"),
+      setOverlaysWebView: async () => {},
+    },
+    SystemBars: {
+      hide: async () => void this.calls.push("hide navigation bar"),
+      show: async () => void this.calls.push("show navigation bar"),
+    },
     SavedCredentials: {
       isAvailable: async () => ({ available: this.savedPassword !== null }),
       getPassword: async () => this.savedPassword as NonNullable<typeof this.savedPassword>,

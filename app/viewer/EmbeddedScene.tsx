@@ -1,0 +1,72 @@
+import { SearchX, WifiOff } from "lucide-react";
+import { type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
+import { useDownloads } from "../downloads/useDownloads";
+import { useOnlineStatus } from "../platform/connection";
+import { toReachableUrl } from "../platform/platformUrl";
+import { OFFLINE_PROJECT_NOT_DOWNLOADED_MESSAGE } from "../screens/browse/offlineMessages";
+import { Button } from "../ui/Button";
+import styles from "./ProjectViewer.module.css";
+import { ViewerMessage } from "./ViewerMessage";
+
+const BLANK = "about:blank";
+
+interface EmbeddedSceneProps {
+  readonly ref: Ref<{ halt(): void }>;
+  readonly projectId: string;
+  readonly title: string;
+  readonly sharedUrl: string | undefined;
+  setLoaded(isLoaded: boolean): void;
+  onBack(): void;
+}
+
+/** The project's share page in a frame, as a plain browser shows it. */
+export function EmbeddedScene({ ref, projectId, title, sharedUrl, setLoaded, onBack }: EmbeddedSceneProps) {
+  const frame = useRef<HTMLIFrameElement>(null);
+  const isDownloaded = useDownloads().isDownloaded(projectId);
+  const isOffline = !useOnlineStatus() && !isDownloaded;
+  const [hasFailed, setFailed] = useState(false);
+
+  useImperativeHandle(ref, () => ({
+    halt() {
+      // Setting `src` would add an entry to the page's history.
+      frame.current?.contentWindow?.location.replace(BLANK);
+    },
+  }));
+
+  useEffect(() => {
+    setFailed(false);
+    if (isOffline) console.error("[ProjectViewer] offline without local copy", { projectId, sharedUrl });
+  }, [isOffline, projectId, sharedUrl]);
+
+  const back = <Button onClick={onBack}>Go Back</Button>;
+  if (!sharedUrl) {
+    return (
+      <ViewerMessage
+        icon={<SearchX />}
+        message="Project not found or no shared URL available."
+        action={back}
+      />
+    );
+  }
+  if (isOffline || hasFailed) {
+    return (
+      <ViewerMessage icon={<WifiOff />} message={OFFLINE_PROJECT_NOT_DOWNLOADED_MESSAGE} action={back} />
+    );
+  }
+  return (
+    <iframe
+      ref={frame}
+      id="qelt-viewer-iframe"
+      className={styles.frame}
+      title={title}
+      src={toReachableUrl(sharedUrl)}
+      allow="accelerometer; autoplay; clipboard-write; encrypted-media; gyroscope"
+      allowFullScreen
+      onLoad={() => setLoaded(true)}
+      onError={() => {
+        console.error("[ProjectViewer] iframe load error", { projectId, sharedUrl });
+        setFailed(true);
+      }}
+    />
+  );
+}

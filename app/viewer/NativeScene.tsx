@@ -1,0 +1,86 @@
+import { CircleAlert, WifiOff } from "lucide-react";
+import { lazy, type Ref, type RefObject, Suspense, useEffect } from "react";
+import { OFFLINE_PROJECT_NOT_DOWNLOADED_MESSAGE } from "../screens/browse/offlineMessages";
+import type { ViewerNavState } from "../screens/viewerNavState";
+import { Button } from "../ui/Button";
+import type { ZintaraViewerHandle } from "./engineHost/engineHandle";
+import { useSceneFile } from "./preparation/useSceneFile";
+import { CRASH_GUARD_MESSAGE, clearViewerCrashGuard } from "./preparation/viewerCrashGuard";
+import { useOpenLink } from "./useOpenLink";
+import { ViewerLoadingOverlay } from "./ViewerLoadingOverlay";
+import { ViewerMessage } from "./ViewerMessage";
+import { LOAD_FAILED_MESSAGE } from "./viewerMessages";
+
+const loadEngineHost = () => import("./engineHost/ZintaraViewer");
+const ZintaraViewer = lazy(loadEngineHost);
+
+interface NativeSceneProps {
+  readonly ref: Ref<ZintaraViewerHandle>;
+  readonly projectId: string;
+  readonly navState: ViewerNavState;
+  readonly sharedUrl: string | undefined;
+  readonly lastPreparedId: RefObject<string | null>;
+  setLoaded(isLoaded: boolean): void;
+  setNotice(text: string | null): void;
+  onBack(): void;
+}
+
+/** The project in the app's own engine, as the desktop and the phone show it. */
+export function NativeScene({ ref, navState, setLoaded, setNotice, onBack, ...request }: NativeSceneProps) {
+  const { projectId } = request;
+  const { scene, onEngineError, retryAnyway } = useSceneFile({
+    ...request,
+    sharedProjectId: navState.sharedProjectId,
+  });
+  const handleOpenLink = useOpenLink(projectId, navState, setNotice);
+  useEffect(() => void loadEngineHost().catch(() => {}), []); // a failure shows when it is rendered
+  useEffect(() => {
+    if (scene.status !== "showing") setLoaded(false);
+  }, [scene, setLoaded]);
+
+  switch (scene.status) {
+    case "preparing":
+      return <ViewerLoadingOverlay step={scene.phase} />;
+    case "failed": {
+      const back = <Button onClick={onBack}>Go Back</Button>;
+      if (scene.message === OFFLINE_PROJECT_NOT_DOWNLOADED_MESSAGE) {
+        return <ViewerMessage icon={<WifiOff />} message={scene.message} action={back} />;
+      }
+      const detail = scene.message || "Unable to open local project file.";
+      return (
+        <ViewerMessage icon={<CircleAlert />} message={LOAD_FAILED_MESSAGE} detail={detail} action={back} />
+      );
+    }
+    case "crashBlocked":
+      return (
+        <ViewerMessage
+          icon={<CircleAlert />}
+          message={CRASH_GUARD_MESSAGE}
+          detail={`Auto-retries paused after ${scene.attemptCount} attempts.`}
+          action={<Button onClick={retryAnyway}>Retry Anyway</Button>}
+        />
+      );
+    case "showing":
+      return (
+        <Suspense fallback={<ViewerLoadingOverlay step="loadingScene" />}>
+          <ZintaraViewer
+            ref={ref}
+            fileUrl={scene.url}
+            onLoaded={() => {
+              clearViewerCrashGuard(projectId);
+              setLoaded(true);
+            }}
+            onError={(message) => {
+              setLoaded(false);
+              onEngineError(message);
+            }}
+            onDamage={(message) => setNotice(`${message}.`)}
+            onRuntimeIssue={(message) =>
+              console.error("[ProjectViewer] Zintara hit a known runtime edge case", { projectId, message })
+            }
+            onOpenLink={handleOpenLink}
+          />
+        </Suspense>
+      );
+  }
+}

@@ -1,0 +1,46 @@
+import type { App } from "../../../engine/viewer/index";
+
+export const TEXTURE_TIMEOUT_MS = 8000;
+const POLL_INTERVAL_MS = 32;
+/** A hidden page gets no display frames, and its start-up must end all the same. */
+const FRAME_TIMEOUT_MS = 250;
+
+export const sleep = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
+
+const nextFrame = () => Promise.race([new Promise(requestAnimationFrame), sleep(FRAME_TIMEOUT_MS)]);
+
+async function warnOnFailure(message: string, step: () => unknown): Promise<void> {
+  try {
+    await step();
+  } catch (error) {
+    console.warn(`[zintara] ${message}`, error);
+  }
+}
+
+async function waitForTextures({ library: { textures } }: App, signal: AbortSignal): Promise<void> {
+  const deadline = performance.now() + TEXTURE_TIMEOUT_MS;
+  let isLoading = true;
+  void warnOnFailure("awaitTextureLoad failed", () => textures.awaitTextureLoad()).then(() => {
+    isLoading = false;
+  });
+  const findPending = () => textures.getAll().filter((texture) => !texture.isReady());
+  // A texture that isn't ready once loading has ended never will be.
+  while (isLoading && findPending().length > 0 && performance.now() < deadline) {
+    await sleep(POLL_INTERVAL_MS);
+    signal.throwIfAborted();
+  }
+  const names = findPending().map((texture) => texture.getName() || "unnamed");
+  if (names.length === 0) return;
+  console.warn("[zintara] revealing scene with textures still loading", { count: names.length, names });
+}
+
+/** Resolves when a complete first frame is on the screen. Rejects only when aborted. */
+export async function waitForSceneReady(app: App, signal: AbortSignal): Promise<void> {
+  await waitForTextures(app, signal);
+  await warnOnFailure("caching project cubemap failed", () => app.sceneManager.cacheBackground());
+  signal.throwIfAborted();
+  await warnOnFailure("compile frame failed", () => app.renderer.render());
+  await nextFrame();
+  await nextFrame();
+  signal.throwIfAborted();
+}

@@ -1,0 +1,22 @@
+/** The script of the platform's share page, which shows the project that the page's path names. */
+import { App, bindAll } from "../../engine/viewer/index";
+import { errorMessage } from "../platform/normalizeError";
+import { CONTEXT_LOST_MESSAGE } from "./viewerMessages";
+
+function showProblem(message: string | null): void {
+  const problem = document.getElementById("problem");
+  problem?.toggleAttribute("hidden", message === null);
+  problem?.firstElementChild?.replaceChildren(message ?? "");
+}
+
+async function showProject(): Promise<void> {
+  const app = new App(document, null, window.location.origin, { skipIdentity: true, deferLoad: true });
+  app.renderer.sigContextLost.connect((isLost) => showProblem(isLost ? CONTEXT_LOST_MESSAGE : null));
+  bindAll(app);
+  await app.loadProject();
+}
+
+showProject().catch((error) => {
+  console.error("[SharePage] failed to load the project", error);
+  showProblem(errorMessage(error));
+});

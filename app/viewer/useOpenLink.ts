@@ -1,0 +1,67 @@
+import { useQueryClient } from "@tanstack/react-query";
+import { useEffect, useRef } from "react";
+import { useDownloads } from "../downloads/useDownloads";
+import { useOnlineStatus } from "../platform/connection";
+import { normalizeError } from "../platform/normalizeError";
+import { usePlatform } from "../platform/usePlatform";
+import { useNavigationDirection } from "../screens/navigationDirection";
+import { fetchProjectLocationCached } from "../screens/projectById";
+import { navStateOfDownload, type ViewerNavState } from "../screens/viewerNavState";
+import { routeViewerLink } from "./viewerLinks";
+
+const NOTICES = {
+  offline: "That linked project isn't available offline.",
+  unresolved: "That linked project could not be opened.",
+};
+
+/** Returns the handler of a project's links. Another project takes the place of this one in the history. */
+export function useOpenLink(
+  projectId: string,
+  navState: ViewerNavState,
+  setNotice: (text: string | null) => void,
+): (url: URL) => Promise<void> {
+  const { api, system } = usePlatform();
+  const queryClient = useQueryClient();
+  const { downloads } = useDownloads();
+  const isOnline = useOnlineStatus();
+  const { navigateForward } = useNavigationDirection();
+  const isMounted = useRef(false);
+  useEffect(() => {
+    isMounted.current = true;
+    return () => {
+      isMounted.current = false;
+    };
+  }, []);
+
+  function openProjectInViewer(uuid: string, fields: ViewerNavState): void {
+    if (uuid === projectId || !isMounted.current) return;
+    const state: ViewerNavState = {
+      ...fields,
+      workspaceId: fields.workspaceId || navState.workspaceId,
+      folderId: fields.folderId || navState.folderId,
+      source: navState.source,
+    };
+    navigateForward(`/viewer/${uuid}`, { replace: true, state });
+  }
+
+  return async function handleOpenLink(url) {
+    const outcome = routeViewerLink(url, downloads, isOnline);
+    if (outcome.action === "external") {
+      await system.openExternal(outcome.href).catch((error) => {
+        console.error("[ProjectViewer] failed to open external link", {
+          projectId,
+          error: normalizeError(error),
+        });
+      });
+    } else if (outcome.action === "unavailable") {
+      setNotice(NOTICES[outcome.reason]);
+    } else if (outcome.action === "open") {
+      const { uuid, sharedUrl, downloaded } = outcome;
+      const fields = downloaded
+        ? navStateOfDownload(downloaded)
+        : { sharedUrl, ...(await fetchProjectLocationCached(queryClient, api.graphql, uuid)) };
+      setNotice(null);
+      openProjectInViewer(uuid, fields);
+    }
+  };
+}

@@ -1,0 +1,30 @@
+import type { PlatformResponse } from "../http";
+import { html } from "./html";
+import { ICON } from "./page";
+
+/** Projects bring styles, images, fonts and frames of their own, but never script. */
+const POLICY =
+  "script-src 'self' 'wasm-unsafe-eval'; worker-src 'self' blob:; object-src 'none'; base-uri 'none'";
+
+/** The page that the engine fills with a shared project. Unlike the others, it may be framed. */
+export function viewerPage(title: string): PlatformResponse {
+  const { text } = html`<!doctype html>
+<html lang="en">
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width">
+<title>${title} · Orbiden</title>
+<link rel="icon" href="${ICON}">
+<style>
+html, body, #root { height: 100%; margin: 0; overflow: hidden; }
+body { background: #0f1117; }
+#problem:not([hidden]) { position: fixed; inset: 0; z-index: 2147483647; display: grid; place-content: center; justify-items: center; gap: 24px; padding: 24px; background: #0f1117; color: #eef0f6; font: 600 17px system-ui, sans-serif; text-align: center; }
+#problem a { padding: 9px 16px; border-radius: 9px; background: #1d212c; color: inherit; font-size: 14px; text-decoration: none; }
+</style>
+<body>
+<div id="problem" role="alert" hidden><span></span><a href="">Retry</a></div>
+<script type="module" src="/share.js"></script>
+</body>
+</html>`;
+  const headers = { "Content-Type": "text/html; charset=utf-8", "Content-Security-Policy": POLICY };
+  return { status: 200, headers, body: text };
+}
