@@ -1,3 +1,4 @@
+import { resolve } from "node:path";
 import react from "@vitejs/plugin-react";
 import { defineConfig, type Plugin } from "vite";
 import { serveFiles } from "./scripts/serveFiles.mjs";
@@ -51,5 +52,10 @@ export default defineConfig({
     target: "es2022",
     assetsInlineLimit: 0,
     modulePreload: { polyfill: false },
+    rollupOptions: {
+      input: { index: resolve("app/index.html"), share: resolve("app/viewer/sharePage.ts") },
+      // The platform's share page names its script, so that one has no hash.
+      output: { entryFileNames: ({ name }) => (name === "share" ? "share.js" : "assets/[name]-[hash].js") },
+    },
   },
 });
