@@ -25,10 +25,7 @@ export async function run(report: (name: string, value: string) => void): Promis
   const [ours, theirs] = measure(
     15,
     () => geometry.computeSmoothNormals(40),
-    () => {
-      peer.deleteAttribute("normal");
-      peer.computeVertexNormals();
-    },
+    () => peer.computeVertexNormals(), // both sides overwrite the normals of the run before
   );
   report("smooth normals of 1,000,000 triangles, against three", (ours / theirs).toFixed(2));
 

@@ -3,12 +3,13 @@ import { toRad } from "../../core/math/mathHelpers";
 import { MAX_COMPARED_NORMALS, NormalTree } from "../normalTree";
 import type { QeltBufferGeometry } from "./bufferGeometry";
 import { gatherElements } from "./cornerArrays";
-import { groupByIndex, toDenseIndices } from "./cornerIndices";
+import { type DenseIndices, groupByIndex, toDenseIndices } from "./cornerIndices";
 
 /** Areas and squared lengths up to this count as none. */
 const EPSILON = 1e-12;
 
-const NO_POLYGON = 0xffffffff;
+/** Polygons are numbered from 1, so that new arrays need no filling. */
+const NO_POLYGON = 0;
 
 const normal = new Vector3();
 const direction = new Vector3();
@@ -27,33 +28,67 @@ export function computeSmoothNormals(geometry: QeltBufferGeometry, thresholdDegr
   // margin is for rounding; vertices that fall into it are smoothed corner by corner.
   const minDotToMean = Math.sqrt((1 + minDot) / 2) + 1e-9;
   const vertices = toDenseIndices(vertexIndices);
-  const { offsets, items: corners } = groupByIndex(vertices);
-  const polygons = new PolygonsAtCorners(geometry, corners);
-  const normals = new Float32Array(geometry.vertices.length);
-
-  for (let vertex = 0; vertex < vertices.count; vertex++) {
-    const start = offsets[vertex];
-    const end = offsets[vertex + 1];
-    if (polygons.averageAll(start, end) && polygons.areNearAverage(start, end, minDotToMean)) {
-      const { x, y, z } = normal;
-      for (let place = start; place < end; place++) {
-        const i = 3 * corners[place];
-        normals[i] = x;
-        normals[i + 1] = y;
-        normals[i + 2] = z;
-      }
-    } else {
-      const tree = end - start > MAX_COMPARED_NORMALS ? polygons.createTree(start, end) : null;
-      for (let place = start, lastPolygon = NO_POLYGON; place < end; place++) {
-        const polygon = polygons.getPolygon(place);
-        if (polygon !== lastPolygon) polygons.averageNear(polygon, start, end, minDot, tree);
-        lastPolygon = polygon;
-        normal.toArray(normals, 3 * corners[place]);
-      }
-    }
-  }
+  const polygons = new Polygons(geometry, vertices);
+  // Touching fresh memory would take longer than all the arithmetic.
+  const size = geometry.vertices.length;
+  const normals = geometry.normals?.length === size ? geometry.normals : new Float32Array(size);
+  const creases = writeMeanNormals(polygons, vertexIndices.length, minDotToMean, normals);
+  if (creases) writeCreaseNormals(polygons, creases, minDot, normals);
   geometry.normals = normals;
   geometry.markTransformed();
+}
+
+/** Gives all corners the mean normal of their vertex. Returns flags for the vertices where that is wrong, if any. */
+function writeMeanNormals(
+  { polygons, planes, sums, vertices }: Polygons,
+  cornerCount: number,
+  minDot: number,
+  normals: Float32Array,
+): Uint8Array | null {
+  for (let i = 0; i < sums.length; i += 4) {
+    const squaredLength = sums[i] * sums[i] + sums[i + 1] * sums[i + 1] + sums[i + 2] * sums[i + 2];
+    const scale = squaredLength > EPSILON ? 1 / Math.sqrt(squaredLength) : Number.NaN; // near no polygon
+    sums[i] *= scale;
+    sums[i + 1] *= scale;
+    sums[i + 2] *= scale;
+  }
+  const { indices } = vertices;
+  const creases = new Uint8Array(vertices.count);
+  for (let triangle = 0, corner = 0; corner < cornerCount; triangle++) {
+    const plane = 4 * polygons[triangle];
+    const nx = planes[plane];
+    const ny = planes[plane + 1];
+    const nz = planes[plane + 2];
+    for (const end = corner + 3; corner < end; corner++) {
+      const vertex = indices[corner];
+      const x = sums[4 * vertex];
+      const y = sums[4 * vertex + 1];
+      const z = sums[4 * vertex + 2];
+      normals[3 * corner] = x;
+      normals[3 * corner + 1] = y;
+      normals[3 * corner + 2] = z;
+      if (!(x * nx + y * ny + z * nz > minDot)) creases[vertex] = 1;
+    }
+  }
+  return creases.includes(1) ? creases : null;
+}
+
+/** Smooths the flagged vertices corner by corner. */
+function writeCreaseNormals(all: Polygons, creases: Uint8Array, minDot: number, normals: Float32Array): void {
+  const { offsets, items: corners } = groupByIndex(all.vertices);
+  const polygons = new PolygonsAtCorners(all, corners);
+  for (let vertex = 0; vertex < creases.length; vertex++) {
+    if (creases[vertex] === 0) continue;
+    const start = offsets[vertex];
+    const end = offsets[vertex + 1];
+    const tree = end - start > MAX_COMPARED_NORMALS ? polygons.createTree(start, end) : null;
+    for (let place = start, lastPolygon = NO_POLYGON; place < end; place++) {
+      const polygon = polygons.getPolygon(place);
+      if (polygon !== lastPolygon) polygons.averageNear(polygon, start, end, minDot, tree);
+      lastPolygon = polygon;
+      normal.toArray(normals, 3 * corners[place]);
+    }
+  }
 }
 
 /**
@@ -70,31 +105,12 @@ class PolygonsAtCorners {
   private sumCount = 0;
 
   constructor(
-    geometry: QeltBufferGeometry,
+    { polygons, planes }: Polygons,
     private readonly corners: Uint32Array,
   ) {
-    const numbers = numberPolygons(geometry);
-    this.polygons = numbers.polygons;
-    this.planes = getPlanes(geometry.vertices, numbers);
-    this.lastSum = new Uint32Array(numbers.firstTriangles.length);
-  }
-
-  /** False when the normals cancel each other. */
-  averageAll(start: number, end: number): boolean {
-    this.add(start, end, 0, 0, 0, -1);
-    if (normal.lengthSq() <= EPSILON) return false;
-    normal.normalize();
-    return true;
-  }
-
-  areNearAverage(start: number, end: number, minDot: number): boolean {
-    const { planes, polygons, corners } = this;
-    const { x, y, z } = normal;
-    for (let place = start; place < end; place++) {
-      const i = 4 * polygons[(corners[place] / 3) | 0];
-      if (!(x * planes[i] + y * planes[i + 1] + z * planes[i + 2] > minDot)) return false;
-    }
-    return true;
+    this.polygons = polygons;
+    this.planes = planes;
+    this.lastSum = new Uint32Array(planes.length / 4);
   }
 
   getPolygon(place: number): number {
@@ -140,68 +156,98 @@ class PolygonsAtCorners {
   }
 }
 
-interface PolygonNumbers {
-  /** The polygon of every triangle: the place of its group or, for triangles in none, a number after those. */
+/** The planes of a mesh's polygons and their sums at its vertices, computed in one pass over the triangles. */
+class Polygons {
+  /** The polygon of every triangle: its first group, or one of its own when it is in none. */
   readonly polygons: Uint32Array;
-  /** The first triangle of every polygon. */
-  readonly firstTriangles: Uint32Array;
-}
+  /** Unit normal x, y, z and weight, which is the area, of every polygon. */
+  readonly planes: Float64Array;
+  /** For every vertex, x, y and z of the weighted sum of its polygons' normals, and the last polygon added. */
+  readonly sums: Float64Array;
+  private readonly positions: Float32Array;
+  private count = 0;
 
-function numberPolygons({ vertices, triangulations }: QeltBufferGeometry): PolygonNumbers {
-  const triangleCount = vertices.length / 9;
-  const groups = triangulations ?? [];
-  const polygons = new Uint32Array(triangleCount).fill(NO_POLYGON);
-  const firstTriangles = new Uint32Array(groups.length + triangleCount);
-  groups.forEach((group, polygon) => {
-    for (let i = group.length - 1; i >= 0; i--) {
-      const triangle = group[i];
+  constructor(
+    geometry: QeltBufferGeometry,
+    readonly vertices: DenseIndices,
+  ) {
+    this.positions = geometry.vertices;
+    const triangleCount = geometry.getFacesLength();
+    this.polygons = new Uint32Array(triangleCount);
+    this.planes = new Float64Array(4 * (triangleCount + 1));
+    this.sums = new Float64Array(4 * vertices.count);
+    const groups = geometry.triangulations ?? [];
+    for (let i = 0; i < groups.length; i++) this.add(groups[i]);
+    const single = [0];
+    for (let triangle = 0; triangle < triangleCount; triangle++) {
+      if (this.polygons[triangle] !== NO_POLYGON) continue;
+      single[0] = triangle;
+      this.add(single);
+    }
+  }
+
+  /** Uses plain numbers, since vector objects take twice the time. */
+  private add(triangles: readonly number[]): void {
+    const { positions, polygons, planes, sums } = this;
+    const polygon = this.count + 1;
+    let first = -1;
+    let x = 0;
+    let y = 0;
+    let z = 0;
+    let weight = 0;
+    for (let k = 0; k < triangles.length; k++) {
+      const triangle = triangles[k];
       if (polygons[triangle] !== NO_POLYGON) continue; // in an earlier group, or not in the mesh
       polygons[triangle] = polygon;
-      firstTriangles[polygon] = triangle;
+      if (first < 0) first = triangle;
+      const i = 9 * triangle;
+      const ux = positions[i + 3] - positions[i];
+      const uy = positions[i + 4] - positions[i + 1];
+      const uz = positions[i + 5] - positions[i + 2];
+      const vx = positions[i + 6] - positions[i];
+      const vy = positions[i + 7] - positions[i + 1];
+      const vz = positions[i + 8] - positions[i + 2];
+      const ax = (uy * vz - uz * vy) / 2;
+      const ay = (uz * vx - ux * vz) / 2;
+      const az = (ux * vy - uy * vx) / 2;
+      x += ax;
+      y += ay;
+      z += az;
+      weight += Math.sqrt(ax * ax + ay * ay + az * az);
     }
-  });
-  let count = groups.length;
-  for (let triangle = 0; triangle < triangleCount; triangle++) {
-    if (polygons[triangle] !== NO_POLYGON) continue;
-    firstTriangles[count] = triangle;
-    polygons[triangle] = count++;
-  }
-  return { polygons, firstTriangles: firstTriangles.subarray(0, count) };
-}
+    if (first < 0) return;
+    this.count = polygon;
 
-/** Unit normal x, y, z and weight, which is the area, of every polygon. */
-function getPlanes(vertices: Float32Array, { polygons, firstTriangles }: PolygonNumbers): Float64Array {
-  const planes = new Float64Array(4 * firstTriangles.length);
-  // Plain numbers here, since vector objects take twice the time.
-  for (let triangle = 0, i = 0; i < vertices.length; triangle++, i += 9) {
-    const ux = vertices[i + 3] - vertices[i];
-    const uy = vertices[i + 4] - vertices[i + 1];
-    const uz = vertices[i + 5] - vertices[i + 2];
-    const vx = vertices[i + 6] - vertices[i];
-    const vy = vertices[i + 7] - vertices[i + 1];
-    const vz = vertices[i + 8] - vertices[i + 2];
-    const x = (uy * vz - uz * vy) / 2;
-    const y = (uz * vx - ux * vz) / 2;
-    const z = (ux * vy - uy * vx) / 2;
-    const plane = 4 * polygons[triangle];
-    planes[plane] += x;
-    planes[plane + 1] += y;
-    planes[plane + 2] += z;
-    planes[plane + 3] += Math.sqrt(x * x + y * y + z * z);
-  }
-  for (let polygon = 0; polygon < firstTriangles.length; polygon++) {
-    const plane = 4 * polygon;
-    const squaredLength = planes[plane] ** 2 + planes[plane + 1] ** 2 + planes[plane + 2] ** 2;
+    const squaredLength = x * x + y * y + z * z;
     if (squaredLength > EPSILON) {
       const scale = 1 / Math.sqrt(squaredLength);
-      for (let i = plane; i < plane + 3; i++) planes[i] *= scale;
+      x *= scale;
+      y *= scale;
+      z *= scale;
     } else {
-      setToTriangleNormal(vertices, 9 * firstTriangles[polygon]);
-      normal.toArray(planes, plane);
+      setToTriangleNormal(positions, 9 * first);
+      ({ x, y, z } = normal);
     }
-    if (planes[plane + 3] <= EPSILON) planes[plane + 3] = 1;
+    if (weight <= EPSILON) weight = 1;
+    planes[4 * polygon] = x;
+    planes[4 * polygon + 1] = y;
+    planes[4 * polygon + 2] = z;
+    planes[4 * polygon + 3] = weight;
+
+    const { indices } = this.vertices;
+    for (let k = 0; k < triangles.length; k++) {
+      const triangle = triangles[k];
+      if (polygons[triangle] !== polygon) continue;
+      for (let corner = 3 * triangle; corner < 3 * triangle + 3; corner++) {
+        const sum = 4 * indices[corner];
+        if (sums[sum + 3] === polygon) continue;
+        sums[sum] += x * weight;
+        sums[sum + 1] += y * weight;
+        sums[sum + 2] += z * weight;
+        sums[sum + 3] = polygon;
+      }
+    }
   }
-  return planes;
 }
 
 function setToTriangleNormal(vertices: Float32Array, i: number): void {
