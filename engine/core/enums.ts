@@ -14,7 +14,7 @@ export const ColorMode = {
 } as const;
 export type ColorMode = (typeof ColorMode)[keyof typeof ColorMode];
 
-/** How a picture fills its frame. */
+/** How an image fills its frame. */
 export const OBJECT_FIT = {
   COVER: "cover",
   CONTAIN: "contain",
@@ -42,7 +42,7 @@ export const ARPlatform = {
 } as const;
 export type ARPlatform = (typeof ARPlatform)[keyof typeof ARPlatform];
 
-/** Picture filters that preview one channel of a texture slot. */
+/** Image filters that preview one channel of a texture slot. */
 export const TexturePreviewFilterId = {
   NONE: "none",
   BASE_COLOR: "baseColor",

@@ -26,7 +26,7 @@ export type BakedShape = QeltBufferGeometry | StructuredGeometry;
 
 /**
  * One node of the tree of ready geometry that a scene object hands to renderers, operators and exporters.
- * Geometry is shared with the object that made it, so whoever changes it in place clones the tree first.
+ * Geometry is shared with the object that made it: clone the tree before modifying it in place.
  */
 export class GeometryBake<Shape extends BakedShape = QeltBufferGeometry> {
   children: GeometryBake<Shape>[] = [];
@@ -35,7 +35,7 @@ export class GeometryBake<Shape extends BakedShape = QeltBufferGeometry> {
   constructor(
     readonly originalLo: BakedObject,
     readonly name: string,
-    public vGeometry: NoInfer<Shape> | null, // a missing geometry tells nothing of the others' form
+    public vGeometry: NoInfer<Shape> | null, // a missing geometry doesn't determine the form of the others
     public instanceIdExtension: string,
     public matrix = new Matrix4(),
     readonly hiddenMatrix: Matrix4 | null = null,

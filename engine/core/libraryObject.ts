@@ -8,7 +8,7 @@ import { getUuidV4String } from "./uuid";
  * `Change` is what the class emits on `sigChange`, normally a change record.
  */
 export class LibraryObject<Change = unknown> {
-  // Made when first asked for: of a scene's many thousand expressions most have no listener, and nobody reads their ids.
+  // Created lazily: most of a scene's many thousand expressions have no listener, and their ids are never read.
   protected signal: Signal<Change> | null = null;
   private ownDatabaseId: string | undefined;
   private ownInstanceId: string | null | undefined;
@@ -33,7 +33,7 @@ export class LibraryObject<Change = unknown> {
     this.ownDatabaseId = id;
   }
 
-  /** Tells apart placed copies that share a database id. */
+  /** Distinguishes placed copies that share a database id. */
   get instanceId(): string | null {
     if (this.ownInstanceId === undefined) this.ownInstanceId = getUuidV4String();
     return this.ownInstanceId;

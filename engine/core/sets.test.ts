@@ -9,21 +9,21 @@ import {
   toggleInSet,
 } from "./sets";
 
-it("tells of every value added or removed, members or not", () => {
+it("calls back for every value added or removed, members or not", () => {
   const set = new Set<string | null>();
-  const heard = vi.fn();
-  addToSet(["a", "b", "a"], set, heard);
-  addToSet(null, set, heard, false);
-  expect([[...set], heard.mock.calls.flat()]).toEqual([
+  const listener = vi.fn();
+  addToSet(["a", "b", "a"], set, listener);
+  addToSet(null, set, listener, false);
+  expect([[...set], listener.mock.calls.flat()]).toEqual([
     ["a", "b"],
     ["a", "b", "a"],
   ]);
   addToSet(null, set);
-  removeFromSet(["a", "x"], set, heard);
-  expect([[...set], heard.mock.calls.length]).toEqual([["b", null], 5]);
+  removeFromSet(["a", "x"], set, listener);
+  expect([[...set], listener.mock.calls.length]).toEqual([["b", null], 5]);
 });
 
-it("toggles, or does what it is told", () => {
+it("toggles, or sets the given membership", () => {
   const set = new Set<string>();
   const log: string[] = [];
   const toggle = (force?: boolean) =>

@@ -5,7 +5,7 @@ function each<T>(value: OneOrMore<T>, visit: (item: T) => void): void {
   else visit(value as T);
 }
 
-/** Adds a value, or each of a list; the callback hears of every one, also of members. */
+/** Adds a value or an array of values. The callback runs for each, including existing members. */
 export function addToSet<T>(
   value: OneOrMore<T>,
   targetSet: Set<T>,
@@ -19,7 +19,7 @@ export function addToSet<T>(
   });
 }
 
-/** Removes a value, or each of a list; the callback hears of every one, also of those that were no members. */
+/** Removes a value or an array of values. The callback runs for each, including those that weren't members. */
 export function removeFromSet<T>(
   value: OneOrMore<T>,
   targetSet: Set<T>,

@@ -2,7 +2,7 @@ import { expect, it, vi } from "vitest";
 import { debounce } from "./debounce";
 import { Signal } from "./signal";
 
-it("calls every slot in connection order, on its receiver, and answers the results", () => {
+it("calls every slot in connection order, on its receiver, and returns the results", () => {
   const signal = new Signal<number>();
   const receiver = { factor: 3 };
   const times = function (this: { factor: number } | undefined, value: number) {
@@ -51,7 +51,7 @@ it("drops what is emitted while frozen, however often it was frozen", () => {
   expect(callback.mock.calls).toEqual([["heard"]]);
 });
 
-it("tells its hooks the number of slots, also when a disconnection removed nothing", () => {
+it("passes the number of slots to its hooks, also when a disconnection removed nothing", () => {
   const signal = new Signal();
   const counts: string[] = [];
   signal.onConnect((count) => counts.push(`+${count}`));
@@ -77,15 +77,15 @@ it("lets a visitor disconnect the slots it visits", () => {
 
 it("debounces a burst to its last call", () => {
   vi.useFakeTimers();
-  const heard = vi.fn();
-  const call = debounce(heard);
+  const listener = vi.fn();
+  const call = debounce(listener);
   for (const value of [1, 2, 3]) {
     call(value);
     vi.advanceTimersByTime(10);
   }
   vi.advanceTimersByTime(14);
-  expect(heard).not.toHaveBeenCalled();
+  expect(listener).not.toHaveBeenCalled();
   vi.advanceTimersByTime(1);
-  expect(heard.mock.calls).toEqual([[3]]);
+  expect(listener.mock.calls).toEqual([[3]]);
   vi.useRealTimers();
 });

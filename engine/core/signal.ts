@@ -12,7 +12,7 @@ export interface Slot<T> {
 const NO_RESULTS: readonly unknown[] = Object.freeze([]);
 
 /**
- * Announces changes of its owner to any number of callbacks, at once and in connection order.
+ * Emits its owner's changes to any number of listeners, synchronously and in connection order.
  *
  * Connecting appends to the slot list and disconnecting replaces it, so a walk that remembers the list and
  * its length is never disturbed by what its callbacks do.
@@ -26,7 +26,7 @@ export class Signal<T = void> {
   connect(callback: SignalCallback<T>, object?: object): void {
     if (typeof callback !== "function") return;
     if (this.slots === null)
-      this.slots = [{ callback, object }]; // a pushed list would reserve room for 17
+      this.slots = [{ callback, object }]; // `push` would allocate space for 17
     else this.slots.push({ callback, object });
     this.connectHook?.(this.slots.length);
   }
@@ -47,7 +47,7 @@ export class Signal<T = void> {
     this.disconnectHook?.(0);
   }
 
-  /** Calls every slot with the payload and answers their results; a frozen signal drops the payload. */
+  /** Calls every slot with the payload and returns their results; a frozen signal drops the payload. */
   emit(payload: T): readonly unknown[] {
     const slots = this.slots;
     if (slots === null || slots.length === 0 || !this.enabled) return NO_RESULTS;
@@ -75,12 +75,12 @@ export class Signal<T = void> {
     return this.slots?.length ?? 0;
   }
 
-  /** Installs the hook that is told the number of slots after each connection. */
+  /** Installs the hook that receives the number of slots after each connection. */
   onConnect(hook: (count: number) => void): void {
     this.connectHook = hook;
   }
 
-  /** Installs the hook that is told the number of remaining slots after each disconnection. */
+  /** Installs the hook that receives the number of remaining slots after each disconnection. */
   onDisconnect(hook: (count: number) => void): void {
     this.disconnectHook = hook;
   }

@@ -73,7 +73,7 @@ it("writes text that reads back to the same table", () => {
   expect(new DataSet([], 3).toCsvString()).toBe("");
 });
 
-it("answers null outside of the table", () => {
+it("returns null outside of the table", () => {
   const data = new DataSet(
     [
       ["A1", "A2"],
@@ -101,21 +101,21 @@ it("answers null outside of the table", () => {
   expect(outside).toEqual(outside.map(() => null));
 });
 
-it("announces names and tables, and hands out copies", () => {
+it("emits changes of name and table, and returns copies", () => {
   const data = new DataSet([[1]], 1);
-  const heard = vi.fn();
-  data.sigChange.connect(heard);
+  const listener = vi.fn();
+  data.sigChange.connect(listener);
   data.setName("Data");
   data.setData([[2]], 1);
   data.value[0][0] = 3;
   expect(data.getItem(0, 0)).toBe(2);
-  expect(heard.mock.calls).toEqual([
+  expect(listener.mock.calls).toEqual([
     [{ self: data, type: "NAME", data: { oldName: "Data", newName: "Data" } }],
     [{ self: data, type: "VALUE_CHANGE", data: undefined }],
   ]);
 });
 
-function answer(body: string, disposition?: string): typeof fetch {
+function respond(body: string, disposition?: string): typeof fetch {
   return async () =>
     new Response(body, { headers: disposition ? { "Content-Disposition": disposition } : {} });
 }
@@ -127,7 +127,7 @@ it.each([
   ["attachment; filename=prices.csv", "prices"],
   ["attachment; filename=Prices - Sheet1.csv", "Prices "],
 ])("takes the file name from %j", async (disposition, filename) => {
-  const file = await fetchDatasetFromLink("https://example.org/a b", answer("1,2", disposition));
+  const file = await fetchDatasetFromLink("https://example.org/a b", respond("1,2", disposition));
   expect(file).toEqual({
     url: "https://example.org/a%20b",
     tableInfo: { columns: [[1], [2]], rowCount: 1 },
@@ -144,7 +144,7 @@ it("reports links that can't be fetched and leaves the data set as it was", asyn
   const data = new DataSet([[1]], 1, "Prices", "https://example.org");
   await expect(data.syncLinkData()).rejects.toThrow("Failed to fetch dataset: 404 Not Found");
   expect(data.value).toEqual([[1]]);
-  failure.mockImplementation(answer("2,3\n4,5", "attachment; filename=new.csv"));
+  failure.mockImplementation(respond("2,3\n4,5", "attachment; filename=new.csv"));
   expect(await data.syncLinkData()).toBe("new");
   expect([data.value, data.getLink()]).toEqual([
     [

@@ -110,7 +110,7 @@ export class DataSet extends LibraryObject<ChangeRecord<DataSet, DataSetChangeTy
     return text;
   }
 
-  /** Takes over the linked file's table and answers the file's name, if it has one. */
+  /** Takes over the linked file's table and returns the file's name, if it has one. */
   async syncLinkData(): Promise<string | undefined> {
     const file = await fetchDatasetFromLink(this.link);
     if (file === undefined) throw new Error(`The data set "${this.name}" has no link`);

@@ -14,7 +14,7 @@ import { type ExpressionValue, isList } from "./expressionValue";
 import { FUNC, FunctionExpressionNode } from "./functionNodes";
 import { IdentifierExpressionNode } from "./operatorNodes";
 
-/** Answers a scene's objects of one kind as they are now. */
+/** Returns a scene's objects of one kind as they are now. */
 export type EntityGetter = () => readonly EntityObject[];
 /** In the order in which a name is looked up. */
 export type EntityGetters = ReadonlyMap<EXPRESSION_ENTITY_TYPE, EntityGetter>;
@@ -207,7 +207,7 @@ export class GetDeltaTimeFuncExpressionNode extends FunctionExpressionNode {
   }
 }
 
-/** Finds a key in one range of a data set and answers what stands at its place in another. */
+/** Finds a key in one range of a data set and returns the value at the same index in another. */
 export class XLookupFuncExpressionNode extends FunctionExpressionNode {
   readonly name = FUNC.XLOOKUP;
 

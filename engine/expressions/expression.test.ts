@@ -34,7 +34,7 @@ it("has no value of its own until it is interpreted", () => {
   expect([expression.fallbackValue, expression.errors]).toEqual([2, []]);
 });
 
-it("answers the last good value that was read while the input is in error", () => {
+it("returns the last good value that was read while the input is in error", () => {
   const expression = new Expression({ input: "1/0", fallbackValue: 5 });
   expect(expression.interpret()).toBe(5);
   expression.input = "7";
@@ -57,18 +57,18 @@ it("warns of the errors of an interpreted input, and names the input where the o
   expect(warn.mock.calls).toEqual([["Error in 'size':Undefined"]]);
 });
 
-it("announces every new input, and every later evaluation without errors", () => {
+it("emits on every new input, and on every later evaluation without errors", () => {
   const expression = new Expression();
-  const heard = vi.fn();
-  expression.sigChange.connect(heard);
+  const listener = vi.fn();
+  expression.sigChange.connect(listener);
   for (const input of ["12", "1/0", "speed", "speed"]) expression.input = input;
-  expect(heard.mock.calls).toEqual([[expression], [expression], [expression], [expression]]);
+  expect(listener.mock.calls).toEqual([[expression], [expression], [expression], [expression]]);
   expression.eval();
   expression.eval();
-  expect(heard).toHaveBeenCalledTimes(5);
+  expect(listener).toHaveBeenCalledTimes(5);
   ExpressionNode.freeVisitedNodes();
   expression.eval();
-  expect(heard).toHaveBeenCalledTimes(6);
+  expect(listener).toHaveBeenCalledTimes(6);
   ExpressionNode.freeVisitedNodes();
 });
 
@@ -80,15 +80,15 @@ it.each([
   [" 5 ", "LITERAL", 2],
 ])("gives the number %j the tree that any text has", (input, type, end) => {
   const expression = interpreted(input);
-  const heard = vi.fn();
-  expression.sigChange.connect(heard);
+  const listener = vi.fn();
+  expression.sigChange.connect(listener);
   expression.copy(new Expression({ input: "speed" })); // the tree stays that of the former input
   expect([expression.value, expression.hasErrors]).toEqual([Number(input), false]);
   const tree = expression.getExpressionTree();
   expect([tree?.type, tree?.value, expression.end]).toEqual([type, Number(input), end]);
   expect(tree?.context).toEqual({ id: expression.databaseId, originalInput: input });
   expression.eval();
-  expect(heard).toHaveBeenCalledTimes(1);
+  expect(listener).toHaveBeenCalledTimes(1);
   expression.invalidate();
   expect(expression.value).toBeNull();
   ExpressionNode.freeVisitedNodes();
@@ -129,8 +129,8 @@ it("follows new names of what it reads", () => {
 
 it("keeps its former tree when an evaluation throws", () => {
   const expression = interpreted("speed + 1");
-  const heard = vi.fn();
-  expression.sigChange.connect(heard);
+  const listener = vi.fn();
+  expression.sigChange.connect(listener);
   const broken = { getName: () => "broken" } as Variable;
   Object.defineProperty(broken, "value", {
     get: () => {
@@ -142,9 +142,9 @@ it("keeps its former tree when an evaluation throws", () => {
     expression.input = "1 + broken";
   }).toThrow("out of order");
   expect(expression.value).toBe(4);
-  expect(heard).not.toHaveBeenCalled();
+  expect(listener).not.toHaveBeenCalled();
   expression.eval();
-  expect(heard).toHaveBeenCalledTimes(1);
+  expect(listener).toHaveBeenCalledTimes(1);
   ExpressionNode.freeVisitedNodes();
 });
 

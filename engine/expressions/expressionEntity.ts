@@ -18,9 +18,9 @@ export type EXPRESSION_ENTITY_TYPE = (typeof EXPRESSION_ENTITY_TYPE)[keyof typeo
 /** What expressions use of a scene's objects, as far as a class offers it. */
 export interface EntityObject extends LibraryObject {
   getName?(): string | null | undefined;
-  /** The properties that `deriveValueForExpression` answers. */
+  /** The properties that `deriveValueForExpression` supports. */
   readonly derivationKeys?: readonly string[];
-  /** Throws for a property that the class doesn't answer. */
+  /** Throws for a property that the class doesn't support. */
   deriveValueForExpression?(key: string): unknown;
 }
 

@@ -41,7 +41,7 @@ export interface ExpressionContext {
 }
 
 /**
- * A part of an expression that evaluates itself. A successful evaluation announces itself, and so takes the parent
+ * A part of an expression that evaluates itself. A successful evaluation emits a change, and so takes the parent
  * along, up to the root. Marks keep a node from evaluating twice before `freeVisitedNodes`.
  */
 export abstract class ExpressionNode {
@@ -158,7 +158,7 @@ export abstract class ExpressionNode {
     for (const child of this.getChildren()) child.forEachSubitemAndThis(visit);
   }
 
-  /** Ends all that the tree announces and hears; called on its root. */
+  /** Disconnects all signals of the tree; called on its root. */
   release(): void {
     this.treeContext.temporary = true;
     this.forEachSubitemAndThis((node) => {
@@ -167,7 +167,7 @@ export abstract class ExpressionNode {
     });
   }
 
-  /** Evaluates again whenever one of the nodes announces a new value. */
+  /** Evaluates again whenever one of the nodes emits a new value. */
   protected follow(nodes: readonly ExpressionNode[]): void {
     for (const node of nodes) {
       if (node.parent === null) node.parent = this;
@@ -175,7 +175,7 @@ export abstract class ExpressionNode {
     }
   }
 
-  /** Evaluates the children and takes over their errors; answers whether there were none. */
+  /** Evaluates the children and collects their errors. Returns true when there were none. */
   protected evalChildren(): boolean {
     for (const child of this.getChildren()) {
       child.eval();

@@ -40,7 +40,7 @@ it("caches the numbers it is built from and leaves formulas for later", () => {
   expect(new ExpressionVector3({ inputs: ["1 + 1", null, ""] }).value).toEqual([null, 0, 0]);
 });
 
-it("announces only the components that change", () => {
+it("emits only the components that change", () => {
   const vector = new ExpressionVector3().cache(1, 2, 3);
   const changes = listen(vector);
   vector.cache(1, 2, 3).cache(1, 5, 3).cacheComp(7, 1).setComponent(-1, "1").cacheComp(0, Number.NaN);
@@ -52,7 +52,7 @@ it("announces only the components that change", () => {
   expect(changes[1]).toEqual({ indecies: [2], values: [5] });
 });
 
-it("announces a formula's new value when a variable changes, and follows its name", () => {
+it("emits an expression's new value when a variable changes, and follows its name", () => {
   const width = new Variable({ name: "width", input: "120" });
   ExpressionInterpreter.setAllLosGetterCbMap(new Map([[EXPRESSION_ENTITY_TYPE.VARIABLE, () => [width]]]));
   const vector = new ExpressionVector3({ inputs: ["width / 2 + 10", "0", "0"], fallbackValue: 0 });

@@ -16,7 +16,7 @@ export interface ExpressionVectorChange {
   readonly values: readonly number[];
 }
 
-/** Tells its vector of its changes directly: a connected signal would take more memory than the component itself. */
+/** Calls its vector directly on changes: a connected signal would take more memory than the component itself. */
 class VectorComponent extends TypedExpression<number> {
   constructor(
     private readonly vector: ExpressionVector,
@@ -27,9 +27,9 @@ class VectorComponent extends TypedExpression<number> {
     this.text = input;
   }
 
-  protected override announce(): void {
+  protected override emitChange(): void {
     if (!this.signal?.isFrozen()) this.vector.relay(this);
-    super.announce();
+    super.emitChange();
   }
 }
 
@@ -113,7 +113,7 @@ export abstract class ExpressionVector {
     return this.containers.every((component) => component.isCached());
   }
 
-  /** Drops all changes until `unfreeze`; the components still announce theirs. */
+  /** Drops all changes until `unfreeze`; the components still emit theirs. */
   freeze(): this {
     this.sigChange.freeze();
     return this;
@@ -134,12 +134,12 @@ export abstract class ExpressionVector {
     return values;
   }
 
-  /** Announces all components. */
+  /** Emits a change of all components. */
   emit(): void {
     this.signal?.emit({ indecies: this.containers.map((_, i) => i), values: this.value });
   }
 
-  /** Announces one component; called by the component. */
+  /** Emits a change of one component; called by the component. */
   relay(component: TypedExpression<number>): void {
     this.signal?.emit({ indecies: [this.containers.indexOf(component)], values: [component.value] });
   }

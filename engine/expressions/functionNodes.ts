@@ -96,7 +96,7 @@ export abstract class FunctionExpressionNode<Source = void> extends ExpressionNo
     this.follow(args);
   }
 
-  /** Answers the value, or adds errors. Runs only when the arguments passed all checks. */
+  /** Returns the value, or adds errors. Runs only when the arguments passed all checks. */
   protected abstract compute(values: readonly ExpressionValue[]): ExpressionValue;
 
   getChildren(): readonly ExpressionNode[] {
@@ -108,7 +108,7 @@ export abstract class FunctionExpressionNode<Source = void> extends ExpressionNo
     return this.start + this.name.length + 1 <= pos && pos <= this.end - 1;
   }
 
-  /** What an editor may propose for an argument: names of functions, and texts in quotes. */
+  /** What an editor may suggest for an argument: function names and quoted strings. */
   getLintForArgIdx(_argIdx: number): readonly string[] | null {
     return null;
   }
@@ -242,7 +242,7 @@ const MAX_NESTED_TEXTS = 32;
 const MAX_EVALUATIONS = 100_000;
 
 /**
- * The value of a text read as an expression. Errors inside the text show in the value and are not taken over. Texts
+ * The value of a string parsed as an expression. Errors inside it show in the value and are not propagated. Strings
  * can lead back to themselves, and more than once, so depth and work are limited.
  */
 export class EvalFuncExpressionNode extends FunctionExpressionNode<InterpretCallback> {

@@ -318,7 +318,7 @@ it("names the owner, the trigger and the length of the frame", () => {
   expect(interpret("SELF()", false, { self: line }).value).toEqual(new ExpressionEntity(line, null));
 });
 
-it("answers an unevaluated error for a text that can't be read", () => {
+it("returns an unevaluated error for input that can't be parsed", () => {
   for (const text of ["1(2)", "", "(1 2)"]) {
     const root = interpret(text);
     expect([root.start, root.end, root.value, root.getErrors()]).toEqual([
@@ -382,7 +382,7 @@ it("proposes arguments to editors", () => {
   expect(propose("GET('Nothing', '')", 1)).toEqual([]);
 });
 
-it("renames variables and data sets, but no functions, texts and parts of names", () => {
+it("renames variables and data sets, but not functions, strings or parts of names", () => {
   const rename = (text: string, from: string, to: string) =>
     ExpressionInterpreter.renameIdentifier(text, from, to);
   expect(rename("a + /*c*/ ab + 'a'", "a", "b")).toBe("b +  ab + 'a'");

@@ -183,7 +183,7 @@ export class ExpressionTransformer {
     return new IdentifierExpressionNode(
       node.start,
       node.end,
-      bound as NamedValue, // what the getters of these two kinds answer
+      bound as NamedValue, // what the getters of these two kinds return
       allowDefaults,
       undefined,
       context,

@@ -40,7 +40,7 @@ const ARITHMETIC: ReadonlyMap<string, Arithmetic> = new Map<string, Arithmetic>(
 
 type Operation = (left: ExpressionValue, right: ExpressionValue) => ExpressionValue;
 
-/** Comparisons are those of texts when both sides are or turn into texts, as entities and ranges do, else of numbers. */
+/** Compares as strings when both sides are or convert to strings, as entities and ranges do, else as numbers. */
 const OPERATIONS: ReadonlyMap<string, Operation> = new Map<string, Operation>([
   [OPERATOR.PLUS, add],
   [OPERATOR.EQUAL, isSame],

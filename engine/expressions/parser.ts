@@ -59,7 +59,7 @@ const BINARY_LEVELS: readonly TokenType[] = [
 const COMPONENT_LETTERS = "XYZW";
 
 /**
- * How deep a syntax tree may be. Whoever walks one does it by recursion, so this is what keeps a project's texts
+ * The maximum depth of a syntax tree. Trees are traversed recursively, so this is what keeps a project's expressions
  * from exhausting the stack.
  */
 export const MAX_DEPTH = 500;

@@ -100,7 +100,7 @@ it("follows template strings into one another", () => {
   ]);
 });
 
-it("answers blanks when asked to, but never comments", () => {
+it("returns blanks when asked to, but never comments", () => {
   expect(tokenize(" 1 /* c */ ", { allowWhiteSpace: true })).toEqual([
     "0 WHITESPACE  ",
     "1 NUMERIC_LITERAL 1",

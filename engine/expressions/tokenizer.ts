@@ -35,7 +35,7 @@ export interface Token {
 export interface TokenizerOptions {
   /** Read the input as the inside of a template string. */
   readonly isTemplateString?: boolean;
-  /** Answer runs of blanks as tokens instead of skipping them. */
+  /** Return runs of blanks as tokens instead of skipping them. */
   readonly allowWhiteSpace?: boolean;
 }
 

@@ -19,11 +19,11 @@ it.each([
   [-2.5, "-2.5"],
 ])("writes the cached number %d as %s and keeps it whole", (value, input) => {
   const expression = number();
-  const heard = vi.fn();
-  expression.sigChange.connect(heard);
+  const listener = vi.fn();
+  expression.sigChange.connect(listener);
   expression.cachedValue = value;
   expect([expression.input, expression.value, expression.isCached()]).toEqual([input, value, true]);
-  expect(heard.mock.calls).toEqual([[expression]]);
+  expect(listener.mock.calls).toEqual([[expression]]);
 });
 
 it("ignores what can't be cached", () => {
@@ -85,7 +85,7 @@ it("keeps its value when a numeric input is what a damaged number looks like", (
   expect(expression.getExpressionTree()?.context.originalInput).toBe("5");
 });
 
-it("copies values without interpreting or announcing them", () => {
+it("copies values without interpreting them or emitting", () => {
   const source = number({ input: "2 * 3", fallbackValue: 1 });
   source.interpret();
   const target = number({ input: "1" });

@@ -90,7 +90,7 @@ export class TypedExpression<Value extends ExpressionValue = ExpressionValue> ex
     if (this.isPoisoned(text)) return;
     this.text = text;
     this.cached = value;
-    this.announce();
+    this.emitChange();
   }
 
   /** The cached value as it was set; null when there is none. */
@@ -111,7 +111,7 @@ export class TypedExpression<Value extends ExpressionValue = ExpressionValue> ex
     return super.interpret() as Value;
   }
 
-  /** Takes over input, value and fallback, but neither interprets nor announces anything. */
+  /** Copies input, value and fallback without interpreting or emitting. */
   override copy(other: TypedExpression<Value>): this {
     super.copy(other);
     this.cached = other.cached ?? other.value ?? null;

@@ -1,15 +1,15 @@
 import { expect, it, vi } from "vitest";
 import { Variable } from "./variable";
 
-it("has its value at once and announces later ones before the input", () => {
+it("has its value at once and emits later ones before the input", () => {
   const variable = new Variable({ name: "a", input: "2 + 3", instanceId: null });
   expect([variable.value, variable.instanceId, variable.context.self]).toEqual([5, null, variable]);
-  const heard = vi.fn();
-  variable.sigChange.connect(({ type, data }) => heard(type, data));
+  const listener = vi.fn();
+  variable.sigChange.connect(({ type, data }) => listener(type, data));
   variable.input = 7;
   variable.setName("a");
   variable.interpret();
-  expect(heard.mock.calls).toEqual([
+  expect(listener.mock.calls).toEqual([
     ["VALUE_CHANGE", 7],
     ["INPUT", 7],
     ["NAME", { oldName: "a", newName: "a" }],

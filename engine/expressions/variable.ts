@@ -34,7 +34,7 @@ export class Variable extends LibraryObject<ChangeRecord<Variable, VariableChang
     this.name = name;
     this.expression = new Expression({ input, fallbackValue, context: { self: this } });
     this.expression.interpret();
-    this.expression.sigChange.connect(this.announceValue, this);
+    this.expression.sigChange.connect(this.emitValueChange, this);
   }
 
   getName(): string {
@@ -44,7 +44,7 @@ export class Variable extends LibraryObject<ChangeRecord<Variable, VariableChang
   setName(newName: string): void {
     const oldName = this.name;
     this.name = newName;
-    this.announce(VariableChangeType.NAME, { oldName, newName });
+    this.emitChange(VariableChangeType.NAME, { oldName, newName });
   }
 
   get input(): string {
@@ -53,7 +53,7 @@ export class Variable extends LibraryObject<ChangeRecord<Variable, VariableChang
 
   set input(value: ExpressionValue) {
     this.expression.input = value;
-    this.announce(VariableChangeType.INPUT, value);
+    this.emitChange(VariableChangeType.INPUT, value);
   }
 
   get value(): ExpressionValue {
@@ -96,11 +96,11 @@ export class Variable extends LibraryObject<ChangeRecord<Variable, VariableChang
     return field === STATE_VARIABLE_FIELDS.INPUT ? this.input : null;
   }
 
-  private announceValue(): void {
-    this.announce(VariableChangeType.VALUE_CHANGE, this.value);
+  private emitValueChange(): void {
+    this.emitChange(VariableChangeType.VALUE_CHANGE, this.value);
   }
 
-  private announce(type: VariableChangeType, data: unknown): void {
+  private emitChange(type: VariableChangeType, data: unknown): void {
     this.sigChange.emit({ self: this, type, data });
   }
 }

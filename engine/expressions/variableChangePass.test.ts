@@ -7,11 +7,11 @@ import { VariableChangePass } from "./variableChangePass";
 
 const variables: Variable[] = [];
 const pass = new VariableChangePass(() => variables);
-let announced: string[] = [];
+let emitted: string[] = [];
 
 beforeEach(() => {
   variables.length = 0;
-  announced = [];
+  emitted = [];
   ExpressionInterpreter.setAllLosGetterCbMap(new Map([[EXPRESSION_ENTITY_TYPE.VARIABLE, () => variables]]));
 });
 
@@ -21,7 +21,7 @@ function add(name: string, input: string): Variable {
   variables.push(variable);
   variable.sigChange.connect(({ type }) => {
     if (type !== VariableChangeType.VALUE_CHANGE) return;
-    announced.push(name);
+    emitted.push(name);
     pass.run(variable);
   });
   return variable;
@@ -42,10 +42,10 @@ it("reads a variable only after those it depends on", () => {
 it("evaluates each variable of a chain once for each that it reads", () => {
   add("v0", "1");
   for (let i = 1; i <= 15; i++) add(`v${i}`, `v${i - 1} + v${i - 1}`);
-  announced = [];
+  emitted = [];
   variables[0].input = "2";
   expect(variables[15].value).toBe(2 ** 16);
-  expect(announced).toEqual(variables.map((variable) => variable.getName()));
+  expect(emitted).toEqual(variables.map((variable) => variable.getName()));
 });
 
 it("ends where variables depend on one another in a circle", () => {

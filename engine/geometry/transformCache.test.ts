@@ -28,7 +28,7 @@ it("keeps one copy for a geometry, its revision and the matrix", () => {
   expect(cache.getGeometry(new StructuredGeometry(), moved)).toBeInstanceOf(StructuredGeometry);
 });
 
-it("answers the geometry itself for the identity and lets the copy go", () => {
+it("returns the geometry itself for the identity and lets the copy go", () => {
   const cache = new GeometryWithAdditionalTransformCache<Geometry>();
   const geometry = makeSquare();
   cache.getGeometry(geometry, new Matrix4().makeScale(2, 2, 2));

@@ -11,7 +11,7 @@ export function isVisibleInSwitcher(object: Plugin): boolean {
   return !(parent instanceof ObjectSwitcher) || parent.getActiveChildId() === object.databaseId;
 }
 
-// Hotspots and clipping planes are told by their type, so that the library doesn't depend on their classes.
+// Hotspots and clipping planes are recognised by their type, so that the library doesn't depend on their classes.
 
 type Hotspot = Plugin & { readonly settings: { readonly textureConfig: TextureConfig } };
 export type ClippingPlane = Plugin & { readonly settings: { targetSelection: ObjectOrSelection | null } };

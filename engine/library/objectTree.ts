@@ -9,7 +9,7 @@ export class ObjectTree {
   readonly roots: Plugin[] = [];
   private readonly rootSet = new Set<Plugin>();
   private readonly byId = new Map<string, Plugin>();
-  /** Ids that several objects have had. Only a walk can tell which one comes first. */
+  /** Ids that several objects have had. Only a traversal can find which one comes first. */
   private readonly sharedIds = new Set<string>();
 
   isRoot(object: Plugin): boolean {

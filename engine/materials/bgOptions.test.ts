@@ -1,10 +1,10 @@
 import { describe, expect, test } from "vitest";
 import { Color } from "../core/math";
+import { recordChanges } from "../core/testing/recordChanges";
 import { TestTexture } from "../textures/testing/testTexture";
 import { BackgroundType, BGOptions } from "./bgOptions";
 import { HDRBGOptions } from "./hdrBgOptions";
 import { HDRImage } from "./hdrImage";
-import { recordChanges } from "./testing/testChanges";
 
 const ALL = { appearance: true, settings: true };
 const SETTINGS_ONLY = { appearance: false, settings: true };
@@ -66,16 +66,16 @@ describe("background", () => {
     ]);
   });
 
-  test("shows a picture when that has loaded, and takes nothing else for one", async () => {
+  test("shows an image once it has loaded, and accepts nothing but textures", async () => {
     const { background, takeChanges } = createBackground();
     const { imageOptions } = background;
     const takeImageFlags = recordChanges(imageOptions.sigChange, ({ image }) => image);
-    const picture = new TestTexture();
-    imageOptions.image = picture;
-    imageOptions.image = picture;
+    const texture = new TestTexture();
+    imageOptions.image = texture;
+    imageOptions.image = texture;
     expect(takeChanges()).toEqual([SETTINGS_ONLY]);
     await nextTask();
-    picture.textureChanged();
+    texture.textureChanged();
     expect([takeChanges(), takeImageFlags()]).toEqual([
       [APPEARANCE_ONLY, APPEARANCE_ONLY],
       [true, undefined, undefined],
@@ -86,10 +86,10 @@ describe("background", () => {
     expect(takeChanges()).toEqual([ALL, ALL, ALL]);
 
     const clone = background.clone();
-    expect([clone.imageOptions.image, clone.imageOptions.fit]).toEqual([picture, "fill"]);
+    expect([clone.imageOptions.image, clone.imageOptions.fit]).toEqual([texture, "fill"]);
     expect(clone.equals(background)).toBe(true);
     imageOptions.image = { name: "no texture" };
-    picture.textureChanged();
+    texture.textureChanged();
     expect([takeChanges(), imageOptions.image]).toEqual([[ALL], null]);
   });
 });
@@ -115,7 +115,7 @@ describe("environment", () => {
     expect(environment.intensity).toBe(150);
   });
 
-  test("announces which kind of change it was", () => {
+  test("emits the kind of each change", () => {
     const { environment, takeChanges } = createEnvironment();
     environment.name = "Studio";
     environment.name = "Studio";
@@ -156,7 +156,7 @@ describe("environment", () => {
     expect(environment.getRotationMatrix()).not.toBe(matrix);
   });
 
-  test("follows the one picture it holds, which may be broken", async () => {
+  test("follows the one image it holds, which may be broken", async () => {
     const { environment, takeChanges } = createEnvironment();
     const first = createBrokenImage();
     const second = createBrokenImage();

@@ -1,6 +1,7 @@
 import { type Color, Vector3 } from "../core/math";
 import { toColor, toVec3 } from "../core/math/colorMath";
-import { Signal } from "../core/signal";
+import { copyFields, equalFields, storeFields, withFields } from "../core/settings/fields";
+import { Settings } from "../core/settings/settings";
 import type { Expression } from "../expressions/expression";
 import type { ExpressionContext } from "../expressions/expressionNode";
 import { ExpressionColor, toHexColor } from "../textures/expressionColor";
@@ -12,7 +13,7 @@ export type BackgroundType = (typeof BackgroundType)[keyof typeof BackgroundType
 
 export interface BGOptionsChange {
   readonly o: BGOptions;
-  /** Whether it shows in the picture. */
+  /** Whether it is drawn. */
   readonly appearance: boolean;
   /** Whether something that projects store has changed. */
   readonly settings: boolean;
@@ -23,39 +24,20 @@ export interface BGOptionsChange {
 const DEFAULT_COLOR = "#efefef";
 
 /** What is drawn behind a scene, and the environment that lights it. */
-export class BGOptions {
-  readonly sigChange = new Signal<BGOptionsChange>();
+export class BGOptions extends withFields(Settings<BGOptionsChange>, {
+  type: BackgroundType.COLOR as BackgroundType,
+  /** Off for a transparent background, whatever the type. Projects don't store it. */
+  renderingEnabled: true,
+}) {
   readonly imageOptions = new ImageBGOptions();
   readonly hdrOptions = new HDRBGOptions();
   private readonly color = new ExpressionColor(DEFAULT_COLOR, new Vector3().setScalar(239 / 255));
-  private pType: BackgroundType = BackgroundType.COLOR;
-  private pRenderingEnabled = true;
 
   constructor() {
+    super();
     this.imageOptions.sigChange.connect(this.forwardImageChange, this);
     this.hdrOptions.sigChange.connect(this.forwardHdrChange, this);
-    this.color.expression.sigChange.connect(this.announceAll, this);
-  }
-
-  get type(): BackgroundType {
-    return this.pType;
-  }
-
-  set type(type: BackgroundType) {
-    if (type === this.pType) return;
-    this.pType = type;
-    this.announceAll();
-  }
-
-  /** Off for a transparent background, whatever the type. Projects don't store it. */
-  get renderingEnabled(): boolean {
-    return this.pRenderingEnabled;
-  }
-
-  set renderingEnabled(value: boolean) {
-    if (value === this.pRenderingEnabled) return;
-    this.pRenderingEnabled = value;
-    this.announceAll();
+    this.color.expression.sigChange.connect(this.onFieldChange, this);
   }
 
   get backgroundColor(): Color {
@@ -93,25 +75,18 @@ export class BGOptions {
     return this;
   }
 
-  clone(): BGOptions {
-    const clone = new BGOptions();
-    clone.copy(this);
-    return clone;
-  }
-
-  copy(other: BGOptions): void {
+  override copy(other: BGOptions): void {
     if (this.equals(other)) return;
     if (!this.equalsInBasicOptions(other)) {
-      this.pType = other.pType;
-      this.pRenderingEnabled = other.pRenderingEnabled;
+      copyFields<BGOptions>(this, other);
       this.color.copy(other.color);
-      this.announceAll();
+      this.onFieldChange();
     }
     this.imageOptions.copy(other.imageOptions);
     this.hdrOptions.copy(other.hdrOptions);
   }
 
-  equals(other: BGOptions): boolean {
+  override equals(other: BGOptions): boolean {
     return (
       this.equalsInBasicOptions(other) &&
       this.imageOptions.equals(other.imageOptions) &&
@@ -120,17 +95,12 @@ export class BGOptions {
   }
 
   equalsInBasicOptions(other: BGOptions): boolean {
-    return (
-      this.pType === other.pType &&
-      this.pRenderingEnabled === other.pRenderingEnabled &&
-      this.color.equals(other.color)
-    );
+    return equalFields<BGOptions>(this, other) && this.color.equals(other.color);
   }
 
-  /** Leaves image and environment alone. Announced once, also when nothing changes. */
+  /** Leaves image and environment alone. Emits once, even when nothing changes. */
   reset(): void {
-    this.pType = BackgroundType.COLOR;
-    this.pRenderingEnabled = true;
+    storeFields<BGOptions>(this, { type: BackgroundType.COLOR, renderingEnabled: true });
     this.color.expression.input = DEFAULT_COLOR;
   }
 
@@ -147,7 +117,7 @@ export class BGOptions {
     this.sigChange.emit({ o: this, appearance, settings, thumbnailOnly });
   }
 
-  private announceAll(): void {
+  override onFieldChange(): void {
     this.sigChange.emit({ o: this, appearance: true, settings: true });
   }
 }

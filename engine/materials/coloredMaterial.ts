@@ -18,7 +18,7 @@ export abstract class ColoredMaterial extends MaterialInterface {
   set colorValue(color: Readonly<Vector3>) {
     if (this.pColorValue.equals(color)) return;
     this.pColorValue.copy(color);
-    this.announceSettings();
+    this.emitSettingsChange();
   }
 
   copyProperSettings(other: ColoredMaterial): void {

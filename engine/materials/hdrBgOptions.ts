@@ -11,7 +11,7 @@ import { DirectionalShadow } from "./shadow";
 
 export interface HDRBGOptionsChange {
   readonly s: HDRBGOptions;
-  /** Whether it shows in the picture. */
+  /** Whether it is drawn. */
   readonly appearance: boolean;
   /** Whether something that projects store has changed. */
   readonly settings: boolean;
@@ -29,9 +29,9 @@ interface Rotation {
   readonly matrix: Matrix3;
 }
 
-/** The environment that lights a scene and can be shown behind it. Environments share their pictures. */
+/** The environment that lights a scene and can be shown behind it. Environments share their images. */
 export class HDRBGOptions extends withFields(Settings<HDRBGOptionsChange>, {
-  /** Of the picture itself, as is `baseRotation`; users change `intensity` and `rotation`. */
+  /** Belongs to the image, as does `baseRotation`; users change `intensity` and `rotation`. */
   baseIntensity: 1,
   /** In radians. */
   baseRotation: 0,
@@ -45,13 +45,14 @@ export class HDRBGOptions extends withFields(Settings<HDRBGOptionsChange>, {
   projected: false,
   groundSize: 500,
   blurBackground: false,
+  name: "",
+  /** The URL of the thumbnail. */
+  thumbnailLink: "",
 }) {
   databaseId = getUuidV4String();
   thumbnail: string | null = "";
 
   readonly shadow = new DirectionalShadow(true, new Vector3(1000, 1000, 1000));
-  private pName = "";
-  private pThumbnailLink = "";
   private pLibraryItem = false;
   private pHdrImage: HDRImage | null = null;
   private lastRotation: Rotation | null = null;
@@ -73,40 +74,19 @@ export class HDRBGOptions extends withFields(Settings<HDRBGOptionsChange>, {
 
   constructor() {
     super();
-    this.intensityExp.sigChange.connect(this.announceAll, this);
-    this.rotationExp.sigChange.connect(this.announceAll, this);
-    this.shadow.sigChange.connect(this.announceAll, this);
+    this.intensityExp.sigChange.connect(this.emitFullChange, this);
+    this.rotationExp.sigChange.connect(this.emitFullChange, this);
+    this.shadow.sigChange.connect(this.emitFullChange, this);
   }
 
-  get name(): string {
-    return this.pName;
-  }
-
-  set name(name: string) {
-    if (name === this.pName) return;
-    this.pName = name;
-    this.announce(false, true);
-  }
-
-  /** Where the thumbnail is shown from. */
-  get thumbnailLink(): string {
-    return this.pThumbnailLink;
-  }
-
-  set thumbnailLink(link: string) {
-    if (link === this.pThumbnailLink) return;
-    this.pThumbnailLink = link;
-    this.announce(false, true, { thumbnailOnly: true });
-  }
-
-  /** Whether the environment is an item of the platform's library. Setting it is always announced. */
+  /** Whether the environment is an item of the platform's library. Setting it always emits. */
   get libraryItem(): boolean {
     return this.pLibraryItem;
   }
 
   set libraryItem(value: boolean) {
     this.pLibraryItem = value;
-    this.announce(false, true);
+    this.emitChange(false, true);
   }
 
   /** A fraction; typed as a percentage, and then at most 100. */
@@ -147,26 +127,26 @@ export class HDRBGOptions extends withFields(Settings<HDRBGOptionsChange>, {
     return this.pHdrImage;
   }
 
-  /** A new picture shows, and is announced to do so, when it has loaded. */
+  /** A new image becomes visible when it has loaded, which emits a change. */
   set hdrImage(image: HDRImage | null) {
     if (image === this.pHdrImage) return;
     this.replaceHDRImage(image);
-    this.announce(image === null, true);
+    this.emitChange(image === null, true);
     image?.load().then(
-      () => this.announce(true, false),
-      () => {}, // the picture tells those who wait for it
+      () => this.emitChange(true, false),
+      () => {}, // callers that await the image get the error
     );
   }
 
-  /** Announces nothing here, but a change of the former picture to those who follow that. */
+  /** Emits nothing here, but the former image emits a change to its listeners. */
   replaceHDRImage(image: HDRImage | null): void {
     const former = this.pHdrImage;
     if (image === former) return;
-    former?.sigChange.disconnect(this.announceAll, this);
+    former?.sigChange.disconnect(this.emitFullChange, this);
     former?.sigChange.emit();
     this.pHdrImage = image;
-    image?.sigChange.disconnect(this.announceAll, this); // a listener may have set it already
-    image?.sigChange.connect(this.announceAll, this);
+    image?.sigChange.disconnect(this.emitFullChange, this); // a listener may have set it already
+    image?.sigChange.connect(this.emitFullChange, this);
   }
 
   getTotalIntensity(): number {
@@ -184,7 +164,7 @@ export class HDRBGOptions extends withFields(Settings<HDRBGOptionsChange>, {
   }
 
   getImageHDRMeta(): { imageUrl: string; name: string } {
-    return { imageUrl: this.pThumbnailLink, name: this.pName };
+    return { imageUrl: this.thumbnailLink, name: this.name };
   }
 
   getExpressions(): Expression[] {
@@ -200,31 +180,28 @@ export class HDRBGOptions extends withFields(Settings<HDRBGOptionsChange>, {
     return this.databaseId;
   }
 
-  override onFieldChange(): void {
-    this.announceAll();
+  override onFieldChange(name: string): void {
+    if (name === "thumbnailLink") this.emitChange(false, true, { thumbnailOnly: true });
+    else this.emitChange(name !== "name", true);
   }
 
   /** Leaves the id and the library mark alone. */
   override copy(other: HDRBGOptions): void {
     if (this.equals(other)) return;
-    this.pName = other.pName;
     this.replaceHDRImage(other.pHdrImage);
     copyFields<HDRBGOptions>(this, other);
     this.intensityExp.copy(other.intensityExp);
     this.rotationExp.copy(other.rotationExp);
     this.shadow.copy(other.shadow);
     this.lastRotation = other.lastRotation;
-    this.pThumbnailLink = other.pThumbnailLink;
     this.thumbnail = other.thumbnail;
-    this.announce(true, true, { copy: true });
+    this.emitChange(true, true, { copy: true });
   }
 
   /** Looks at neither the ids nor the stored thumbnail nor the library mark. */
   override equals(other: HDRBGOptions): boolean {
     return (
-      this.pName === other.pName &&
       this.pHdrImage === other.pHdrImage &&
-      this.pThumbnailLink === other.pThumbnailLink &&
       equalFields<HDRBGOptions>(this, other) &&
       this.intensityExp.equals(other.intensityExp) &&
       this.rotationExp.equals(other.rotationExp) &&
@@ -238,11 +215,11 @@ export class HDRBGOptions extends withFields(Settings<HDRBGOptionsChange>, {
     return this;
   }
 
-  private announceAll(): void {
-    this.announce(true, true);
+  private emitFullChange(): void {
+    this.emitChange(true, true);
   }
 
-  private announce(
+  private emitChange(
     appearance: boolean,
     settings: boolean,
     extra?: Pick<HDRBGOptionsChange, "thumbnailOnly" | "copy">,

@@ -1,15 +1,15 @@
 import { beforeAll, expect, test } from "vitest";
 import { unifiedUnzipFile, zipNamedBuffersSync } from "../core/files/zip";
 import { HDRData } from "../core/math/hdrData";
+import { recordChanges } from "../core/testing/recordChanges";
 import { readHDR, saveHDR } from "../textures/image/radiance";
 import { HDRImage } from "./hdrImage";
-import { recordChanges } from "./testing/testChanges";
 
 const RED = [200, 20, 20, 130];
 const GREY = [90, 90, 90, 128];
 
 /** Red on the left and grey on the right. */
-const PICTURE = new HDRData(
+const PIXELS = new HDRData(
   Uint8Array.from({ length: 8 * 4 * 4 }, (_, i) => (i % 32 < 16 ? RED : GREY)[i % 4]),
   8,
   4,
@@ -18,7 +18,7 @@ const PICTURE = new HDRData(
 let archive: Blob;
 
 beforeAll(() => {
-  archive = zipNamedBuffersSync([[saveHDR(PICTURE), "studio.hdr"]]);
+  archive = zipNamedBuffersSync([[saveHDR(PIXELS), "studio.hdr"]]);
 });
 
 async function createImage(...[name, id, resolution]: [name?: string, id?: string, resolution?: number]) {
@@ -36,10 +36,10 @@ test("decodes its archive from the start and keeps unchanged pixels as they are"
   const processed = await image.loadProcessed();
   expect([image.isLoaded(), image.getRevision(), image.getOriginalResolution()]).toEqual([true, 1, 8]);
   expect(processed).toBe(image.getOriginalHDROrEXRData());
-  expect(processed?.data).toEqual(PICTURE.data);
+  expect(processed?.data).toEqual(PIXELS.data);
 });
 
-test("processes its pixels before it announces a change", async () => {
+test("processes its pixels before it emits a change", async () => {
   const { image, takeChanges } = await createImage("Studio", "id");
   const takeWidths = recordChanges(image.sigChange, () => image.getProcessedHDRData()?.width);
   image.resolution = 4;
@@ -47,7 +47,7 @@ test("processes its pixels before it announces a change", async () => {
   image.resolution = 100;
   image.filters.hue = 1;
   expect([takeChanges().length, takeWidths(), image.getRevision()]).toEqual([3, [4, 8, 8], 4]);
-  expect(image.getProcessedHDRData()?.data).not.toEqual(PICTURE.data);
+  expect(image.getProcessedHDRData()?.data).not.toEqual(PIXELS.data);
 });
 
 test("rescales its source without the filters", async () => {

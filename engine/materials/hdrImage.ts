@@ -12,7 +12,7 @@ import { ORIGINAL_SIZE } from "../textures/qeltTexture";
 const DEFAULT_NAME = "HDR";
 
 /**
- * The picture of an environment, from an archive that holds one HDR or EXR file. It is decoded once, from the start;
+ * The image of an environment, from an archive that holds one HDR or EXR file. It is decoded once, from the start;
  * resolution and filters then make the processed pixels out of the original ones.
  */
 export class HDRImage {
@@ -38,7 +38,7 @@ export class HDRImage {
     this.pResolution = resolution || ORIGINAL_SIZE;
     this.filters.sigChange.connect(this.updateFilters, this);
     this.loading = this.decode();
-    this.loading.catch(() => {}); // a failure belongs to those who wait for the picture, if any
+    this.loading.catch(() => {}); // callers that await the image get the error
   }
 
   getDatabaseId(): string {
@@ -62,7 +62,7 @@ export class HDRImage {
     return this.loading;
   }
 
-  /** Waits for the picture and answers the pixels of that moment. */
+  /** Waits for the image and resolves with its current pixels. */
   async loadProcessed(): Promise<HDRData | null> {
     await this.loading;
     return this.processed;
@@ -86,7 +86,7 @@ export class HDRImage {
     return this.archive;
   }
 
-  /** The picture at its resolution, but without filters, as a Radiance file. */
+  /** The image at its resolution, but without filters, as a Radiance file. */
   getRescaledHDRBlob(): Blob | null {
     const data = getProcessedRGBEData(this.original, true, this.pResolution);
     return data === null ? null : new Blob([saveHDR(data)], { type: "image/vnd.radiance" });
@@ -98,7 +98,7 @@ export class HDRImage {
     return file === null ? null : createHDRZip({ file, name: this.name, extension: "hdr" });
   }
 
-  /** The width; 0 until the picture is decoded. */
+  /** The width; 0 until the image is decoded. */
   getOriginalResolution(): number {
     return this.original?.width ?? 0;
   }
@@ -108,7 +108,7 @@ export class HDRImage {
     return -1;
   }
 
-  /** The width of the processed pixels, which are never enlarged; -1 for that of the picture. */
+  /** The width of the processed pixels, which are never enlarged; -1 for that of the image. */
   get resolution(): number {
     return this.pResolution;
   }

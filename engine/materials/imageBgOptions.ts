@@ -1,5 +1,6 @@
 import { OBJECT_FIT } from "../core/enums";
-import { Signal } from "../core/signal";
+import { copyFields, equalFields, part, withFields } from "../core/settings/fields";
+import { Settings } from "../core/settings/settings";
 import type { Expression } from "../expressions/expression";
 import type { ExpressionContext } from "../expressions/expressionNode";
 import type { QeltTexture } from "../textures/qeltTexture";
@@ -8,7 +9,7 @@ import { TextureMapSettings } from "../textures/textureMapSettings";
 
 export interface ImageBGOptionsChange {
   readonly s: ImageBGOptions;
-  /** Whether it shows in the picture. */
+  /** Whether it is drawn. */
   readonly appearance: boolean;
   /** Whether something that projects store has changed. */
   readonly settings: boolean;
@@ -23,40 +24,25 @@ export function asLoadableImage(value: unknown): QeltTexture | null {
     : null;
 }
 
-/** A picture behind the scene. It fills the view by `fit`, whatever the mapping says. */
-export class ImageBGOptions {
-  readonly sigChange = new Signal<ImageBGOptionsChange>();
-  readonly mapping = new TextureMapSettings();
-  readonly filters = new TextureFilterSettings();
+/** An image behind the scene. It fills the view according to `fit`, regardless of the mapping. */
+export class ImageBGOptions extends withFields(Settings<ImageBGOptionsChange>, {
+  fit: OBJECT_FIT.COVER as OBJECT_FIT,
+  mapping: part(() => new TextureMapSettings()),
+  filters: part(() => new TextureFilterSettings()),
+}) {
   private pImage: QeltTexture | null = null;
-  private pFit: OBJECT_FIT = OBJECT_FIT.COVER;
-
-  constructor() {
-    this.mapping.sigChange.connect(this.announceAll, this);
-    this.filters.sigChange.connect(this.announceAll, this);
-  }
 
   get image(): QeltTexture | null {
     return this.pImage;
   }
 
-  /** Anything but a texture leaves none. A new image shows, and is announced to do so, when it has loaded. */
+  /** Anything but a texture clears it. A new image becomes visible when it has loaded, which emits a change. */
   set image(value: unknown) {
     const image = asLoadableImage(value);
     if (image === this.pImage) return;
     this.replaceImage(image);
-    this.announce(image === null, true, true);
+    this.emitChange(image === null, true, true);
     this.loadAssignedImage();
-  }
-
-  get fit(): OBJECT_FIT {
-    return this.pFit;
-  }
-
-  set fit(fit: OBJECT_FIT) {
-    if (fit === this.pFit) return;
-    this.pFit = fit;
-    this.announceAll();
   }
 
   getExpressions(): Expression[] {
@@ -68,54 +54,41 @@ export class ImageBGOptions {
     return this;
   }
 
-  clone(): ImageBGOptions {
-    const clone = new ImageBGOptions();
-    clone.copy(this);
-    return clone;
-  }
-
-  copy(other: ImageBGOptions): void {
+  override copy(other: ImageBGOptions): void {
     if (this.equals(other)) return;
     const isNewImage = other.pImage !== this.pImage;
     this.replaceImage(other.pImage);
-    this.pFit = other.pFit;
-    this.mapping.copy(other.mapping);
-    this.filters.copy(other.filters);
-    this.announce(this.pImage === null, true, isNewImage);
+    copyFields<ImageBGOptions>(this, other);
+    this.emitChange(this.pImage === null, true, isNewImage);
     this.loadAssignedImage();
   }
 
-  equals(other: ImageBGOptions): boolean {
-    return (
-      this.pImage === other.pImage &&
-      this.pFit === other.pFit &&
-      this.mapping.equals(other.mapping) &&
-      this.filters.equals(other.filters)
-    );
+  override equals(other: ImageBGOptions): boolean {
+    return this.pImage === other.pImage && equalFields<ImageBGOptions>(this, other);
   }
 
   loadAssignedImage(): void {
     this.pImage?.load().then(
-      () => this.announceAppearance(),
-      () => {}, // the texture tells those who wait for it
+      () => this.emitAppearanceChange(),
+      () => {}, // callers that await the texture get the error
     );
   }
 
   private replaceImage(image: QeltTexture | null): void {
-    this.pImage?.sigChange.disconnect(this.announceAppearance, this);
+    this.pImage?.sigChange.disconnect(this.emitAppearanceChange, this);
     this.pImage = image;
-    image?.sigChange.connect(this.announceAppearance, this);
+    image?.sigChange.connect(this.emitAppearanceChange, this);
   }
 
-  private announceAppearance(): void {
-    this.announce(true, false);
+  private emitAppearanceChange(): void {
+    this.emitChange(true, false);
   }
 
-  private announceAll(): void {
-    this.announce(true, true);
+  override onFieldChange(): void {
+    this.emitChange(true, true);
   }
 
-  private announce(appearance: boolean, settings: boolean, image?: boolean): void {
+  private emitChange(appearance: boolean, settings: boolean, image?: boolean): void {
     const change = { s: this, appearance, settings };
     this.sigChange.emit(image === undefined ? change : { ...change, image });
   }

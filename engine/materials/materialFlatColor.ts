@@ -1,7 +1,7 @@
 import { ColoredMaterial } from "./coloredMaterial";
 import { MaterialType } from "./materialEnums";
 
-/** One colour without light. It can fade out with the distance from the origin of the geometry, unannounced. */
+/** One colour without light. It can fade out with the distance from the origin of the geometry, which emits nothing. */
 export class MaterialFlatColor extends ColoredMaterial {
   readonly type = MaterialType.FLAT_COLOR;
   fading = false;

@@ -35,7 +35,7 @@ export abstract class MaterialInterface extends LibraryObject<MaterialChange> {
   /** Off for materials whose parts stay out of exports. */
   exportable = true;
   extensions: MaterialExtension[] = [];
-  /** The number of changes announced so far. */
+  /** The number of changes emitted so far. */
   revision = 0;
   private pLibraryItem = false;
   /** The opacity as users type it. It is changed through this expression alone. */
@@ -52,7 +52,7 @@ export abstract class MaterialInterface extends LibraryObject<MaterialChange> {
     this.opacityExp.setCachedValue(opacity);
     // First of all listeners, so that the others see the new revision.
     this.sigChange.connect(this.countRevision, this);
-    this.opacityExp.sigChange.connect(this.announceSettings, this);
+    this.opacityExp.sigChange.connect(this.emitSettingsChange, this);
   }
 
   /** From the percentage that users see to the fraction that materials work with. */
@@ -113,7 +113,7 @@ export abstract class MaterialInterface extends LibraryObject<MaterialChange> {
     this.pDoubleSided = other.pDoubleSided;
     this.copyProperSettings(other);
     this.extensions = other.extensions.map((extension) => extension.clone());
-    this.announceSettings();
+    this.emitSettingsChange();
   }
 
   getRevision(): number {
@@ -132,7 +132,7 @@ export abstract class MaterialInterface extends LibraryObject<MaterialChange> {
   setName(name: string): void {
     if (name === this.pName) return;
     this.pName = name;
-    this.announce(MaterialChangeType.NAME);
+    this.emitChange(MaterialChangeType.NAME);
   }
 
   /** A fraction. */
@@ -147,17 +147,17 @@ export abstract class MaterialInterface extends LibraryObject<MaterialChange> {
   set doubleSided(value: boolean) {
     if (value === this.pDoubleSided) return;
     this.pDoubleSided = value;
-    this.announceSettings();
+    this.emitSettingsChange();
   }
 
-  /** Whether the material was read from an item of a library. Setting it is always announced. */
+  /** Whether the material was read from an item of a library. Setting it always emits. */
   get libraryItem(): boolean {
     return this.pLibraryItem;
   }
 
   set libraryItem(value: boolean) {
     this.pLibraryItem = value;
-    this.announceSettings();
+    this.emitSettingsChange();
   }
 
   getKeywords(): string[] {
@@ -167,7 +167,7 @@ export abstract class MaterialInterface extends LibraryObject<MaterialChange> {
   /** Visits the texture slots in the fixed order of the kind. */
   forEachConfig(_visit: (config: TextureConfig) => void): void {}
 
-  /** Takes the texture out of the material, and tells whether it was there. */
+  /** Removes the texture from the material and returns whether it was there. */
   clearDisposedTextures(disposed: DisposedTexture): boolean {
     let wasThere = false;
     this.forEachConfig((config) => {
@@ -178,17 +178,17 @@ export abstract class MaterialInterface extends LibraryObject<MaterialChange> {
     return wasThere;
   }
 
-  protected announce(type: MaterialChangeType): void {
+  protected emitChange(type: MaterialChangeType): void {
     this.sigChange.emit({ self: this, type });
   }
 
   /** For kinds that declare their plain values with `withFields`. */
   onFieldChange(_name: string): void {
-    this.announceSettings();
+    this.emitSettingsChange();
   }
 
-  protected announceSettings(): void {
-    this.announce(MaterialChangeType.SETTINGS);
+  protected emitSettingsChange(): void {
+    this.emitChange(MaterialChangeType.SETTINGS);
   }
 
   private countRevision(): void {

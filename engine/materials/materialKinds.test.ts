@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { Vector3 } from "../core/math";
+import { recordChanges } from "../core/testing/recordChanges";
 import { TestTexture } from "../textures/testing/testTexture";
 import { MaterialChangeType } from "./materialEnums";
 import { MaterialFlatColor } from "./materialFlatColor";
@@ -7,7 +8,6 @@ import { MaterialGrid } from "./materialGrid";
 import type { MaterialInterface } from "./materialInterface";
 import { MaterialLine } from "./materialLine";
 import { MaterialMatcap } from "./materialMatcap";
-import { recordChanges } from "./testing/testChanges";
 
 const { NAME, SETTINGS, TEXTURE } = MaterialChangeType;
 
@@ -25,7 +25,7 @@ describe("what all materials share", () => {
     expect([new MaterialGrid().opacity, new MaterialFlatColor(undefined, 0).opacity]).toEqual([1, 0]);
   });
 
-  test("changes are announced and counted before others hear of them", () => {
+  test("changes are counted before listeners are called", () => {
     const material = new MaterialLine();
     const takeRevisions = recordChanges(material.sigChange, ({ self }) => self.getRevision());
     const takeTypes = record(material);
@@ -76,7 +76,7 @@ test("a matcap material shows one texture, until that is disposed", () => {
   expect([takeTypes(), material.texture]).toEqual([[TEXTURE], null]);
 });
 
-test("line and flat colour materials announce what the renderer caches", () => {
+test("line and flat colour materials emit what the renderer caches", () => {
   const line = new MaterialLine(new Vector3(1, 0, 0), 0.5, true);
   const takeLineTypes = record(line);
   line.colorValue = new Vector3(1, 0, 0);

@@ -1,38 +1,22 @@
 import type { Vector3 } from "../core/math";
+import { copyFields, field, storeFields, withFields } from "../core/settings/fields";
 import { ColoredMaterial } from "./coloredMaterial";
 import { MaterialType } from "./materialEnums";
 
+/** Setting such a field emits even when the value stays the same. */
+const ALWAYS_NEW = { isCurrent: () => false };
+
 /** The look of edges, boxes and helper lines. */
-export class MaterialLine extends ColoredMaterial {
+export class MaterialLine extends withFields(ColoredMaterial, {
+  /** How far lines are drawn in front of the faces that they lie on, in 1024ths. */
+  offset: field(1, ALWAYS_NEW),
+  dashed: field(false, ALWAYS_NEW),
+}) {
   readonly type = MaterialType.LINE;
-  private pOffset = 1;
 
-  constructor(
-    color?: Vector3,
-    opacity = 1,
-    private pDashed = false,
-  ) {
+  constructor(color?: Vector3, opacity = 1, dashed = false) {
     super(color, opacity);
-  }
-
-  /** How far lines are drawn in front of the faces that they lie on, in 1024ths. Setting it is always announced. */
-  get offset(): number {
-    return this.pOffset;
-  }
-
-  set offset(offset: number) {
-    this.pOffset = offset;
-    this.announceSettings();
-  }
-
-  /** Setting it is always announced. */
-  get dashed(): boolean {
-    return this.pDashed;
-  }
-
-  set dashed(dashed: boolean) {
-    this.pDashed = dashed;
-    this.announceSettings();
+    storeFields<MaterialLine>(this, { dashed });
   }
 
   clone(): MaterialLine {
@@ -43,7 +27,6 @@ export class MaterialLine extends ColoredMaterial {
 
   override copyProperSettings(other: MaterialLine): void {
     super.copyProperSettings(other);
-    this.pOffset = other.pOffset;
-    this.pDashed = other.pDashed;
+    copyFields<MaterialLine>(this, other);
   }
 }

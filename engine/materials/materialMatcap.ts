@@ -2,7 +2,7 @@ import type { QeltTexture } from "../textures/qeltTexture";
 import { MaterialChangeType, MaterialType } from "./materialEnums";
 import { type DisposedTexture, isDisposed, MaterialInterface } from "./materialInterface";
 
-/** Takes its whole look from the picture of a shaded ball. */
+/** Takes its whole look from the image of a shaded ball. */
 export class MaterialMatcap extends MaterialInterface {
   readonly type = MaterialType.MATCAP;
 
@@ -17,7 +17,7 @@ export class MaterialMatcap extends MaterialInterface {
   set texture(texture: QeltTexture | null) {
     if (texture === this.pTexture) return;
     this.pTexture = texture;
-    this.announce(MaterialChangeType.TEXTURE);
+    this.emitChange(MaterialChangeType.TEXTURE);
   }
 
   override getTextures(): QeltTexture[] {

@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { Vector2, Vector3 } from "../core/math";
+import { recordChanges } from "../core/testing/recordChanges";
 import { UV_TYPE } from "../geometry/geometry";
 import { LinearGradientTexture } from "../textures/linearGradientTexture";
 import { AlphaType, TextureChangeType } from "../textures/qeltTexture";
@@ -7,7 +8,6 @@ import { TestTexture } from "../textures/testing/testTexture";
 import { type TextureConfig, WrapMode } from "../textures/textureConfig";
 import { MaterialChangeType } from "./materialEnums";
 import { MaterialPBR } from "./materialPbr";
-import { recordChanges } from "./testing/testChanges";
 
 const { APPEARANCE, TEXTURE, SETTINGS, CONFIG_SETTINGS, FILTERS, COLOR } = MaterialChangeType;
 const { TEXCOORD0, TEXCOORD1, STRUCTURED } = UV_TYPE;
@@ -43,7 +43,7 @@ test("starts as a rough, grey, opaque material", () => {
     ...{ baseColorInput: "#efefef", emissionColorInput: "#ffffff", subsurfaceColorInput: "#ffffff" },
   });
   expect(material.baseColor.x).toBe(0.9372);
-  expect([material.getTextures(), material.getExpressions().length]).toEqual([[], 85]);
+  expect([material.getTextures(), material.getExpressions().length]).toEqual([[], 8]);
   expect(material.getExpressions()[6]).toBe(material.opacityExp);
 
   const names = [...material.configMap.values()];
@@ -112,7 +112,7 @@ describe("changes", () => {
     expect(takeTypes()).toEqual([SETTINGS, SETTINGS, SETTINGS]);
   });
 
-  test("of slots are told apart", () => {
+  test("of slots are distinguished", () => {
     const { material, takeTypes } = createMaterial();
     const { normalConfig } = material;
     normalConfig.texture = new TestTexture();
@@ -161,14 +161,14 @@ describe("changes", () => {
   });
 });
 
-test("copies share pictures, but not gradients", () => {
+test("copies share images, but not gradients", () => {
   const source = new MaterialPBR();
-  const picture = new TestTexture();
+  const image = new TestTexture();
   const gradient = new LinearGradientTexture(
     [0, 1].map((i) => ({ color: new Vector3(i, i, i), position: new Vector2(0, i) })),
   );
   source.colorConfig.texture = gradient;
-  source.normalConfig.texture = picture;
+  source.normalConfig.texture = image;
   source.globalMapping.repeatXExp.input = "3";
   source.baseColorInput = "#ff0000";
   source.roughnessValueExp.input = "100 / 4";
@@ -184,7 +184,7 @@ test("copies share pictures, but not gradients", () => {
   expect(copiedGradient).not.toBe(gradient);
   expect(copiedGradient.isColorItemsSameAsThis(gradient.getColorItems())).toBe(true);
   expect(material).toMatchObject({ baseColorInput: "#ff0000", roughnessValue: 0.25, clearcoat: 0.5 });
-  expect([material.normalConfig.texture, material.globalMapping.repeatX]).toEqual([picture, 3]);
+  expect([material.normalConfig.texture, material.globalMapping.repeatX]).toEqual([image, 3]);
   expect([material.getKeywords(), material.lightMapBakerSettings.unwrap]).toEqual([["metal"], true]);
 
   material.copy(new MaterialPBR());

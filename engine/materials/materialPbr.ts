@@ -1,5 +1,5 @@
 import { Vector3 } from "../core/math";
-import { copyFields, withFields } from "../core/settings/fields";
+import { copied, copyFields, withFields } from "../core/settings/fields";
 import type { Expression } from "../expressions/expression";
 import { EXPRESSION_ENTITY_TYPE } from "../expressions/expressionEntity";
 import type { ExpressionValue } from "../expressions/expressionValue";
@@ -92,6 +92,9 @@ export class MaterialPBR extends withFields(MaterialInterface, {
   heightScale: 1,
   heightBias: 0,
   shadowCatcher: false,
+  refractAbsorptionColor: copied(new Vector3(1, 1, 1)),
+  clearcoatTint: copied(new Vector3(1, 1, 1)),
+  opacityFromRGB: false,
 }) {
   static readonly entityType = EXPRESSION_ENTITY_TYPE.MATERIAL;
 
@@ -120,12 +123,9 @@ export class MaterialPBR extends withFields(MaterialInterface, {
   private readonly pBaseColor = new ExpressionColor("#efefef", new Vector3(0.9372, 0.9372, 0.9372));
   private readonly pEmissionColor = new ExpressionColor("#ffffff", new Vector3(1, 1, 1));
   private readonly pSubsurfaceColor = new ExpressionColor("#ffffff", new Vector3(1, 1, 1));
-  private readonly pRefractAbsorptionColor = new Vector3(1, 1, 1);
-  private readonly pClearcoatTint = new Vector3(1, 1, 1);
-  private pOpacityFromRGB = false;
 
   private readonly configs = CONFIG_NAMES.map(() => new TextureConfig());
-  /** Made when somebody asks for it: few materials have one. */
+  /** Created lazily: few materials have one. */
   private pGlobalMapping: TextureMapSettings | undefined;
   private readonly pAmbientOcclussionMapBakerSettings = new AmbientOcclussionMapBakerSettings();
   private readonly pLightMapBakerSettings = new LightMapBakerSettings();
@@ -155,10 +155,10 @@ export class MaterialPBR extends withFields(MaterialInterface, {
     super(databaseId, "", null, false, instanceId);
     this.iridescenceConfig.wrapping = WrapMode.CLAMP;
     for (const config of this.configs) config.sigChange.connect(this.textureConfigChangedCb, this);
-    this.pLightMapBakerSettings.sigChange.connect(this.announceSettings, this);
-    this.pAmbientOcclussionMapBakerSettings.sigChange.connect(this.announceSettings, this);
+    this.pLightMapBakerSettings.sigChange.connect(this.emitSettingsChange, this);
+    this.pAmbientOcclussionMapBakerSettings.sigChange.connect(this.emitSettingsChange, this);
     for (const { expression } of [this.pBaseColor, this.pEmissionColor, this.pSubsurfaceColor]) {
-      expression.sigChange.connect(this.announceColor, this);
+      expression.sigChange.connect(this.emitColorChange, this);
     }
     for (const expression of [
       this.roughnessValueExp,
@@ -166,16 +166,16 @@ export class MaterialPBR extends withFields(MaterialInterface, {
       this.emissionMultiplierExp,
       this.normalScaleExp,
     ]) {
-      expression.sigChange.connect(this.announceSettings, this);
+      expression.sigChange.connect(this.emitSettingsChange, this);
     }
   }
 
   override dispose(): void {
     super.dispose();
     for (const config of this.configs) config.sigChange.disconnect(this.textureConfigChangedCb, this);
-    this.pGlobalMapping?.sigChange.disconnect(this.announceSettings, this);
-    this.pLightMapBakerSettings.sigChange.disconnect(this.announceSettings, this);
-    this.pAmbientOcclussionMapBakerSettings.sigChange.disconnect(this.announceSettings, this);
+    this.pGlobalMapping?.sigChange.disconnect(this.emitSettingsChange, this);
+    this.pLightMapBakerSettings.sigChange.disconnect(this.emitSettingsChange, this);
+    this.pAmbientOcclussionMapBakerSettings.sigChange.disconnect(this.emitSettingsChange, this);
     this.trackTextures(NO_TEXTURES);
   }
 
@@ -195,7 +195,7 @@ export class MaterialPBR extends withFields(MaterialInterface, {
       this.opacityExp,
       this.normalScaleExp,
       ...this.configs.flatMap((config) => config.getExpressions()),
-      ...this.globalMapping.getExpressions(),
+      ...(this.pGlobalMapping?.getExpressions() ?? []),
     ];
   }
 
@@ -218,9 +218,6 @@ export class MaterialPBR extends withFields(MaterialInterface, {
     this.pBaseColor.copy(other.pBaseColor);
     this.pEmissionColor.copy(other.pEmissionColor);
     this.pSubsurfaceColor.copy(other.pSubsurfaceColor);
-    this.pRefractAbsorptionColor.copy(other.pRefractAbsorptionColor);
-    this.pClearcoatTint.copy(other.pClearcoatTint);
-    this.pOpacityFromRGB = other.pOpacityFromRGB;
     copyFields<MaterialPBR>(this, other);
     this.keywords = other.getKeywords();
     this.metalnessValueExp.copy(other.metalnessValueExp);
@@ -304,26 +301,6 @@ export class MaterialPBR extends withFields(MaterialInterface, {
     this.pSubsurfaceColor.expression.input = input;
   }
 
-  get refractAbsorptionColor(): Vector3 {
-    return this.pRefractAbsorptionColor.clone();
-  }
-
-  set refractAbsorptionColor(color: Readonly<Vector3>) {
-    if (this.pRefractAbsorptionColor.equals(color)) return;
-    this.pRefractAbsorptionColor.copy(color);
-    this.announceColor();
-  }
-
-  get clearcoatTint(): Vector3 {
-    return this.pClearcoatTint.clone();
-  }
-
-  set clearcoatTint(color: Readonly<Vector3>) {
-    if (this.pClearcoatTint.equals(color)) return;
-    this.pClearcoatTint.copy(color);
-    this.announceSettings();
-  }
-
   // Fractions, shown and typed as percentages
 
   get metalnessValue(): number {
@@ -342,28 +319,18 @@ export class MaterialPBR extends withFields(MaterialInterface, {
     return this.emissionMultiplierExp.value;
   }
 
-  /** A change is announced twice: as that of the expression, and once more. */
+  /** A change emits twice: once through the expression, and once more. */
   set emissionMultiplier(value: number) {
     if (value === this.emissionMultiplier) return;
     this.emissionMultiplierExp.cachedValue = value;
-    this.announceSettings();
+    this.emitSettingsChange();
   }
 
   // Opacity
 
-  get opacityFromRGB(): boolean {
-    return this.pOpacityFromRGB;
-  }
-
-  set opacityFromRGB(value: boolean) {
-    if (value === this.pOpacityFromRGB) return;
-    this.pOpacityFromRGB = value;
-    this.announceColor();
-  }
-
   /** Whether the opacity comes from the colours of its texture: by choice, or for want of an alpha channel. */
   useOpacityFromRGB(): boolean {
-    return this.pOpacityFromRGB || (this.opacityConfig.texture?.hasWhiteAlpha() ?? false);
+    return this.opacityFromRGB || (this.opacityConfig.texture?.hasWhiteAlpha() ?? false);
   }
 
   // Owned settings
@@ -372,7 +339,7 @@ export class MaterialPBR extends withFields(MaterialInterface, {
   get globalMapping(): TextureMapSettings {
     if (this.pGlobalMapping === undefined) {
       this.pGlobalMapping = new TextureMapSettings();
-      this.pGlobalMapping.sigChange.connect(this.announceSettings, this);
+      this.pGlobalMapping.sigChange.connect(this.emitSettingsChange, this);
     }
     return this.pGlobalMapping;
   }
@@ -433,12 +400,12 @@ export class MaterialPBR extends withFields(MaterialInterface, {
   }
 
   private textureConfigChangedCb({ type }: TextureConfigChange): void {
-    this.announce(CONFIG_CHANGES[type]);
+    this.emitChange(CONFIG_CHANGES[type]);
     if (type === TextureConfigChangeType.TEXTURE) this.trackTextures(this.getTextures());
   }
 
   private materialTextureChangedCb({ type }: TextureChange): void {
-    if (type !== TextureChangeType.OTHER) this.announce(MaterialChangeType.APPEARANCE);
+    if (type !== TextureChangeType.OTHER) this.emitChange(MaterialChangeType.APPEARANCE);
   }
 
   /** Follows the changes of these textures and no others. */
@@ -453,7 +420,12 @@ export class MaterialPBR extends withFields(MaterialInterface, {
     }
   }
 
-  private announceColor(): void {
-    this.announce(MaterialChangeType.COLOR);
+  override onFieldChange(name: string): void {
+    if (name === "refractAbsorptionColor" || name === "opacityFromRGB") this.emitColorChange();
+    else this.emitSettingsChange();
+  }
+
+  private emitColorChange(): void {
+    this.emitChange(MaterialChangeType.COLOR);
   }
 }

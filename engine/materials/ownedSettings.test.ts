@@ -1,14 +1,14 @@
 import { expect, test } from "vitest";
 import { Vector3 } from "../core/math";
+import { recordChanges } from "../core/testing/recordChanges";
 import { DirectionalShadow, Shadow } from "./shadow";
-import { recordChanges } from "./testing/testChanges";
 import {
   AmbientOcclussionMapBakerSettings,
   LightMapBakerSettings,
   TextureBakerResolutions,
 } from "./textureBakeSettings";
 
-test("bake settings tell what has changed, and copies only that something has", () => {
+test("bake settings emit what has changed, and copies only that something has", () => {
   const occlusion = new AmbientOcclussionMapBakerSettings();
   const takeOcclusionTypes = recordChanges(occlusion.sigChange, ({ type }) => type);
   occlusion.sampleCount = 64;
@@ -41,7 +41,7 @@ test("bake settings tell what has changed, and copies only that something has", 
   ]);
 });
 
-test("shadows announce what changes them, copies once", () => {
+test("shadows emit on changes, and once for a copy", () => {
   const shadow = new DirectionalShadow();
   expect([shadow.casting, shadow.extent, new Shadow().casting]).toEqual([
     false,

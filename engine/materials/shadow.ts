@@ -1,76 +1,31 @@
 import { Vector3 } from "../core/math";
-import { Signal } from "../core/signal";
+import { copied, withFields } from "../core/settings/fields";
+import { Settings } from "../core/settings/settings";
 
 /** Whether a light casts shadows. */
-export class Shadow {
-  readonly sigChange = new Signal<Shadow>();
-
-  constructor(private pCasting = false) {}
-
-  get casting(): boolean {
-    return this.pCasting;
+export class Shadow extends withFields(Settings<Shadow>, { casting: false }) {
+  constructor(casting = false) {
+    super();
+    this.casting = casting;
   }
 
-  set casting(casting: boolean) {
-    if (casting === this.pCasting) return;
-    this.pCasting = casting;
-    this.sigChange.emit(this);
+  override copy(other: this, emitChange = true): void {
+    if (emitChange) super.copy(other);
+    else this.copyValues(other);
   }
 
-  clone(): Shadow {
-    const clone = new Shadow();
-    clone.copy(this);
-    return clone;
-  }
-
-  /** Announces all that changes at once. */
-  copy(other: this, emitChange = true): void {
-    if (this.equals(other)) return;
-    this.copyValues(other);
-    if (emitChange) this.sigChange.emit(this);
-  }
-
-  equals(other: this): boolean {
-    return this.pCasting === other.pCasting;
-  }
-
-  protected copyValues(other: this): void {
-    this.pCasting = other.pCasting;
+  protected override describeChange(): Shadow {
+    return this;
   }
 }
 
-/** The shadow of a light from far away, which falls on a region of the scene. */
-export class DirectionalShadow extends Shadow {
-  constructor(
-    casting = false,
-    private readonly pExtent = new Vector3(500, 500, 2000),
-  ) {
-    super(casting);
-  }
-
+/** The shadow of a directional light, which covers a region of the scene. */
+export class DirectionalShadow extends withFields(Shadow, {
   /** The size of the region. */
-  get extent(): Vector3 {
-    return this.pExtent.clone();
-  }
-
-  set extent(extent: Readonly<Vector3>) {
-    if (this.pExtent.equals(extent)) return;
-    this.pExtent.copy(extent);
-    this.sigChange.emit(this);
-  }
-
-  override clone(): DirectionalShadow {
-    const clone = new DirectionalShadow();
-    clone.copy(this);
-    return clone;
-  }
-
-  override equals(other: this): boolean {
-    return super.equals(other) && this.pExtent.equals(other.pExtent);
-  }
-
-  protected override copyValues(other: this): void {
-    super.copyValues(other);
-    this.pExtent.copy(other.pExtent);
+  extent: copied(new Vector3(500, 500, 2000)),
+}) {
+  constructor(casting = false, extent?: Vector3) {
+    super(casting);
+    if (extent) this.extent = extent;
   }
 }

@@ -156,7 +156,7 @@ it.each<[string, isSeen: boolean, (undoredo: UndoRedo) => void]>([
 });
 
 it("comes back from a map of its state fields", () => {
-  const [picture, states] = [draw(), getStates()];
+  const [drawn, states] = [draw(), getStates()];
   const fields = shop
     .getChildrenAndThisRecursive()
     .flatMap((object) =>
@@ -172,7 +172,7 @@ it("comes back from a map of its state fields", () => {
   back.setActiveMaterial(null, back.getMaterialList()[1]);
   expect(Object.keys(draw())).toEqual(["Stool, plain"]);
   for (const [object, key, value] of fields) object.setStateField(key, value);
-  expect([draw(), getStates()]).toEqual([picture, states]);
+  expect([draw(), getStates()]).toEqual([drawn, states]);
 });
 
 it("is copied, with a skeleton of its own", () => {
@@ -183,11 +183,11 @@ it("is copied, with a skeleton of its own", () => {
     joint.joint = copies.get(joint.joint as Plugin) ?? null;
   }
   (copies.get(chairs) as ObjectSwitcher).setActiveChildId(copies.get(bench)?.databaseId ?? null);
-  const picture = draw();
-  expect(draw(copy)).toEqual(picture);
+  const drawn = draw();
+  expect(draw(copy)).toEqual(drawn);
   copies.get(pole)?.setOrientation(QUARTER);
   expect(draw(copy)["Flag, plain"]).toEqual([0, 1, 1, 0.75]);
-  expect(draw()).toEqual(picture);
+  expect(draw()).toEqual(drawn);
 });
 
 it("is exported as a tree of what shows, with the skeleton", () => {

@@ -9,7 +9,7 @@ import type { Selection } from "./selection/selection";
 
 // What scene objects use of the folders above this one, which know them; callers hand it in.
 
-/** What kind of picture a render scene is collected for. What is missing is off. */
+/** What kind of image a render scene is collected for. Missing flags are off. */
 export interface RenderSceneOptions {
   /** The scene is shown, not edited: objects draw no editing aids. */
   readonly renderModeActive?: boolean;
@@ -23,9 +23,9 @@ export interface RenderSceneOptions {
   readonly activeCamera?: Plugin | null;
   /** Places the whole scene. */
   readonly sceneTransform?: Matrix4 | null;
-  /** Picking answers the innermost object that was hit. */
+  /** Picking returns the innermost object that was hit. */
   readonly deepSelect?: boolean;
-  /** The objects that picking may answer. */
+  /** The objects that picking may return. */
   readonly selectableObjects?: ReadonlySet<LibraryObject> | null;
 }
 

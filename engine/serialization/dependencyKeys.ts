@@ -3,7 +3,7 @@ import type { NodeRecord } from "./nodeRecord";
 
 /*
  * Stored references are indices into one of a node's three lists. This table says which key points into which list.
- * Whoever removes an entry from a list (healing, importing, saving) does so through `removeDependencies`; a key that
+ * Healing, importing and saving remove list entries only through `removeDependencies`; a key that
  * is missing here would silently point at the wrong entry afterwards.
  */
 

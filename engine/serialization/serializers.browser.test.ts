@@ -38,7 +38,7 @@ it("keeps no script in the code of an embed", () => {
   expect(readNode<EmbedData>(widgetNode("EMBED", { code })).settings.code).toBe("<div>a</div>");
 });
 
-it("writes images at their chosen resolution only when it is told to", async () => {
+it("writes images at their chosen resolution only on request", async () => {
   const canvas = new OffscreenCanvas(64, 64);
   const noise = crypto.getRandomValues(new Uint8ClampedArray(64 * 64 * 4));
   canvas.getContext("2d")?.putImageData(new globalThis.ImageData(noise, 64), 0, 0);

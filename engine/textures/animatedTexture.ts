@@ -11,12 +11,12 @@ import {
 import { createOwnedObjectUrl } from "./ownedObjectUrl";
 import { QeltTexture } from "./qeltTexture";
 
-/** A texture that shows the picture of a moment. Of a slot's filters it follows the inversion alone. */
+/** A texture that shows one frame of an animation. Of a slot's filters it only applies the inversion. */
 export abstract class AnimatedTexture extends QeltTexture {
-  /** The type of exported pictures; by default the one that suits them. */
+  /** The type of exported images; by default the one that suits them. */
   protected readonly exportType: string | undefined;
   protected canvas: HTMLCanvasElement | null = null;
-  // Drawn only for slots that ask for them, once for each picture.
+  // Drawn only for slots that request them, once for each frame.
   private readonly invertedColors = new DrawnSurface((canvas) => this.drawInverted(canvas, "flipAll"));
   private readonly invertedNormals = new DrawnSurface((canvas) => this.drawInverted(canvas, "flipY"));
   private objectUrl: string | null = null;
@@ -28,7 +28,7 @@ export abstract class AnimatedTexture extends QeltTexture {
     super(...base);
   }
 
-  /** Shows the picture of a time in milliseconds; the animation repeats without end. */
+  /** Shows the frame at a time in milliseconds; the animation loops. */
   abstract changeFrame(elapsedTimeInMs: number): void;
   /** In milliseconds. */
   abstract getDuration(): number;
@@ -40,7 +40,7 @@ export abstract class AnimatedTexture extends QeltTexture {
     return this.blob;
   }
 
-  /** The file or, for an export, the picture that shows. */
+  /** The file or, for an export, the current frame. */
   async getProcessedBlob(
     filter?: FilterRequest | null,
     _overlayColor?: Readonly<Vector3> | null,
@@ -54,7 +54,7 @@ export abstract class AnimatedTexture extends QeltTexture {
     );
   }
 
-  /** The address of the file. */
+  /** The URL of the file. */
   getObjectUrl(): string {
     this.objectUrl ??= createOwnedObjectUrl(this, this.blob);
     return this.objectUrl;

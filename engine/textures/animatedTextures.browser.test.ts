@@ -31,7 +31,7 @@ const shownPixel = (texture: AnimatedTexture, filter: FilterRequest) =>
   pixelAt(getImageDataFromCanvasElement(texture.getTextureData(filter)), 1, 1);
 
 interface TestFrame {
-  /** Its left edge; frames are as high as the picture and reach to its right edge. */
+  /** Its left edge; frames are as high as the image and reach to its right edge. */
   readonly x: number;
   /** An index into black, red, green and blue. */
   readonly color: number;
@@ -89,7 +89,7 @@ it("shows the frame of a time, put together of all before it", async () => {
   }
 });
 
-it("clears the picture after frames that want it", async () => {
+it("clears the image after frames that want it", async () => {
   const texture = await loadGif(
     { x: 0, color: 1, delay: 10, disposal: 2 },
     { x: 2, color: 2, delay: 10, disposal: 1 },
@@ -126,7 +126,7 @@ it("turns the frames of a GIF into normal maps", async () => {
   );
 });
 
-it("exports the inverted picture of a GIF, and its file otherwise", async () => {
+it("exports the inverted image of a GIF, and its file otherwise", async () => {
   const texture = await loadGif({ x: 0, color: 1, delay: 10 });
   const exported = await texture.getProcessedBlob(INVERTED, null, true);
   expect([exported.type, pixelAt(await getImageDataFromBlob(exported), 0, 0)]).toEqual([

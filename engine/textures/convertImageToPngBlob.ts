@@ -1,7 +1,7 @@
 import { createHTMLCanvasElement } from "../core/page/dom";
 import { encodeCanvas, getImageElementFromBlob } from "./image/pixelBuffers";
 
-/** The same picture as a PNG, from any format that the browser can decode. */
+/** The same image as a PNG, from any format that the browser can decode. */
 export async function convertImageToPngBlob(blob: Blob): Promise<Blob> {
   const image = await decodeImage(blob);
   const canvas = createHTMLCanvasElement();

@@ -10,7 +10,7 @@ it.each([
   ["quadrants.webp", "image/webp", "IMAGE", "image/png"],
   ["quadrants.avif", "", "IMAGE", "image/png"],
   ["quadrants.svg", "", "SVG", "image/svg+xml;charset=utf-8"],
-])("shows the picture of %s (%s)", async (name, type, kind, storedType) => {
+])("shows the image of %s (%s)", async (name, type, kind, storedType) => {
   const texture = (await createTextureFromFile(await readTestFile(name, type), name)) as StillTexture;
   expect(texture).toMatchObject({ type: kind, name: "quadrants" });
   expect([texture.isReady(), texture.hasWhiteAlpha(), texture.getBlob()?.type]).toEqual([

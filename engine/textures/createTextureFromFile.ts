@@ -46,7 +46,7 @@ const MAKERS_BY_TYPE: ReadonlyMap<string, Maker> = new Map<string, Maker>([
   ],
 ]);
 
-/** For types that tell nothing. */
+/** For generic media types. */
 const MAKERS_BY_EXTENSION: ReadonlyMap<string, Maker> = new Map([
   ["exr", makeHDR],
   ["hdr", makeHDR],

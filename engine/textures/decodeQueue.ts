@@ -1,10 +1,10 @@
-/** How many pictures are decoded at a time. A large one takes 64 MB until it is drawn. */
+/** How many images are decoded at a time. A large one takes 64 MB until it is drawn. */
 const PLACES = 4;
 
 let free = PLACES;
 const waiting: (() => void)[] = [];
 
-/** Runs a task that decodes a picture when its turn comes. */
+/** Runs a task that decodes an image when its turn comes. */
 export async function queueDecoding<T>(decode: () => Promise<T>): Promise<T> {
   if (free > 0) free--;
   else await new Promise<void>((resolve) => waiting.push(resolve));

@@ -1,6 +1,6 @@
 import { createCanvas } from "./image/pixelBuffers";
 
-/** A drawing surface whose picture is only drawn when someone looks at it. */
+/** A canvas that is drawn lazily, on first access. */
 export class DrawnSurface {
   private canvas: HTMLCanvasElement | null = null;
   private isDrawn = false;
@@ -16,7 +16,7 @@ export class DrawnSurface {
     return this.canvas;
   }
 
-  /** Has the picture drawn anew for whoever looks next. */
+  /** Makes the next access redraw the canvas. */
   invalidate(): void {
     this.isDrawn = false;
   }

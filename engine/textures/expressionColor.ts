@@ -18,7 +18,7 @@ export function toHexColor(color: Readonly<Vector3>): string {
 
 /**
  * A colour that users type as a text or a formula. Its value is the last colour that the input gave, and is up to date
- * when the expression announces a change.
+ * when the expression emits a change.
  */
 export class ExpressionColor {
   readonly expression: TypedExpression;
@@ -41,7 +41,7 @@ export class ExpressionColor {
     if (!color.equals(this.color) && input !== this.expression.input) this.expression.input = input;
   }
 
-  /** Announces nothing. */
+  /** Emits nothing. */
   copy(other: ExpressionColor): void {
     this.color.copy(other.color);
     this.expression.copy(other.expression);

@@ -1,8 +1,8 @@
-import { PictureTexture } from "./pictureTexture";
 import { TextureType } from "./qeltTexture";
+import { RasterTexture } from "./rasterTexture";
 
-/** The picture of a frame in a design tool, with the link to it. `refreshBlob` brings the picture. */
-export class FigmaFrameTexture extends PictureTexture {
+/** The image of a frame in a design tool, with the link to it. `refreshBlob` fetches the image. */
+export class FigmaFrameTexture extends RasterTexture {
   readonly type = TextureType.FIGMA_FRAME;
 
   constructor(

@@ -8,7 +8,7 @@ import { convertImageDataToNormalMap } from "./image/normalMap";
 import { createCanvas, createEmptyImageData, getReadableContext } from "./image/pixelBuffers";
 import { QeltTexture, TextureType } from "./qeltTexture";
 
-/** Ways of a frame to make room for the next one. */
+/** GIF disposal methods: what happens to a frame before the next one is drawn. */
 const DISPOSE_TO_BACKGROUND = 2;
 const DISPOSE_TO_PREVIOUS = 3;
 
@@ -19,7 +19,7 @@ interface GifFrame extends Pick<Frame, "x" | "y" | "width" | "height" | "disposa
   surface: HTMLCanvasElement | null;
 }
 
-/** An animated picture, put together frame by frame on a surface of its full size. */
+/** An animated image, put together frame by frame on a surface of its full size. */
 export class GIFTexture extends AnimatedTexture {
   readonly type = TextureType.GIF;
   protected override readonly exportType = "image/png";
@@ -40,7 +40,7 @@ export class GIFTexture extends AnimatedTexture {
     return new GIFTexture(this.blob);
   }
 
-  /** The file or, for the export of an inverted picture, the frame that shows. */
+  /** The file or, for the export of an inverted image, the frame that shows. */
   override async getProcessedBlob(
     filter?: FilterRequest | null,
     overlayColor?: Readonly<Vector3> | null,

@@ -53,7 +53,7 @@ it("draws stops in one place, and stops off the way", () => {
   expect(still.getElement().width).toBe(512);
 });
 
-it("announces new stops, and none that it can't use", () => {
+it("emits new stops, and none that it can't use", () => {
   const texture = new LinearGradientTexture([stop(Number.NaN, 0, 0), stop(1, 1, 1)], "Sky");
   const changes: number[] = [];
   texture.sigChange.connect(({ type }) => changes.push(type));

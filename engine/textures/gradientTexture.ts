@@ -69,7 +69,7 @@ export abstract class GradientTexture extends QeltTexture {
     if (!items || items.length < 2 || this.isColorItemsSameAsThis(items)) return;
     this.resetDataURI();
     this.addItems(items);
-    this.announce(TextureChangeType.SETTINGS);
+    this.emitChange(TextureChangeType.SETTINGS);
   }
 
   /** Takes the colours of another gradient and their spacing, but stays where it begins and ends. */

@@ -6,7 +6,7 @@ import { EXRData } from "./image/exr";
 import { getImageDataFromCanvasElement } from "./image/pixelBuffers";
 import { readTestFile } from "./testing/testFile";
 
-it.each(["gradient.hdr", "rgb.exr", "rgba.exr"])("shows a toned-down picture of %s", async (name) => {
+it.each(["gradient.hdr", "rgb.exr", "rgba.exr"])("shows a toned-down image of %s", async (name) => {
   const texture = await createTextureFromFile(await readTestFile(name), name);
   const { width, height, data } = getImageDataFromCanvasElement(texture?.getElement() as HTMLCanvasElement);
   expect({ width, height }).toEqual(texture?.getOriginalSize());
@@ -15,11 +15,11 @@ it.each(["gradient.hdr", "rgb.exr", "rgba.exr"])("shows a toned-down picture of 
   expect((await texture?.getProcessedBlob(null, null, true))?.type).toMatch(/^image\/(png|jpeg)$/);
 });
 
-it("makes small pictures of environments", () => {
+it("makes thumbnails of environments", () => {
   const wide = createHDRPreviewCanvas(new HDRData(new Uint8Array(1024 * 512 * 4).fill(128), 1024, 512));
   expect([wide.width, wide.height]).toEqual([256, 128]);
 
-  // Dark above bright, and the other way round, as float pictures are.
+  // Dark above bright, and the other way round, as float images are.
   const rgbe = new HDRData(new Uint8Array([0, 0, 0, 0, 128, 128, 128, 128, 255, 255, 255, 128]), 1, 3);
   const floats = [0, 0.5, 1].flatMap((value) => [value, value, value, 1]);
   const exr = new EXRData(new Float32Array(floats), 1, 3, 4);

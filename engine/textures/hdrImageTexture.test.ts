@@ -8,7 +8,7 @@ import { readHDR } from "./image/radiance";
 import { TextureChangeType } from "./qeltTexture";
 import { TextureFilterSettings } from "./textureFilterSettings";
 
-const createPicture = (width: number, height: number, ...pixel: number[]) =>
+const createImage = (width: number, height: number, ...pixel: number[]) =>
   new HDRData(
     new Uint8Array(width * height * 4).map((_, i) => pixel[i % 4]),
     width,
@@ -25,10 +25,10 @@ inverted.invert = true;
 const reddened = new TextureFilterSettings();
 reddened.hue = 1;
 
-it("hands out the picture of its archive, as it is or smaller", async () => {
+it("hands out the image of its archive, as it is or smaller", async () => {
   const archive = await readTestArchive("hdr");
   const texture = new HDRImageTexture(archive, "sky.hdr");
-  expect([texture.isReady(), texture.getTextureData()]).toEqual([false, createPicture(4, 4, 0)]);
+  expect([texture.isReady(), texture.getTextureData()]).toEqual([false, createImage(4, 4, 0)]);
   await texture.load();
   const data = texture.getTextureData();
   expect([data.width, data.height, texture.hasWhiteAlpha()]).toEqual([16, 3, true]);
@@ -45,7 +45,7 @@ it("hands out the picture of its archive, as it is or smaller", async () => {
 });
 
 it("keeps requests with different filters apart", () => {
-  const texture = new HDRImageTexture(createPicture(2, 1, 200, 100, 50, 128));
+  const texture = new HDRImageTexture(createImage(2, 1, 200, 100, 50, 128));
   const plain = texture.getTextureData();
   const first = texture.getTextureData({ settings: inverted, isNormal: false });
   const normal = texture.getTextureData({ settings: inverted, isNormal: true });
@@ -56,7 +56,7 @@ it("keeps requests with different filters apart", () => {
   expect(texture.getTextureData({ settings: inverted, isNormal: false })).toMatchObject({ width: 1 });
 });
 
-it("stores an imported file as it is until the picture changes", async () => {
+it("stores an imported file as it is until the image changes", async () => {
   const archive = await readTestArchive("exr", "rgb.exr");
   const texture = new HDRImageTexture(archive, "sky");
   const changes: number[] = [];
@@ -65,14 +65,14 @@ it("stores an imported file as it is until the picture changes", async () => {
   expect([texture.getBlob(), changes]).toEqual([archive, [TextureChangeType.FRAME]]);
 
   const old = texture.getTextureData();
-  await texture.addImageData(createPicture(old.width, old.height, 255, 255, 255, 128), 0);
+  await texture.addImageData(createImage(old.width, old.height, 255, 255, 255, 128), 0);
   expect(texture.getTextureData()).toEqual(old);
-  await texture.addImageData(createPicture(old.width, old.height, 255, 255, 255, 130), 0.25);
+  await texture.addImageData(createImage(old.width, old.height, 255, 255, 255, 130), 0.25);
   expect(texture.getTextureData().data).not.toEqual(old.data);
-  const white = createPicture(old.width, old.height, 255, 255, 255, 128);
+  const white = createImage(old.width, old.height, 255, 255, 255, 128);
   await texture.addImageData(white, 1);
   expect(texture.getTextureData()).toEqual(white);
-  const other = createPicture(3, 3, 1, 2, 3, 128);
+  const other = createImage(3, 3, 1, 2, 3, 128);
   await texture.addImageData(other, 0);
   expect(texture.getTextureData()).toBe(other);
   expect(changes).toEqual(Array(5).fill(TextureChangeType.FRAME));
@@ -80,7 +80,7 @@ it("stores an imported file as it is until the picture changes", async () => {
   expect(entry.name).toBe("sky.hdr");
 });
 
-it("recovers from an archive without a picture", async () => {
+it("recovers from an archive without an image", async () => {
   const texture = new HDRImageTexture(await readTestArchive("txt", "moving.json"), "sky");
   await expect(texture.load()).rejects.toThrow('The archive of "sky" holds no HDR picture');
   expect(texture.isReady()).toBe(false);

@@ -20,14 +20,14 @@ import { getFilterString, isDefaultFilter } from "./textureFilterSettings";
 const CACHE_TIME_MS = 10;
 
 /**
- * A high-dynamic-range picture. The GPU gets it as RGBE bytes; its element shows a toned-down copy. The resolution
- * is that of its width. Its file is an archive of the picture, a Radiance file once the picture was changed.
+ * A high-dynamic-range image. The GPU gets it as RGBE bytes; its element shows a toned-down copy. The resolution
+ * is that of its width. Its file is an archive of the image, a Radiance file once the image was changed.
  */
 export class HDRImageTexture extends QeltTexture {
   readonly type = TextureType.HDR;
   private blob: Blob | null = null;
-  /** Float pictures begin with the top row here. */
-  private picture: HDRData | EXRData | null = null;
+  /** Float images begin with the top row here. */
+  private decoded: HDRData | EXRData | null = null;
   private readonly surface = new DrawnSurface((canvas) => this.draw(canvas));
   private readonly gpuData = new Map<string, HDRData>();
   private readonly forgetGpuData = debounce<void>(() => this.gpuData.clear(), CACHE_TIME_MS);
@@ -41,38 +41,38 @@ export class HDRImageTexture extends QeltTexture {
   ) {
     super(id, name, resolution, true, instanceId);
     if (source instanceof Blob) this.startDecoding(source);
-    else this.setPicture(source);
+    else this.setDecoded(source);
   }
 
   /** Takes another archive. */
   refreshBlob(blob: Blob): void {
     this.startDecoding(blob);
-    this.announce(TextureChangeType.BINARY);
+    this.emitChange(TextureChangeType.BINARY);
   }
 
-  /** Takes another picture. */
+  /** Replaces the image. */
   async refreshImageData(data: HDRData | EXRData): Promise<void> {
     await this.settle();
-    this.setPicture(data);
-    this.announce(TextureChangeType.BINARY);
+    this.setDecoded(data);
+    this.emitChange(TextureChangeType.BINARY);
   }
 
-  /** Blends a picture in, with a weight from 0 to 1. One of another size takes the place of the old one. */
+  /** Blends an image in, with a weight from 0 to 1. An image of another size replaces the old one. */
   async addImageData(data: HDRData, weight: number): Promise<void> {
     await this.settle();
-    const old = this.picture;
+    const old = this.decoded;
     const isSameSize = old !== null && old.width === data.width && old.height === data.height;
-    this.setPicture(isSameSize ? blend(toFloatImage(old), data, weight) : data);
+    this.setDecoded(isSameSize ? blend(toFloatImage(old), data, weight) : data);
   }
 
   getBlob(): Blob {
     if (this.blob !== null) return this.blob;
-    return zipNamedBuffersSync([[saveHDR(toHDRData(this.picture)), this.fileName]]);
+    return zipNamedBuffersSync([[saveHDR(toHDRData(this.decoded)), this.fileName]]);
   }
 
-  /** The archive of the picture at its resolution. */
+  /** The archive of the image at its resolution. */
   async getRescaledBlob(): Promise<Blob> {
-    if (!this.isScaledDown() && this.picture instanceof HDRData && this.blob !== null) return this.blob;
+    if (!this.isScaledDown() && this.decoded instanceof HDRData && this.blob !== null) return this.blob;
     return this.createArchive(this.getRGBEData());
   }
 
@@ -97,14 +97,14 @@ export class HDRImageTexture extends QeltTexture {
   }
 
   getOriginalSize(): Size {
-    return { width: this.picture?.width ?? 0, height: this.picture?.height ?? 0 };
+    return { width: this.decoded?.width ?? 0, height: this.decoded?.height ?? 0 };
   }
 
   getElement(): HTMLCanvasElement {
     return this.surface.element;
   }
 
-  /** A small black picture until the texture is loaded. */
+  /** A small black image until the texture is loaded. */
   getTextureData(filter?: FilterRequest | null): HDRData {
     if (!this.isLoaded) return new HDRData(new Uint8Array(4 * 4 * 4), 4, 4);
     const isFiltered = filter && !isDefaultFilter(filter.settings);
@@ -138,22 +138,22 @@ export class HDRImageTexture extends QeltTexture {
     return downScaleImage(image, validateAndClampScale(this.resolution / this.getOriginalResolution()));
   }
 
-  /** The picture at its resolution; the very picture where that is possible. */
+  /** The image at its resolution; not a copy where that is possible. */
   private getRGBEData(): HDRData {
-    if (!this.isScaledDown()) return toHDRData(this.picture);
-    return encodeRGBEImage(this.scaleDown(toFloatImage(this.picture)));
+    if (!this.isScaledDown()) return toHDRData(this.decoded);
+    return encodeRGBEImage(this.scaleDown(toFloatImage(this.decoded)));
   }
 
-  /** A filtered copy of the picture at its resolution. */
+  /** A filtered copy of the image at its resolution. */
   private getFilteredImage(filter?: FilterRequest | null): FloatImage {
     let image: FloatImage;
     let max: number;
-    if (this.picture instanceof HDRData) {
-      const decoded = decodeRGBEImage(this.picture);
-      image = this.scaleDown(decoded.image);
-      max = decoded.max;
+    if (this.decoded instanceof HDRData) {
+      const floats = decodeRGBEImage(this.decoded);
+      image = this.scaleDown(floats.image);
+      max = floats.max;
     } else {
-      const original = toFloatImage(this.picture);
+      const original = toFloatImage(this.decoded);
       const scaled = this.scaleDown(original);
       image = scaled === original ? { ...original, data: original.data.slice() } : scaled;
       max = getMaxValue(image);
@@ -163,8 +163,8 @@ export class HDRImageTexture extends QeltTexture {
   }
 
   private draw(canvas: HTMLCanvasElement): void {
-    if (this.picture === null) return;
-    redrawCanvasWithImageData(canvas, convertToLDR(this.scaleDown(toFloatImage(this.picture))));
+    if (this.decoded === null) return;
+    redrawCanvasWithImageData(canvas, convertToLDR(this.scaleDown(toFloatImage(this.decoded))));
   }
 
   private createArchive(data: HDRData): Promise<Blob> {
@@ -179,10 +179,10 @@ export class HDRImageTexture extends QeltTexture {
   }
 
   private async decode(blob: Blob): Promise<void> {
-    const picture = await promiseHDRData(blob);
+    const decoded = await promiseHDRData(blob);
     if (blob !== this.blob) return this.load();
-    if (picture === null) throw new Error(`The archive of "${this.name}" holds no HDR picture`);
-    this.showPicture(picture instanceof EXRData ? flipImageEXR(picture) : picture);
+    if (decoded === null) throw new Error(`The archive of "${this.name}" holds no HDR picture`);
+    this.showDecoded(decoded instanceof EXRData ? flipImageEXR(decoded) : decoded);
   }
 
   /** Waits for a pending load, whatever comes of it. */
@@ -190,31 +190,31 @@ export class HDRImageTexture extends QeltTexture {
     await this.load().catch(() => {});
   }
 
-  private setPicture(picture: HDRData | EXRData): void {
+  private setDecoded(decoded: HDRData | EXRData): void {
     this.blob = null;
     this.resetDataURI();
     this.startLoad(Promise.resolve());
-    this.showPicture(picture);
+    this.showDecoded(decoded);
   }
 
-  private showPicture(picture: HDRData | EXRData): void {
-    this.picture = picture;
+  private showDecoded(decoded: HDRData | EXRData): void {
+    this.decoded = decoded;
     this.isLoaded = true;
     this.updateResolution();
   }
 }
 
-type Picture = HDRData | EXRData | null;
+type DecodedImage = HDRData | EXRData | null;
 
-/** Not a copy, when the picture is made of floats. */
-function toFloatImage(picture: Picture): FloatImage {
-  if (picture instanceof HDRData) return decodeRGBEImage(picture).image;
-  if (picture instanceof EXRData) return picture;
+/** Returns the image itself, not a copy, when it is made of floats. */
+function toFloatImage(decoded: DecodedImage): FloatImage {
+  if (decoded instanceof HDRData) return decodeRGBEImage(decoded).image;
+  if (decoded instanceof EXRData) return decoded;
   throw new Error("Invalid image type");
 }
 
-function toHDRData(picture: Picture): HDRData {
-  return picture instanceof HDRData ? picture : encodeRGBEImage(toFloatImage(picture));
+function toHDRData(decoded: DecodedImage): HDRData {
+  return decoded instanceof HDRData ? decoded : encodeRGBEImage(toFloatImage(decoded));
 }
 
 function blend({ data: old }: FloatImage, data: HDRData, weight: number): HDRData {

@@ -10,7 +10,7 @@ function luminance(red: number, green: number, blue: number): number {
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
 }
 
-/** A small picture for the eye, as bright as the median of the original asks for. */
+/** A small preview image, exposed according to the median brightness of the original. */
 export function createHDRPreviewCanvas(source: HDRData | EXRData): HTMLCanvasElement {
   const isFloat = !(source instanceof HDRData);
   const image = isFloat ? source : decodeRGBEImage(source).image;
@@ -28,7 +28,7 @@ export function createHDRPreviewCanvas(source: HDRData | EXRData): HTMLCanvasEle
   const preview = createEmptyImageData(width, height);
   const normalize = (value: number) => (value - min) / (max - min);
   for (let y = 0; y < height; y++) {
-    // Float pictures begin with the bottom row.
+    // Float images begin with the bottom row.
     let to = 4 * width * (isFloat ? height - 1 - y : y);
     for (let from = 4 * width * y; from < 4 * width * (y + 1); from += 4, to += 4) {
       const red = normalize(data[from]);

@@ -6,11 +6,11 @@ import {
   createSourceCanvasFromImageData,
   type PixelBuffer,
 } from "./image/pixelBuffers";
-import { PictureTexture } from "./pictureTexture";
 import { QeltTexture, TextureChangeType, TextureType } from "./qeltTexture";
+import { RasterTexture } from "./rasterTexture";
 
-/** A still picture out of a file or out of pixels. */
-export class ImageTexture extends PictureTexture {
+/** A still image out of a file or out of pixels. */
+export class ImageTexture extends RasterTexture {
   readonly type = TextureType.IMAGE;
 
   constructor(
@@ -50,7 +50,7 @@ export class ImageTexture extends PictureTexture {
     return createBlobFromImageData(await this.getProcessedPixels(filter, overlayColor), "image/png");
   }
 
-  /** The smallest file of the picture at a resolution, which may be the source. A PNG never becomes a JPEG. */
+  /** The smallest file of the image at a resolution, which may be the source. A PNG never becomes a JPEG. */
   async getRescaledBlob(resolution: number, jpegQuality?: number): Promise<Blob> {
     const mayBeJpeg = this.hasWhiteAlpha() && this.blob?.type !== "image/png";
     const pixels = this.getRescaledImageData(resolution);
@@ -67,6 +67,6 @@ export class ImageTexture extends PictureTexture {
     this.isLoaded = true;
     this.updateResolution();
     if (detectAlpha) this.detectAlpha();
-    this.announce(TextureChangeType.BINARY);
+    this.emitChange(TextureChangeType.BINARY);
   }
 }

@@ -7,13 +7,13 @@ import { getReadableContext } from "./image/pixelBuffers";
 import { QeltTexture, TextureChangeType, TextureType } from "./qeltTexture";
 
 const LOAD_TIMEOUT_MS = 35_000;
-/** Some phones fetch no picture before the video plays; its size has to do then. */
-const PICTURE_TIMEOUT_MS = 3000;
+/** Some phones fetch no frame before the video plays; then only its size is known. */
+const FRAME_TIMEOUT_MS = 3000;
 
 const UNKNOWN_VOLUME = -1;
 const DEFAULT_VOLUME = 0.5;
 
-/** What browsers tell of a video's sound, each in its own way. */
+/** The browser-specific properties that show whether a video has sound. */
 interface AudioHints {
   readonly audioTracks?: ArrayLike<unknown>;
   readonly mozHasAudio?: boolean;
@@ -92,7 +92,7 @@ export class MP4Texture extends AnimatedTexture {
     if (volume === undefined || volume === null || volume === this.volume) return;
     this.volume = volume;
     if (this.video !== null) this.video.volume = clamp01(volume);
-    this.announce(TextureChangeType.OTHER);
+    this.emitChange(TextureChangeType.OTHER);
   }
 
   /** Gives a loaded video a volume as soon as it turns out to have sound. */
@@ -149,27 +149,27 @@ export class MP4Texture extends AnimatedTexture {
     video.preload = "metadata";
     this.video = video;
     this.applyVolume(video);
-    const hasPicture = await this.loadFirstPicture(video).catch((error) => {
+    const hasFrame = await this.loadFirstFrame(video).catch((error) => {
       console.error("Error loading MP4 texture:", error);
       throw error;
     });
-    this.followPictures(video);
-    if (hasPicture) {
+    this.followFrames(video);
+    if (hasFrame) {
       this.setAlphaType(QeltTexture.detectAlphaTypeFromImageData(this.getImageData()));
     }
     this.changeFrame(0);
     this.isLoaded = true;
   }
 
-  /** Answers whether there is a picture, or just its size. */
-  private async loadFirstPicture(video: HTMLVideoElement): Promise<boolean> {
+  /** Resolves with whether there is a frame, or just its size. */
+  private async loadFirstFrame(video: HTMLVideoElement): Promise<boolean> {
     const end = new AbortController();
     const timers: ReturnType<typeof setTimeout>[] = [];
     try {
       return await new Promise<boolean>((resolve, reject) => {
         const fail = (message: string) => reject(new Error(message));
-        const finish = (hasPicture: boolean) => {
-          if (video.videoWidth > 0 && video.videoHeight > 0) resolve(hasPicture);
+        const finish = (hasFrame: boolean) => {
+          if (video.videoWidth > 0 && video.videoHeight > 0) resolve(hasFrame);
           else console.error("Video has invalid dimensions");
         };
         const wait = (action: () => void, time: number) => timers.push(setTimeout(action, time));
@@ -180,9 +180,9 @@ export class MP4Texture extends AnimatedTexture {
           () => fail(`MP4 texture "${this.name}" loading took more than 35 seconds, aboarting`),
           LOAD_TIMEOUT_MS,
         );
-        listen("loadedmetadata", () => wait(() => finish(false), PICTURE_TIMEOUT_MS));
-        // Browsers that tell of pictures may decode the first one only when asked to.
-        if (tellsOfPictures(video)) video.requestVideoFrameCallback(() => finish(true));
+        listen("loadedmetadata", () => wait(() => finish(false), FRAME_TIMEOUT_MS));
+        // Browsers with frame callbacks may decode the first frame only on request.
+        if (hasFrameCallbacks(video)) video.requestVideoFrameCallback(() => finish(true));
         else listen("loadeddata", () => finish(true));
         listen("error", () => {
           const reason = video.error?.message || "Unknown video loading error";
@@ -196,16 +196,16 @@ export class MP4Texture extends AnimatedTexture {
     }
   }
 
-  /** Announces every new picture. Where the browser tells of them, a video at rest costs nothing. */
-  private followPictures(video: HTMLVideoElement): void {
+  /** Emits for every new frame. With frame callbacks, a paused video costs nothing. */
+  private followFrames(video: HTMLVideoElement): void {
     this.surface.invalidate();
     this.textureChanged();
-    const next = () => this.followPictures(video);
-    if (tellsOfPictures(video)) video.requestVideoFrameCallback(next);
+    const next = () => this.followFrames(video);
+    if (hasFrameCallbacks(video)) video.requestVideoFrameCallback(next);
     else requestAnimationFrame(next);
   }
 }
 
-function tellsOfPictures(video: HTMLVideoElement): boolean {
+function hasFrameCallbacks(video: HTMLVideoElement): boolean {
   return typeof video.requestVideoFrameCallback === "function";
 }

@@ -1,8 +1,8 @@
-const addresses = new FinalizationRegistry<string>((url) => URL.revokeObjectURL(url));
+const urls = new FinalizationRegistry<string>((url) => URL.revokeObjectURL(url));
 
-/** An address of a file that the page can load, for as long as its owner is in use. */
+/** An object URL of a file, valid for as long as its owner is in use. */
 export function createOwnedObjectUrl(owner: object, file: Blob): string {
   const url = URL.createObjectURL(file);
-  addresses.register(owner, url);
+  urls.register(owner, url);
   return url;
 }

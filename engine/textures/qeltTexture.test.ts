@@ -18,7 +18,7 @@ test.each([
   expect(new ExpressionEntity(texture)).toMatchObject({ type: "TEXTURE" });
 });
 
-test("announces new pixels before the new resolution", () => {
+test("emits new pixels before the new resolution", () => {
   const texture = new TestTexture({ resolution: 0 });
   const changes: unknown[] = [];
   texture.sigChange.connect(({ type }) => changes.push([type, texture.getRevision()]));
@@ -36,7 +36,7 @@ test.each([
   [-1, 2048, 1024],
   [4096, 4096, 2048],
   [333, 333, 167],
-])("scales the picture to resolution %i", (resolution, width, height) => {
+])("scales the image to resolution %i", (resolution, width, height) => {
   expect(new TestTexture({ resolution }).getRescaledResolution()).toEqual({ width, height });
 });
 

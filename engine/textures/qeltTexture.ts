@@ -71,14 +71,14 @@ function toTextureName(path: string): string {
   return removeProblematicCharsForUrlsAndUris(fileName) || DEFAULT_NAME;
 }
 
-/** A picture of a scene, still or moving. Material slots and others refer to it; the texture library owns it. */
+/** An image of a scene, still or moving. Material slots and others refer to it; the texture library owns it. */
 export abstract class QeltTexture extends LibraryObject<TextureChange> {
   static readonly entityType = EXPRESSION_ENTITY_TYPE.TEXTURE;
 
   abstract readonly type: TextureType;
   readonly derivationKeys: readonly string[] = [];
   readonly name: string;
-  /** Tells holders of what was made from the texture that it has left its library. */
+  /** Notifies the holders of derived resources that the texture has left its library. */
   readonly sigDisposeTexture = new Signal();
   /** Keeps the texture in the scene when nothing refers to it. */
   noCleanup: boolean | undefined;
@@ -189,7 +189,7 @@ export abstract class QeltTexture extends LibraryObject<TextureChange> {
     this.resetDataURI();
     this.storedResolution = value;
     this.updateResolution();
-    this.announce(TextureChangeType.SETTINGS);
+    this.emitChange(TextureChangeType.SETTINGS);
   }
 
   resetDataURI(): void {
@@ -221,7 +221,7 @@ export abstract class QeltTexture extends LibraryObject<TextureChange> {
 
   textureChanged(): void {
     this.revision++;
-    this.announce(TextureChangeType.FRAME);
+    this.emitChange(TextureChangeType.FRAME);
   }
 
   deriveValueForExpression(_key: string): never {
@@ -233,7 +233,7 @@ export abstract class QeltTexture extends LibraryObject<TextureChange> {
     load.catch(() => {}); // a failure belongs to those who wait for the texture, if any
   }
 
-  protected announce(type: TextureChangeType): void {
+  protected emitChange(type: TextureChangeType): void {
     this.sigChange.emit({ self: this, type });
   }
 
@@ -252,7 +252,7 @@ export abstract class QeltTexture extends LibraryObject<TextureChange> {
     return pixels;
   }
 
-  /** The smallest of the candidate, a PNG and, for opaque pictures, a JPEG. */
+  /** The smallest of the candidate, a PNG and, for opaque images, a JPEG. */
   static async imageDataToBlobAsync(
     pixels: PixelBuffer,
     whiteAlpha: boolean,

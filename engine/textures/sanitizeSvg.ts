@@ -1,23 +1,23 @@
 import createDOMPurify, { type DOMPurify } from "dompurify";
 
 /**
- * Functions of style sheets whose address isn't a part of the drawing or data, those with several addresses, and the
+ * Functions of style sheets whose URL isn't a part of the drawing or data, those with several URLs, and the
  * import of other sheets.
  */
-const OUTSIDE_ADDRESS = /\b(?:image-set\([^;{}]*|(?:url|src|image)\(\s*["']?(?!["'\s#]|data:)[^)]*\)?)/gi;
+const EXTERNAL_URL = /\b(?:image-set\([^;{}]*|(?:url|src|image)\(\s*["']?(?!["'\s#]|data:)[^)]*\)?)/gi;
 const IMPORT = /@import\b(?:"[^"]*"|'[^']*'|[^;"'])*;?/gi;
 
-function removeOutsideAddresses(css: string): string {
+function removeExternalUrls(css: string): string {
   // A backslash can spell any letter of a function. What stands around a removed part must not become one either.
-  return css.replaceAll("\\", "").replace(OUTSIDE_ADDRESS, "none").replace(IMPORT, " ");
+  return css.replaceAll("\\", "").replace(EXTERNAL_URL, "none").replace(IMPORT, " ");
 }
 
 function removeOutsideLinks(element: Element): void {
-  if (element.localName === "style") element.textContent = removeOutsideAddresses(element.textContent);
+  if (element.localName === "style") element.textContent = removeExternalUrls(element.textContent);
   for (const attribute of [...element.attributes]) {
     const { localName, value } = attribute;
     if (localName === "href" && !/^(?:#|data:)/.test(value)) element.removeAttributeNode(attribute);
-    else if (value.includes("(")) attribute.value = removeOutsideAddresses(value);
+    else if (value.includes("(")) attribute.value = removeExternalUrls(value);
   }
 }
 

@@ -47,7 +47,7 @@ it("fails to play what is no sound", async () => {
   expect(sound.hasAudioSources()).toBe(false);
 });
 
-it("announces a new name once", () => {
+it("emits a new name once", () => {
   const sound = new Sound("Bell", makeAudio(0.01), "id", null);
   const changes: unknown[] = [];
   sound.sigChange.connect((change) => changes.push(change));

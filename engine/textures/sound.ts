@@ -9,7 +9,7 @@ const SAMPLE_RATE = 48_000;
 
 /**
  * A sound of a scene. It can be played any number of times at once; pausing halts all its playbacks. Nothing is
- * heard before `resume`.
+ * audible before `resume`.
  */
 export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
   readonly derivationKeys: readonly string[] = [];
@@ -26,7 +26,7 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
   ) {
     super(databaseId, instanceId);
     this.audioBuffer = this.decode();
-    this.audioBuffer.catch(() => {}); // whoever plays the sound gets the failure
+    this.audioBuffer.catch(() => {}); // the caller that plays the sound gets the error
   }
 
   getName(): string {

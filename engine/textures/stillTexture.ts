@@ -30,7 +30,7 @@ export abstract class StillTexture extends QeltTexture {
     return QeltTexture.applyFilterToImageData(this.getImageData(), filter);
   }
 
-  /** Opaque pictures become JPEG and others PNG. */
+  /** Opaque images become JPEG and others PNG. */
   async getProcessedBlob(
     filter?: FilterRequest | null,
     overlayColor?: Readonly<Vector3> | null,

@@ -43,7 +43,7 @@ export class SVGTexture extends StillTexture {
     return this.blob;
   }
 
-  /** The address of the file, for image elements alone: opened as a page, it would run the scripts in it. */
+  /** The URL of the file, for image elements alone: opened as a page, it would run the scripts in it. */
   getObjectUrl(): string {
     this.objectUrl ??= createOwnedObjectUrl(this, this.blob);
     return this.objectUrl;
@@ -82,7 +82,7 @@ export class SVGTexture extends StillTexture {
   private async decode(): Promise<void> {
     const svg = await readSvgFileAsSVGElement(this.blob);
     if (svg === null) throw new Error(`The file of "${this.name}" holds no SVG drawing`);
-    // As data, because a drawing from an address can make the pixels of a surface unreadable.
+    // As data, because a drawing from a URL can make the pixels of a surface unreadable.
     const url = await blobToDataUrl(createSVGBlobFromSVGElement(svg));
     this.image = await loadImageFromUrl(url, this.name);
     if (hasSize(svg)) this.size = { width: this.image.naturalWidth, height: this.image.naturalHeight };

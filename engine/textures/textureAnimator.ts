@@ -82,7 +82,7 @@ export class TextureAnimator {
     }
   }
 
-  /** Shows the next picture of every visible texture that plays. */
+  /** Shows the next frame of every visible texture that plays. */
   applyAnimations(deltaTime: number): void {
     if (this.stopped) return;
     for (const [texture, record] of this.playing) {
@@ -103,7 +103,7 @@ export class TextureAnimator {
   }
 
   /**
-   * Tells the animator what the scene shows. Textures that come into view start over and play, but those that
+   * Sets the textures that the scene shows. Textures that come into view start over and play, but those that
    * interactions control only do when an interaction wants it.
    */
   updateUsedTextures(

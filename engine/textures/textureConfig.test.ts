@@ -7,14 +7,14 @@ import { TextureFilterSettings } from "./textureFilterSettings";
 
 const { TEXTURE, WRAPPING, MAPPING, FILTERS, COLOR } = TextureConfigChangeType;
 
-/** A slot and the kinds of changes that it announces from now on. */
+/** A slot and the kinds of changes that it emits from now on. */
 function createSlot(slot = new TextureConfig()) {
   const changes: TextureConfigChangeType[] = [];
   slot.sigChange.connect(({ type }) => changes.push(type));
   return { slot, takeChanges: () => changes.splice(0) };
 }
 
-test("announces what really changes", () => {
+test("emits what really changes", () => {
   const { slot, takeChanges } = createSlot();
   const texture = new TestTexture();
   slot.texture = texture;
@@ -41,7 +41,7 @@ test("keeps the tint and its input in step", () => {
   expect([slot.colorValue, takeChanges()]).toEqual([new Vector3(1, 0, 0), [COLOR]]);
 });
 
-test("tints pictures, but no gradients", () => {
+test("tints images, but no gradients", () => {
   const slot = new TextureConfig();
   const red = new Vector3(1, 0, 0);
   const materialColor = new Vector3(0, 1, 0);
@@ -53,7 +53,7 @@ test("tints pictures, but no gradients", () => {
   expect(slot.getOverlayColor(materialColor)).toEqual(new Vector3(1, 1, 1));
 });
 
-test("copies all of another slot and announces a part of it", () => {
+test("copies all of another slot and emits for a part of it", () => {
   const source = new TextureConfig();
   source.wrapping = WrapMode.MIRRORED_REPEAT;
   source.colorInput = "#00ff00";

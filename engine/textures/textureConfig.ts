@@ -24,7 +24,7 @@ export class TextureConfig {
   readonly sigChange = new Signal<TextureConfigChange>();
   private shownTexture: QeltTexture | null = null;
   private wrapMode: WrapMode = WrapMode.REPEAT;
-  // A scene holds thousands of slots that show nothing, so these are made when somebody asks for them.
+  // A scene holds thousands of empty slots, so these are created lazily.
   private ownMapping: TextureMapSettings | null = null;
   private ownFilters: TextureFilterSettings | null = null;
   private ownTint: ExpressionColor | null = null;
@@ -41,14 +41,14 @@ export class TextureConfig {
   set texture(texture: QeltTexture | null) {
     if (texture === this.shownTexture) return;
     this.shownTexture = texture;
-    this.announce(TextureConfigChangeType.TEXTURE);
+    this.emitChange(TextureConfigChangeType.TEXTURE);
   }
 
   /** The slot's own settings, to be changed in place. Those set are copied. */
   get mapping(): TextureMapSettings {
     if (this.ownMapping === null) {
       this.ownMapping = new TextureMapSettings();
-      this.ownMapping.sigChange.connect(this.announceMapping, this);
+      this.ownMapping.sigChange.connect(this.emitMappingChange, this);
     }
     return this.ownMapping;
   }
@@ -66,7 +66,7 @@ export class TextureConfig {
   get filters(): TextureFilterSettings {
     if (this.ownFilters === null) {
       this.ownFilters = new TextureFilterSettings();
-      this.ownFilters.sigChange.connect(this.announceFilters, this);
+      this.ownFilters.sigChange.connect(this.emitFiltersChange, this);
     }
     return this.ownFilters;
   }
@@ -82,7 +82,7 @@ export class TextureConfig {
   set wrapping(wrapping: WrapMode) {
     if (wrapping === this.wrapMode) return;
     this.wrapMode = wrapping;
-    this.announce(TextureConfigChangeType.WRAPPING);
+    this.emitChange(TextureConfigChangeType.WRAPPING);
   }
 
   /** The colour that the texture is multiplied by. */
@@ -103,12 +103,14 @@ export class TextureConfig {
     this.tint.expression.input = input;
   }
 
+  /** Creates none: a mapping or tint that nobody has asked for is left out. */
   getExpressions(): Expression[] {
-    return [...this.mapping.getExpressions(), this.tint.expression];
+    return [...(this.ownMapping?.getExpressions() ?? []), ...(this.ownTint ? [this.ownTint.expression] : [])];
   }
 
   setContext(context: ExpressionContext): this {
-    for (const expression of this.getExpressions()) expression.context = context;
+    this.mapping.setContext(context);
+    this.tint.expression.context = context;
     return this;
   }
 
@@ -126,7 +128,7 @@ export class TextureConfig {
     return clone;
   }
 
-  /** Announces a change of texture, mapping and filters, but not of wrapping and colour. */
+  /** Emits a change of texture, mapping and filters, but not of wrapping and colour. */
   copy(other: TextureConfig): void {
     this.texture = other.texture;
     if (this.ownMapping ?? other.ownMapping) this.mapping = other.mapping;
@@ -148,24 +150,24 @@ export class TextureConfig {
   private get tint(): ExpressionColor {
     if (this.ownTint === null) {
       this.ownTint = new ExpressionColor("#ffffff", new Vector3(1, 1, 1));
-      this.ownTint.expression.sigChange.connect(this.announceColor, this);
+      this.ownTint.expression.sigChange.connect(this.emitColorChange, this);
     }
     return this.ownTint;
   }
 
-  private announceMapping(): void {
-    this.announce(TextureConfigChangeType.MAPPING);
+  private emitMappingChange(): void {
+    this.emitChange(TextureConfigChangeType.MAPPING);
   }
 
-  private announceFilters(): void {
-    this.announce(TextureConfigChangeType.FILTERS);
+  private emitFiltersChange(): void {
+    this.emitChange(TextureConfigChangeType.FILTERS);
   }
 
-  private announceColor(): void {
-    this.announce(TextureConfigChangeType.COLOR);
+  private emitColorChange(): void {
+    this.emitChange(TextureConfigChangeType.COLOR);
   }
 
-  private announce(type: TextureConfigChangeType): void {
+  private emitChange(type: TextureConfigChangeType): void {
     this.sigChange.emit({ tc: this, type });
   }
 }

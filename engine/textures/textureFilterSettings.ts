@@ -3,7 +3,7 @@ import { withFields } from "../core/settings/fields";
 import { Settings } from "../core/settings/settings";
 import type { ColorFilter } from "./image/filters";
 
-/** The same filter for the style sheets of the page; textures on the GPU are told apart by it. */
+/** The same filter as a CSS string, which is also the key of textures on the GPU. */
 export function getFilterString(values: Partial<ColorFilter>): string {
   const { saturation, hue, brightness, contrast, invert } = values;
   let text = "";
@@ -17,7 +17,7 @@ export function getFilterString(values: Partial<ColorFilter>): string {
 
 const KEYS = Object.keys(DEFAULT_FILTER) as (keyof ColorFilter)[];
 
-/** Whether a filter leaves pictures as they are. */
+/** Whether a filter leaves images as they are. */
 export function isDefaultFilter(filter: ColorFilter): boolean {
   return KEYS.every((key) => filter[key] === DEFAULT_FILTER[key]);
 }

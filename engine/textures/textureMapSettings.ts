@@ -1,6 +1,7 @@
 import { OBJECT_FIT } from "../core/enums";
 import { toDeg, toRad } from "../core/math/mathHelpers";
-import { Signal } from "../core/signal";
+import { copyFields, field, part, withFields } from "../core/settings/fields";
+import { Settings } from "../core/settings/settings";
 import { isNullValue } from "../core/valueHelpers";
 import type { ExpressionContext } from "../expressions/expressionNode";
 import { TypedExpression, type TypedExpressionOptions } from "../expressions/typedExpression";
@@ -13,20 +14,16 @@ const OFFSET: Options = { type: "number", input: "0", fallbackValue: 0 };
 const ROTATION: Options = { ...OFFSET, outConvertCb: toRad, cacheConvertCb: toDeg };
 
 /** How a texture is laid onto a surface. Its numbers may be formulas. */
-export class TextureMapSettings {
-  readonly sigChange = new Signal<TextureMapSettings>();
-  readonly repeatXExp = new TypedExpression(REPEAT);
-  readonly repeatYExp = new TypedExpression(REPEAT);
-  readonly offsetXExp = new TypedExpression(OFFSET);
-  readonly offsetYExp = new TypedExpression(OFFSET);
+export class TextureMapSettings extends withFields(Settings<TextureMapSettings>, {
+  repeatXExp: part(() => new TypedExpression(REPEAT)),
+  repeatYExp: part(() => new TypedExpression(REPEAT)),
+  offsetXExp: part(() => new TypedExpression(OFFSET)),
+  offsetYExp: part(() => new TypedExpression(OFFSET)),
   /** Shown in degrees, held in radians. */
-  readonly rotationExp = new TypedExpression(ROTATION);
-  private fit: OBJECT_FIT = OBJECT_FIT.COVER;
-
-  constructor() {
-    for (const expression of this.getExpressions()) expression.sigChange.connect(this.announce, this);
-  }
-
+  rotationExp: part(() => new TypedExpression(ROTATION)),
+  /** Setting a missing value always emits. */
+  objectFit: field<OBJECT_FIT>(OBJECT_FIT.COVER, { isCurrent: (a, b) => a === b && !isNullValue(a) }),
+}) {
   get repeatX(): number {
     return this.repeatXExp.value;
   }
@@ -45,17 +42,6 @@ export class TextureMapSettings {
 
   get rotation(): number {
     return this.rotationExp.value;
-  }
-
-  get objectFit(): OBJECT_FIT {
-    return this.fit;
-  }
-
-  /** Setting a missing value is always announced. */
-  set objectFit(value: OBJECT_FIT) {
-    if (value === this.fit && !isNullValue(value)) return;
-    this.fit = value;
-    this.announce();
   }
 
   getExpressions(): TypedExpression<number>[] {
@@ -82,35 +68,16 @@ export class TextureMapSettings {
     for (const expression of this.getExpressions()) expression.interpret();
   }
 
-  clone(): TextureMapSettings {
-    const clone = new TextureMapSettings();
-    clone.copy(this);
-    return clone;
-  }
-
   reset(): void {
-    this.copy(new TextureMapSettings());
+    this.copy(this.getDefault());
   }
 
-  copy(other: TextureMapSettings): void {
-    if (this.equals(other)) return;
-    const sources = other.getExpressions();
-    this.getExpressions().forEach((expression, i) => {
-      expression.copy(sources[i]);
-    });
-    this.fit = other.fit;
+  protected override copyValues(other: this): void {
+    copyFields(this, other);
     this.interpret();
-    this.announce();
   }
 
-  equals(other: TextureMapSettings): boolean {
-    const others = other.getExpressions();
-    return (
-      this.fit === other.fit && this.getExpressions().every((expression, i) => expression.equals(others[i]))
-    );
-  }
-
-  private announce(): void {
-    this.sigChange.emit(this);
+  protected override describeChange(): TextureMapSettings {
+    return this;
   }
 }

@@ -3,7 +3,7 @@ import type { OBJECT_FIT } from "../core/enums";
 import { getFilterString, TextureFilterSettings } from "./textureFilterSettings";
 import { TextureMapSettings } from "./textureMapSettings";
 
-/** Counts the announcements that an action causes. */
+/** Counts the changes that an action emits. */
 function count(settings: TextureMapSettings | TextureFilterSettings, action: () => void): number {
   let changes = 0;
   const listener = () => changes++;
@@ -43,7 +43,7 @@ test("reads repeats, offsets and the rotation from formulas", () => {
   expect(mapping.rotationExp.input).toBe("180");
 });
 
-test("tells another fit apart, and announces missing ones", () => {
+test("detects another fit, and emits for missing ones", () => {
   const mapping = new TextureMapSettings();
   const setFit = (fit: string) =>
     count(mapping, () => {
@@ -54,7 +54,7 @@ test("tells another fit apart, and announces missing ones", () => {
   expect(mapping.equals(new TextureMapSettings())).toBe(false);
 });
 
-test("announces each change of a filter once", () => {
+test("emits each change of a filter once", () => {
   const filters = new TextureFilterSettings();
   const other = new TextureFilterSettings();
   Object.assign(other, { saturation: 0.5, hue: 2.5, brightness: 1.2, contrast: 0.8, invert: true });

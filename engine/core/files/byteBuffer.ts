@@ -1,4 +1,4 @@
-// Little-endian numbers in binary files. Writers answer the offset behind what they wrote, readers move a cursor;
+// Little-endian numbers in binary files. Writers return the offset behind what they wrote, readers move a cursor;
 // both fail with a range error, and change nothing, where the buffer is too short.
 
 export interface ReadCursor {

@@ -1,7 +1,7 @@
 import { getExtensionFromFileName } from "./fileNames";
 import { getExtFromMimeType } from "./fileTypes";
 
-/** Time for the browser to take over a blob before its address is released. */
+/** Time for the browser to take over a blob before its URL is released. */
 const RELEASE_DELAY_MS = 1000;
 
 export function downloadUrl(url: string, name = ""): void {

@@ -68,7 +68,7 @@ export function isZipFile(file: Blob): boolean {
   return ZIP_TYPES.has(file.type);
 }
 
-/** The type that the content's first bytes tell; what tells nothing counts as JSON, and too little as no type. */
+/** Detects the type from the first bytes. Unknown content counts as JSON; too few bytes give no type. */
 export function getImageArraybufferMimeType(bytes: ArrayBuffer): string {
   if (bytes.byteLength < 4) return "";
   const signature = new DataView(bytes).getUint32(0);

@@ -41,7 +41,7 @@ it.each([
   [[0x50, 0x4b, 3, 4], "application/zip"],
   [[0x50, 0x4b, 3], ""],
   [[1, 2, 3, 4], "application/json"],
-])("tells the type of a file that begins with %o", async (bytes, type) => {
+])("detects the type of a file that begins with %o", async (bytes, type) => {
   expect(await getImageBlobMimeType(new Blob([new Uint8Array(bytes)]))).toBe(type);
 });
 
@@ -93,7 +93,7 @@ it("compares blobs by content and reads Base64", async () => {
   expect(await base64ToBlob("YWJj").text()).toBe("abc");
 });
 
-it("knows the staff by the end of their address", () => {
+it("recognises staff by their email domain", () => {
   expect(
     ["a@orbiden.example", "a@orbiden.example.com", "a@my-orbiden.example", null].map(isInternalAccountEmail),
   ).toEqual([true, false, false, false]);

@@ -80,7 +80,7 @@ export function zipNamedBuffersSync(buffers: readonly (readonly [bytes: Uint8Arr
   return writer.finish("application/zip");
 }
 
-/** The form in which environment pictures are stored: an archive of the one file. */
+/** The form in which environment images are stored: an archive of the one file. */
 export function createHDRZip({ file, name, extension }: FileData): Promise<Blob> {
   return unifiedZipFilesPromise([new NamedBlob(file, `${name}.${extension}`)]);
 }

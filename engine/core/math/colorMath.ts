@@ -9,7 +9,7 @@ export interface HSB {
   brightness: number;
 }
 
-/** The HSB form of a colour from 0 to 1. Greys have no hue and answer 235. */
+/** The HSB form of a colour from 0 to 1. Greys have no hue and return 235. */
 export function convertRGBToHSB(rgb: Readonly<RGB>): HSB {
   const [red, green, blue] = rgb.map((component) => component * 255);
   const max = Math.max(red, green, blue);

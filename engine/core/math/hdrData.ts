@@ -1,4 +1,4 @@
-/** A decoded high-dynamic-range picture: four bytes a pixel, three mantissas and their shared exponent. */
+/** A decoded high-dynamic-range image: four bytes a pixel, three mantissas and their shared exponent. */
 export class HDRData {
   constructor(
     readonly data: Uint8Array,

@@ -64,7 +64,7 @@ export interface Copyable<T> {
   copy(other: T): T;
 }
 
-/** The curves between two objects; each writes into the target and answers it. */
+/** The curves between two objects; each writes into the target and returns it. */
 function objectCurves<T extends Copyable<T>>(
   create: () => T,
   hermiteOf: (target: T, ...segment: Segment<T>) => T,

@@ -155,7 +155,7 @@ export function unwrapAngleNear(angle: number, reference: number): number {
 export function quaternionToContinuousEuler(quaternion: Quaternion, reference: Euler): Euler {
   const euler = new Euler().setFromQuaternion(quaternion);
   const { x, y, z } = euler;
-  // Half a turn about z, the conversion may answer the other triple that describes the same rotation.
+  // Half a turn about z, the conversion may return the other triple that describes the same rotation.
   const difference = z - wrapAngle(reference.z);
   const isNear = (angle: number) => Math.abs(difference - angle) <= 100 * Number.EPSILON;
   if (isNear(-Math.PI)) euler.set(x + Math.PI, Math.PI - y, z + Math.PI);

@@ -1,4 +1,4 @@
-/** The languages of the engine's own texts. */
+/** The languages of the engine's own messages. */
 export const Language = {
   AUTO: "AUTO",
   ENGLISH: "EN",
@@ -55,7 +55,7 @@ export const ISO_639_1 = Object.fromEntries(CODES.map((code) => [code.toUpperCas
 
 const ENGINE_LANGUAGES: readonly string[] = Object.values(Language);
 
-/** The engine's language for a code; English for those it has no texts in. */
+/** The engine's language for a code; English for languages without translations. */
 export function toEngineLanguage(code: string, keepAutomatic = false): Language {
   if (code === ISO_639_1.AUTO && !keepAutomatic) return toEngineLanguage(getBrowserLanguage() ?? "");
   const language = code.toUpperCase();

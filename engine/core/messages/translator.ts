@@ -2,7 +2,7 @@ import type { Language } from "./languages";
 
 type Texts = Readonly<Record<string, string>>;
 
-/** Answers texts by key in one language, or in a fallback language when there are none in that. */
+/** Looks up messages by key in one language, or in a fallback language when that has none. */
 export class Translator {
   private language: Language;
   private activeResource: Texts;

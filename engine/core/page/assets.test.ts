@@ -8,11 +8,11 @@ afterEach(() => {
 
 it("fetches assets in three attempts, the later ones past the cache", async () => {
   vi.useFakeTimers();
-  const answers = [new Response("", { status: 404 }), new TypeError("offline"), new Response("found")];
+  const responses = [new Response("", { status: 404 }), new TypeError("offline"), new Response("found")];
   const fetched = vi.fn(async (_url: string, _options: RequestInit) => {
-    const answer = answers.shift();
-    if (answer instanceof Response) return answer;
-    throw answer ?? new Error("gone");
+    const response = responses.shift();
+    if (response instanceof Response) return response;
+    throw response ?? new Error("gone");
   });
   vi.stubGlobal("fetch", fetched);
   const blob = fetchAssetBlob("/a.png");
@@ -22,7 +22,7 @@ it("fetches assets in three attempts, the later ones past the cache", async () =
   expect(await (await blob).text()).toBe("found");
   expect(fetched.mock.calls.map(([, { cache }]) => cache)).toEqual(["default", "reload", "reload"]);
 
-  answers.push(new Response("", { status: 404 }), new TypeError("offline"));
+  responses.push(new Response("", { status: 404 }), new TypeError("offline"));
   const failure = expect(fetchAssetBlob("/a.png")).rejects.toThrow(
     "Failed to fetch asset blob /a.png (#1: HTTP 404 for /a.png; #2: offline; #3: gone)",
   );

@@ -1,4 +1,4 @@
-/** What kind of browser and device the page runs on, told by its user agent and its input. */
+/** What kind of browser and device the page runs on, detected from its user agent and its input. */
 export class BrowserInfo {
   /** Other browsers name Safari too, but themselves first. */
   static isSafari(): boolean {

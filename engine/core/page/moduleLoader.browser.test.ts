@@ -38,7 +38,7 @@ beforeEach(() => {
 
 // The page has one loader, so the order of these tests matters.
 
-it("tells every way in which the loader could not be had, and forgets the failure", async () => {
+it("reports every failed attempt to get the loader, and doesn't cache the failure", async () => {
   await expect(importDeferredModule("font_parser")).rejects.toThrow(
     "Module loader failed to import/initialize",
   );

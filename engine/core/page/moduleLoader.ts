@@ -18,7 +18,7 @@ function findLoader(): ModuleLoader | null {
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
-/** Runs the loader's source in place, where its script can't be loaded from an address. */
+/** Runs the loader's source in place, where its script can't be loaded from a URL. */
 export async function injectModuleLoaderSource(source: string): Promise<void> {
   const script = document.createElement("script");
   script.text = source;
@@ -32,7 +32,7 @@ async function fetchLoaderSource(url: string): Promise<string> {
   return response.text();
 }
 
-/** Obtains the loader by its script element, then by its text in two ways; answers its absolute address. */
+/** Obtains the loader through a script element, then from its source in two ways. Returns its absolute URL. */
 export async function loadModuleLoader(loaderUrl: string): Promise<string> {
   const url = toAbsoluteUrl(loaderUrl);
   const failures: string[] = [];

@@ -7,7 +7,7 @@ export function getModuleLoaderUrl(assetsPath: string): string {
   return `${assetsPath}/vendor/system.min.js`;
 }
 
-/** Resolves an address against the page's origin, not its path; what can't be resolved stays as it is. */
+/** Resolves a URL against the page's origin, not its path; what can't be resolved stays as it is. */
 export function toAbsoluteUrl(url: string): string {
   const origin = globalThis.location?.origin;
   return ABSOLUTE_URL.test(url) || !origin || !URL.canParse(url, origin) ? url : new URL(url, origin).href;

@@ -1,7 +1,7 @@
 export interface EngineConfiguration {
   /** The platform's origin; empty for the page's own. */
   readonly origin: string;
-  /** The base address of every file that the engine loads when it is needed. */
+  /** The base URL of every file that the engine loads when it is needed. */
   readonly assetsPath: string;
 }
 

@@ -17,7 +17,7 @@ it.each([
   [A.TranslateX, [0, 0, -1], [6, 7], 0],
   [A.TranslateX, [0, 0, -1], [], 0],
   [A.ScaleX, [0, 0, 1], [6, 7], 1],
-])("answers action %i for the axes %o and buttons %o", (action, axes, buttons, expected) => {
+])("returns action %i for the axes %o and buttons %o", (action, axes, buttons, expected) => {
   const value = new GamepadBindings().axis.get(action)?.value(axes, [], pressed(...buttons));
   expect(value).toBeCloseTo(expected, 10);
 });

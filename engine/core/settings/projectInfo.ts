@@ -21,7 +21,7 @@ export interface ProjectFile {
 /** The settings with which a project is shared. */
 export type ProjectLink = Readonly<Record<string, unknown>>;
 
-/** What a shared project tells about itself. */
+/** The public description of a shared project. */
 export interface ProjectScene {
   readonly id: string;
   readonly name: string;
@@ -177,7 +177,7 @@ export class ProjectInfo {
   // Folder and files
 
   setProjectFolder(folder: string | null | undefined): this {
-    // Folder ids come out of addresses, where a missing one reads "undefined".
+    // Folder ids come out of URLs, where a missing one reads "undefined".
     this.projectFolder = folder && folder !== "undefined" ? folder : "";
     return this;
   }

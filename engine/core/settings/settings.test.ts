@@ -17,35 +17,35 @@ it("takes over from the last context what a new one is not given", async () => {
   ]);
 });
 
-it("announces changes of the camera controls, but not their copying", () => {
+it("emits changes of the camera controls, but not their copying", () => {
   const settings = new PreviewControlsSettings();
-  const heard = vi.fn();
-  settings.sigChange.connect(heard);
+  const listener = vi.fn();
+  settings.sigChange.connect(listener);
   settings.enabled = true;
   settings.enabled = true;
   settings.rotationSensitivity = 3;
   settings.mouseFollow.sensitivity = 2;
   settings.mouseFollow.delaySeconds = -3;
-  expect(heard).toHaveBeenCalledTimes(4);
+  expect(listener).toHaveBeenCalledTimes(4);
   expect([settings.mouseFollow.sensitivity, settings.mouseFollow.delaySeconds]).toEqual([1, 0]);
 
   const other = settings.clone();
   expect(other.equals(settings)).toBe(true);
   other.rotationSensitivity = 4;
   settings.copy(other);
-  expect([settings.rotationSensitivity, heard.mock.calls.length]).toEqual([4, 4]);
+  expect([settings.rotationSensitivity, listener.mock.calls.length]).toEqual([4, 4]);
   settings.reset();
-  expect([settings.equals(new PreviewControlsSettings()), heard.mock.calls.length]).toEqual([true, 5]);
+  expect([settings.equals(new PreviewControlsSettings()), listener.mock.calls.length]).toEqual([true, 5]);
 });
 
 it("keeps inches in copies of a font's settings", () => {
   const settings = new FontSettings(true);
-  const heard = vi.fn();
-  settings.sigChange.connect(heard);
+  const listener = vi.fn();
+  settings.sigChange.connect(listener);
   expect([settings.fontSize, settings.clone().fontSize]).toEqual([50.8, 50.8]);
   settings.copy(new FontSettings());
   settings.copy(new FontSettings());
-  expect(heard.mock.calls).toEqual([[settings]]);
+  expect(listener.mock.calls).toEqual([[settings]]);
 });
 
 it("describes the open project", () => {

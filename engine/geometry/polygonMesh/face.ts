@@ -46,7 +46,7 @@ let nextId = 0;
  * with it.
  */
 export class Face implements Placed {
-  /** Shared: whoever puts these vertices into a UV mesh copies them first. */
+  /** Shared: copy these vertices before adding them to a UV mesh. */
   static readonly defaultTriangleUvs: readonly Vertex[] = toUVVertices(getDefaultFaceUVs(3));
   static readonly defaultQuadUvs: readonly Vertex[] = toUVVertices(getDefaultFaceUVs(4));
 

@@ -1,5 +1,5 @@
 /**
- * The elements around an element, in the order in which they were added. A list that somebody reads stays as it is: a
+ * The elements around an element, in insertion order. An array that has been read is never modified: a
  * walk is not disturbed by what it does to the mesh.
  */
 export interface Incidences<T> {
@@ -10,7 +10,7 @@ export interface Incidences<T> {
 }
 
 /**
- * Most lists have a few elements. Every change makes a new array of them, without the room to grow that would double
+ * Most lists have a few elements. Every change makes a new array of them, without the spare capacity that would double
  * the memory of a mesh.
  */
 const MAX_SHORT_LENGTH = 64;

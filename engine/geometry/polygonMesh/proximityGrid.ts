@@ -8,7 +8,7 @@ const MIN_CELL_SIZE = 1e-6;
 const LAST_CELL = 2 ** 48;
 const LARGE_PRIME = 4294967291;
 
-/** Moving points, known by their numbers, and a quick answer to whether any of them is near a place. */
+/** A hash grid of movable points, identified by index, for fast proximity queries. */
 export class ProximityGrid {
   private readonly cellSize: number;
   /** The first point of every bucket of cells and, for every point, the next one in its bucket. */

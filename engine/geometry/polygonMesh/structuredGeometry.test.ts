@@ -211,7 +211,7 @@ describe("removal", () => {
 });
 
 describe("collapse", () => {
-  it("tells what became of each face", () => {
+  it("reports what became of each face", () => {
     const mesh = makeSample();
     const vertices = [...mesh.verticesSet];
     const oldToNewFaces = new Map<Face, (Face | null)[]>();

@@ -257,7 +257,7 @@ export abstract class StructuredGeometryTemplate extends Geometry {
 
   /**
    * Adds a face on a loop of vertices, with the vertices and edges that are missing. The face that is already on the
-   * loop is answered instead, unless the test is off. Too short a loop gives no face.
+   * loop is returned instead, unless the test is off. Too short a loop gives no face.
    */
   addFaceFromVertices(
     undoredo: Recorder,
@@ -350,7 +350,7 @@ export abstract class StructuredGeometryTemplate extends Geometry {
     this.revision++;
   }
 
-  /** Merges the second vertex into the first, which is answered. The map tells what became of the faces. */
+  /** Merges the second vertex into the first and returns that. The map receives the replacements of the faces. */
   collapseTwoVerts(
     undoredo: Recorder,
     vert1: Vertex,

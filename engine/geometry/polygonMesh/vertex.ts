@@ -36,7 +36,7 @@ export class Vertex extends Vector3 implements Placed {
     this.faceIncidences = addIncidence(this.faceIncidences, face, place);
   }
 
-  /** Answers the place in the list, by which `addEdge` can put the edge back; -1 when it isn't there. */
+  /** Returns the edge's index, with which `addEdge` can put it back; -1 when it isn't there. */
   removeEdge(edge: Edge): number {
     const place = this.edgeIncidences.indexOf(edge);
     this.edgeIncidences = removeIncidence(this.edgeIncidences, edge, place);

@@ -23,7 +23,7 @@ export function weld(
 
 /**
  * Merges the vertices of the second set into those of the first that lie within the threshold, in the space of the
- * matrix. Each merge moves the vertex that stays to the middle, from where it may reach others. The answer leads from
+ * matrix. Each merge moves the vertex that stays to the middle, from where it may reach others. The result maps
  * each merged vertex to the one it was merged into.
  */
 export function weldTwoSets(

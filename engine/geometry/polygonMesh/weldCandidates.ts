@@ -2,7 +2,7 @@ import { Box3, type Matrix3, Vector3, type Vector3Like } from "../../core/math";
 import { getBinCoordinateForPosition, getCellRange } from "./spatialBins";
 
 /**
- * Tells which vertices a vertex can be welded with: those whose surroundings, before the weld, touched the cell that
+ * Decides which vertices a vertex can be welded with: those whose surroundings, before the weld, touched the cell that
  * it is in. So a vertex that moves from merge to merge can't wander through the whole mesh.
  */
 export class WeldCandidates {

@@ -19,12 +19,12 @@ it.each([
   ["touching", [0, 0, 2, 0, 1, 0, 1, 1], false],
   ["overlapping", [0, 0, 2, 0, 1, 0, 3, 0], false],
   ["apart, on crossing lines", [0, 0, 1, 1, 0, 4, 4, 0], false],
-])("tells whether segments cross: %s", (_name, coordinates, expected) => {
+])("detects crossing segments: %s", (_name, coordinates, expected) => {
   const [a1, a2, b1, b2] = toLoop(...coordinates);
   expect([linesIntersect(a1, a2, b1, b2), linesIntersect(b2, b1, a2, a1)]).toEqual([expected, expected]);
 });
 
-it("tells whether loops cross themselves or each other, closing edges included", () => {
+it("detects loops that cross themselves or each other, closing edges included", () => {
   expect(isPointLoopSelfIntersecting(square(0))).toBe(false);
   expect(isPointLoopSelfIntersecting(toLoop(0, 0, 1, 1, 1, 0, 0, 1))).toBe(true);
   expect(isPointLoopSelfIntersecting(toLoop(0, 0, 2, -1, 2, 2, 4, 0.5))).toBe(true);

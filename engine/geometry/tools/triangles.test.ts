@@ -32,7 +32,7 @@ describe("rays", () => {
     ["at the least parameter", cast(0.2, 0.2, 2, 2), 2],
     ["at the greatest parameter", cast(0.2, 0.2, 2, 0, 2), 2],
     ["before the least parameter", cast(0.2, 0.2, 2, 2.1), null],
-  ])("tell where they hit: %s", (_name, hit, expected) => {
+  ])("report where they hit: %s", (_name, hit, expected) => {
     expect(hit).toBe(expected);
   });
 
@@ -68,7 +68,7 @@ it.each<[string, Triple, Triple, Triple, boolean]>([
   ["on a plane through a corner", [3, 0, 0], [0, 3, 0], [0, 0, 3], true],
   ["past an edge", [2.2, 0, 5], [0, 2.2, -5], [3, 3, 0], false],
   ["without area", [0, 0, 0], [0, 0, 0], [0, 0, 0], false],
-])("tells whether a triangle meets a box: %s", (_name, a, b, c, expected) => {
+])("detects a triangle that meets a box: %s", (_name, a, b, c, expected) => {
   const center = new Vector3(5, 6, 7);
   const triangle = toTriangle(a, b, c);
   for (const corner of triangle) (corner as Vector3).add(center);

@@ -9,7 +9,7 @@ const { TEXCOORD0, TEXCOORD1 } = UV_TYPE;
 const rounded = (values: Iterable<number>) =>
   Array.from(values, (value) => Math.round(value * 1e5) / 1e5 + 0);
 
-/** Every array that a mesh can have, with values that tell the corners apart. */
+/** Every array that a mesh can have, with values that differ between the corners. */
 function makeFullGeometry(): QeltBufferGeometry {
   const geometry = makeSquare();
   const count = (width: number) => Float32Array.from({ length: 6 * width }, (_, i) => i);

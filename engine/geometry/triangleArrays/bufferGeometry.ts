@@ -176,7 +176,7 @@ export class QeltBufferGeometry extends Geometry {
     createVertexIndices(this);
   }
 
-  /** A colour per corner, as a vertex attribute, that tells triangles apart in a picking picture. */
+  /** A colour per corner, as a vertex attribute, that identifies triangles in a picking image. */
   createSelectIndices(vertexArrayLength: number): Float32Array {
     return createSelectIndices(vertexArrayLength);
   }
@@ -270,7 +270,7 @@ export class QeltBufferGeometry extends Geometry {
 
   /**
    * Repairs or drops damaged data and removes triangles without area; damaged positions make it throw. What it
-   * did is told to the user through `warningsSet` and, as single words, to the error report through `issues`.
+   * did is reported to the user through `warningsSet` and, as single words, to the error report through `issues`.
    */
   checkValues(actionType: string, issues: string[], warningsSet?: Set<string>): this {
     checkValues(this, actionType, issues, warningsSet);

@@ -104,7 +104,7 @@ describe("normals", () => {
 });
 
 describe("tangents", () => {
-  it("need normals and first UVs, and leave the revision when told so", () => {
+  it("need normals and first UVs, and leave the revision on request", () => {
     const geometry = makeSquare();
     const { revision } = geometry;
     geometry.computeTangents();

@@ -90,7 +90,7 @@ function findTrianglesWithoutArea(vertices: Float32Array): number[] {
   return triangles;
 }
 
-/** Gives triangles with a damaged or missing corner normal their flat normal; tells whether there were any. */
+/** Gives triangles with a damaged or missing corner normal their flat normal; returns whether there were any. */
 function repairNormals({ vertices, normals }: QeltBufferGeometry): boolean {
   let wasRepaired = false;
   if (!normals) return wasRepaired;

@@ -17,7 +17,7 @@ export function gatherElements<A extends CornerArray | Float64Array>(
 }
 
 /**
- * Gives `target` what `map` makes of every per-corner array of `source`, told its number of values per corner.
+ * Sets each per-corner array of `target` to `map` of that of `source`, which also gets its values per corner.
  * Both may be the same geometry.
  */
 export function mapCornerArrays(

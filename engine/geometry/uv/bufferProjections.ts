@@ -9,7 +9,7 @@ import { createPlaneProjection, type ProjectToPlane } from "./planeProjection";
 
 // These projections write the UVs of every corner in place. The caller marks the change.
 
-/** As `GetUVCoords`, for points in units of the projection's scale. Every answer is the same vector. */
+/** Like `GetUVCoords`, for points in units of the projection's scale. Every call returns the same vector. */
 export type GetScaledUVCoords = (point: Vector3, absoluteLatitude: boolean) => Vector2;
 
 const AXIS = new Vector3(0, 0, 1);

@@ -47,7 +47,7 @@ const toPoint = ({ x, y }: Vector2Like) => new Vector2(x, y);
 
 /**
  * A connected piece of a UV mesh. Its vertices are those of the mesh, so to turn, scale or move the island is to move
- * the texture coordinates themselves. Whoever has done so initialises the structures again.
+ * the texture coordinates themselves. Initialise the structures again afterwards.
  */
 export class Island {
   static readonly hasEdgeIntersection = hasEdgeIntersection;

@@ -97,7 +97,7 @@ export function planarProjectStructured(
   }
 }
 
-/** Projects every face from the side of a box that it faces most, and answers the faces of each side. */
+/** Projects every face from the side of a box that it faces most, and returns the faces of each side. */
 export function boxProjectStructured(
   geometry: StructuredGeometry,
   faces: ReadonlySet<Face>,
@@ -149,7 +149,7 @@ function getExtent(points: Iterable<Vector3>, direction: Vector3): number {
   return max - min;
 }
 
-/** Makes a chart of every group of faces that is connected through edges, and answers the groups. */
+/** Makes a chart of every group of faces that is connected through edges, and returns the groups. */
 export function associateFacesToGroups(
   geometry: StructuredGeometry,
   faces: ReadonlySet<Face>,
@@ -173,7 +173,7 @@ export function associateFacesToGroups(
 
 /**
  * Gives the faces of a chart new UV faces, which share their UV vertices except across seams, and lays them out as
- * seen from the front. Answers the UV faces.
+ * seen from the front. Returns the UV faces.
  */
 export function associateChart(
   geometry: StructuredGeometry,

@@ -31,7 +31,7 @@ const { CONSTANT, LINEAR, HERMITE_NORMALIZED } = InterpolationType;
 
 /**
  * The keys of one property of one object, in order of time. Packed keys are played and saved as they are; `Keyframe`
- * objects are made only when somebody asks for one.
+ * objects are created lazily.
  */
 export class KeyframeChannel implements PackedKeyframes {
   readonly sigChange = new Signal<KeyframeChannelChange>();

@@ -15,7 +15,7 @@ import { isOneOf } from "../model/interactionTypes";
 import { getObjects, type ObjectOrSelection } from "../objectLists";
 import type { ConditionServices } from "./viewerServices";
 
-/** Tells whether a condition holds at this moment. A type that doesn't fit the condition's object never holds. */
+/** Returns whether a condition holds at this moment. A type that doesn't fit the condition's object never holds. */
 export class InteractionConditionChecker implements ConditionChecker {
   constructor(
     private readonly scene: SceneLibrary,

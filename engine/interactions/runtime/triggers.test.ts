@@ -131,7 +131,7 @@ describe("the pointer", () => {
     ]);
   });
 
-  it("tells the entries of a widget apart", () => {
+  it("distinguishes the entries of a widget", () => {
     const [widget, red] = [new TextData(), new MaterialPBR()];
     viewer.on("ON_CLICK", ref("UI", widget), [say("red")]).getTriggers()[0].subObject = ref("MATERIAL", red);
     for (const entry of [undefined, new MaterialPBR(), red]) {

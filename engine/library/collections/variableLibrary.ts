@@ -11,7 +11,7 @@ export class VariableLibrary extends KeyedLibrary<Variable> {
   /** A move emits `sigRemove`, then `sigAdd`. */
   readonly sigAdd = new Signal<Variable>();
   readonly sigRemove = new Signal<Variable>();
-  /** Tells listeners of `sigRemove` that the variable is about to come back. */
+  /** Signals to listeners of `sigRemove` that the variable is about to be added again. */
   isMoving = false;
 
   /** May rename the variable. */

@@ -160,7 +160,7 @@ function restoreCamera(library: SceneLibrary, key: string): void {
   else console.warn(`Camera state could not be loaded: could not find camera with instanceId ${key}`);
 }
 
-/** Listeners hear of the variables only when all have their new inputs. */
+/** Listeners are called only when all variables have their new inputs. */
 function restoreVariables(
   { variableLibrary }: SceneLibrary,
   { variables }: PlayerState,

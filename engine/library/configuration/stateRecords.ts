@@ -32,7 +32,7 @@ export interface VisibilityRecord {
   readonly relative_to_instanceId?: InstanceId;
 }
 
-/** Tells configurations apart, but can't be loaded. */
+/** Identifies a configuration, but can't be loaded. */
 export interface UploadedImageRecord {
   readonly material: string;
   readonly color_texture?: string;

@@ -83,12 +83,12 @@ it("follows a texture while a material or the background has it, also through a 
 
 it("takes a variable's input for a change, but not its value", () => {
   const variable = new Variable({ name: "x", input: "1" });
-  const [tracker, signals, heard] = [new ChangesTracker(), new DefaultChangesTracker(), vi.fn()];
+  const [tracker, signals, listener] = [new ChangesTracker(), new DefaultChangesTracker(), vi.fn()];
   for (const listener of [tracker, signals]) listener.bindVariable(variable);
-  signals.sigExpressionRefChange.connect(heard);
+  signals.sigExpressionRefChange.connect(listener);
   tracker.resetAll({ variableIds: [variable.databaseId] });
   variable.interpret();
-  expect([tracker.getShouldSave(), heard.mock.calls.length]).toEqual([false, 1]);
+  expect([tracker.getShouldSave(), listener.mock.calls.length]).toEqual([false, 1]);
   variable.input = "2";
   expect(tracker.shouldSaveVariableNode(variable.databaseId)).toBe(true);
 });

@@ -1,53 +1,53 @@
-type Question = (id: string) => boolean;
+type IdPredicate = (id: string) => boolean;
 type Hook = (id: string) => void;
 
 /** Decides, by database id, which nodes and binaries a save writes. */
 export interface SaveSpec {
   /** Also asked for user-interface elements. */
-  readonly shouldSaveModelNode: Question;
-  readonly shouldSaveAnimationNode: Question;
-  readonly shouldSaveTransformationStateNode: Question;
-  readonly shouldSaveInteractionNode: Question;
-  readonly shouldSaveInteractionGroupNode: Question;
-  readonly shouldSavePluginSelectionNode: Question;
-  readonly shouldSaveSoundNode: Question;
-  readonly shouldSaveQeltEventNode: Question;
-  readonly shouldSaveVariableNode: Question;
-  readonly shouldSaveGeometryUV1DataNode: Question;
-  readonly isNodeGeometryDirty: Question;
+  readonly shouldSaveModelNode: IdPredicate;
+  readonly shouldSaveAnimationNode: IdPredicate;
+  readonly shouldSaveTransformationStateNode: IdPredicate;
+  readonly shouldSaveInteractionNode: IdPredicate;
+  readonly shouldSaveInteractionGroupNode: IdPredicate;
+  readonly shouldSavePluginSelectionNode: IdPredicate;
+  readonly shouldSaveSoundNode: IdPredicate;
+  readonly shouldSaveQeltEventNode: IdPredicate;
+  readonly shouldSaveVariableNode: IdPredicate;
+  readonly shouldSaveGeometryUV1DataNode: IdPredicate;
+  readonly isNodeGeometryDirty: IdPredicate;
   readonly onNodeGeometrySaved: Hook;
-  readonly isNodeUserInterfaceDirty: Question;
+  readonly isNodeUserInterfaceDirty: IdPredicate;
   readonly onNodeUserInterfaceSaved: Hook;
-  readonly shouldSaveMaterialNode: Question;
-  readonly shouldSaveDataSetNode: Question;
-  readonly shouldSaveTextureNode: Question;
-  readonly isTextureBinaryDirty: Question;
+  readonly shouldSaveMaterialNode: IdPredicate;
+  readonly shouldSaveDataSetNode: IdPredicate;
+  readonly shouldSaveTextureNode: IdPredicate;
+  readonly isTextureBinaryDirty: IdPredicate;
   readonly onTextureBinarySaved: Hook;
   /** Whether textures are written at their set resolution instead of their source's. */
   readonly saveResizedTextures: boolean;
 }
 
-function createSaveSpec(question: Question): SaveSpec {
+function createSaveSpec(predicate: IdPredicate): SaveSpec {
   const ignore = () => {};
   return {
-    shouldSaveModelNode: question,
-    shouldSaveAnimationNode: question,
-    shouldSaveTransformationStateNode: question,
-    shouldSaveInteractionNode: question,
-    shouldSaveInteractionGroupNode: question,
-    shouldSavePluginSelectionNode: question,
-    shouldSaveSoundNode: question,
-    shouldSaveQeltEventNode: question,
-    shouldSaveVariableNode: question,
-    shouldSaveGeometryUV1DataNode: question,
-    isNodeGeometryDirty: question,
+    shouldSaveModelNode: predicate,
+    shouldSaveAnimationNode: predicate,
+    shouldSaveTransformationStateNode: predicate,
+    shouldSaveInteractionNode: predicate,
+    shouldSaveInteractionGroupNode: predicate,
+    shouldSavePluginSelectionNode: predicate,
+    shouldSaveSoundNode: predicate,
+    shouldSaveQeltEventNode: predicate,
+    shouldSaveVariableNode: predicate,
+    shouldSaveGeometryUV1DataNode: predicate,
+    isNodeGeometryDirty: predicate,
     onNodeGeometrySaved: ignore,
-    isNodeUserInterfaceDirty: question,
+    isNodeUserInterfaceDirty: predicate,
     onNodeUserInterfaceSaved: ignore,
-    shouldSaveMaterialNode: question,
-    shouldSaveDataSetNode: question,
-    shouldSaveTextureNode: question,
-    isTextureBinaryDirty: question,
+    shouldSaveMaterialNode: predicate,
+    shouldSaveDataSetNode: predicate,
+    shouldSaveTextureNode: predicate,
+    isTextureBinaryDirty: predicate,
     onTextureBinarySaved: ignore,
     saveResizedTextures: false,
   };

@@ -126,7 +126,7 @@ export class GLState {
 
   // Fixed-function state
 
-  /** Leaves colour writes and the scissor rectangle alone: they belong to whoever runs the pass. */
+  /** Leaves colour writes and the scissor rectangle alone: they belong to the caller of the pass. */
   apply(state: DrawState): void {
     const { depthTest = null, depthWrite = true, blend = null, cull = null, stencil = null } = state;
     this.setDepthTest(depthTest);

@@ -116,7 +116,7 @@ describe.each(await createBothRenderers())("WebGL $version", ({ version, rendere
     expect(selector.hitBetween(createQuery(0, 0)).getObjects()).toEqual(new Set([above, below]));
   });
 
-  it("tells more objects apart than one byte can", () => {
+  it("distinguishes more objects than one byte can", () => {
     const objects = Array.from({ length: 300 }, (_, i) =>
       createObject(square(1), [(i % 20) * 4 - 40, Math.floor(i / 20) * 4 - 40, 0]),
     );
@@ -140,7 +140,7 @@ describe.each(await createBothRenderers())("WebGL $version", ({ version, rendere
     expect(hit(version === 2 ? 40 : 0, 0).getFirstAddedObject()).toBe(morphed);
   });
 
-  it("answers a hover from the last read-out, with the objects that were drawn then", () => {
+  it("resolves a hover from the last read-out, with the objects that were drawn then", () => {
     const objects = [createObject(square(5)), createObject(square(5), [40, 0, 0])];
     const [first] = objects;
     const { hit, runFrame, selector, requestRender } = createPicker(renderer, objects);

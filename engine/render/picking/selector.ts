@@ -45,7 +45,7 @@ export interface SelectorRenderer {
 const READ_SIZE = 2 * constants.SELECTOR.SNAP_DISTANCE;
 
 /**
- * Finds what lies under the pointer. A synchronous query stalls the GPU; any other is answered from the previous read-out,
+ * Finds what lies under the pointer. A synchronous query stalls the GPU; any other is served from the previous read-out,
  * and so lags one query behind. Every frame draws the index textures the way the last query wanted them.
  */
 export class Selector {

@@ -28,10 +28,7 @@ it("starts with its defaults", () => {
   ]);
   expect([camera.getCameraType(), camera.getTargetDistance()]).toEqual([CameraType.PERSPECTIVE, 100]);
   expect(camera.getTargetPoint().getType()).toBe("CAMERA");
-  expect(camera.getExpressions().map(({ input }) => input)).toEqual([
-    ...["0", "0", "0", "0", "0", "0", "1", "1", "1"],
-    ...["35", "35"],
-  ]);
+  expect(camera.getExpressions().map(({ input }) => input)).toEqual(["35", "35"]);
   expect(camera.getBBox(new Box3()).isEmpty()).toBe(true);
   expect([0, 1].map((index) => camera.getSelectableByIndex(index)?.isCameraHandle())).toEqual([
     true,
@@ -48,7 +45,7 @@ it("starts with its defaults", () => {
   });
 });
 
-describe("what a camera announces", () => {
+describe("what a camera emits", () => {
   it.each<[string, (camera: Camera) => void, unknown[]]>([
     ["its kind", (c) => c.setCameraType(CameraType.ORTHOGRAPHIC), ["SETTINGS"]],
     ["the aspect ratio", (c) => c.setAspect(2), ["SETTINGS"]],
@@ -79,9 +76,9 @@ describe("settings", () => {
     ["the kind", (c) => c.setCameraType(CameraType.ORTHOGRAPHIC), ["SETTINGS"]],
     ["the turntable", (c) => (c.settingsPreviewTurntable.enabled = true), ["SETTINGS"]],
     ["the blur", (c) => (c.settingsDepthOfField.size = 20), ["SETTINGS"]],
-    // The group announces its formula, interpreted anew, and its copy; the camera announces the group.
+    // The group emits for its reinterpreted expression and for its copy; the camera emits for the group.
     ["the field of view", (c) => c.setPerspectiveFOV(50), ["SETTINGS", "SETTINGS", "SETTINGS"]],
-  ])("announce what differs: %s", (_, change, changes) => {
+  ])("emit what differs: %s", (_, change, changes) => {
     const other = new Camera();
     change(other);
     const settings = other.getSettings();

@@ -48,7 +48,7 @@ const { SETTINGS, DEFAULT, CAMERA_SAFE_FRAME } = PluginChangeType;
  * What a scene is seen through. It looks along its negative z axis, with y up, at a target on that axis, and is never
  * scaled.
  *
- * Its settings are groups of its own, of which the field of view and the aspect ratio announce their changes through
+ * Its settings are groups of its own, of which the field of view and the aspect ratio emit their changes through
  * the camera. Getters hand out copies, and setters copy values in.
  */
 export class Camera extends Plugin<CameraSettings | null> {
@@ -64,7 +64,7 @@ export class Camera extends Plugin<CameraSettings | null> {
   readonly settingsAspectRatio = new CameraSettingsAspectRatio();
   /** The place in the sequence of lens samples. */
   dofSampleIndex = 0;
-  /** Shifts the drawn picture, in pixels. */
+  /** Shifts the rendered image, in pixels. */
   aaOffset: Vector2 | null = null;
   /** Stands in for the projection of the settings, in a camera between two kinds. */
   mixedProjectionMatrix: Matrix4 | null = null;
@@ -124,7 +124,7 @@ export class Camera extends Plugin<CameraSettings | null> {
     this.emitChange(DEFAULT);
   }
 
-  /** Places the camera below the same parent, which doesn't hear of it. */
+  /** Places the camera below the same parent, without notifying it. */
   copyWithParent(other: Camera): void {
     this.copy(other);
     this.setParent(other.parent);
@@ -194,7 +194,7 @@ export class Camera extends Plugin<CameraSettings | null> {
     return this.settingsSafeFrame.clone();
   }
 
-  /** Takes the group itself, and announces it even when nothing differs. */
+  /** Keeps the given group itself, and emits even when nothing differs. */
   setSafeFrameSettings(settings: SafeFrameSettings): void {
     this.settingsSafeFrame = settings;
     this.emitChange(CAMERA_SAFE_FRAME);
@@ -247,7 +247,7 @@ export class Camera extends Plugin<CameraSettings | null> {
     return settings;
   }
 
-  /** Announces each group that differs. */
+  /** Emits a change for each group that differs. */
   override setSettings(settings: CameraSettings): void {
     this.setCameraType(settings.cameraType);
     this.applyGroup(this.settingsPreviewControls, settings.previewControls);
@@ -350,7 +350,7 @@ export class Camera extends Plugin<CameraSettings | null> {
     return projection.getTargetViewData(this);
   }
 
-  /** Aims the camera within its parent's space. What this announces is marked "freeze". */
+  /** Aims the camera within its parent's space. The emitted changes are marked "freeze". */
   setView(position: Readonly<Vector3>, target: Readonly<Vector3>, up: Readonly<Vector3>): void {
     projection.setView(this, position, target, up);
   }
@@ -370,14 +370,14 @@ export class Camera extends Plugin<CameraSettings | null> {
     return projection.getViewHeightHalfAtDistance(this, distance);
   }
 
-  // The renderer camera is one object per projection: read it before the next call that answers it.
+  // The renderer camera is one object per projection: read it before the next call that returns it.
 
   /** The renderer camera with the parameters of its projection only. */
   createThreeCamera(): projection.RendererCamera {
     return projection.createThreeCamera(this);
   }
 
-  /** The height in pixels is needed where the picture is shifted, for anti-aliasing or by a lens sample. */
+  /** The height in pixels is needed where the image is shifted, for anti-aliasing or by a lens sample. */
   getThreeCamera(viewportHeight?: number, dofJitter?: Vector2Like): projection.RendererCamera {
     return projection.getThreeCamera(this, viewportHeight, dofJitter);
   }
@@ -399,7 +399,7 @@ export class Camera extends Plugin<CameraSettings | null> {
     this.aaOffset = null;
   }
 
-  // Depth of field, by many pictures through different points of the lens
+  // Depth of field, by many images through different points of the lens
 
   setDofJitter(
     rendererCamera: projection.RendererCamera,
@@ -425,7 +425,7 @@ export class Camera extends Plugin<CameraSettings | null> {
     return isSampleInShape(sample, shape);
   }
 
-  /** A camera between this one and another one, or that itself: so the answer is not to be changed. */
+  /** Returns a camera between this one and another, or that camera itself: don't modify the result. */
   getMixedCamera(
     other: Camera,
     parameter: number,

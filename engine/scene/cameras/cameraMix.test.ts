@@ -54,7 +54,7 @@ it.each([
   }
 });
 
-it("answers the other camera itself when a view is broken", () => {
+it("returns the other camera itself when a view is broken", () => {
   from.setTargetDistance(Number.NaN);
   expect(from.getMixedCamera(to, 0.5, "LINEAR")).toBe(to);
   expect(to.getMixedCamera(from, 0.5, "LINEAR")).toBe(from);

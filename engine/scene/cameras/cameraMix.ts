@@ -15,7 +15,7 @@ export function isValidViewData(view: CameraViewData | null | undefined): boolea
   );
 }
 
-/** Makes the new camera one between two others, at a time from 0 to 1. Answers `to` where one has no valid view. */
+/** Makes the new camera one between two others, at a time from 0 to 1. Returns `to` where one has no valid view. */
 export function mixCameras(
   mixed: Camera,
   from: Camera,

@@ -24,13 +24,13 @@ export class DollyLimits extends withFields(CameraSettingsGroup, {
 
 /** Enabled, they lock panning. */
 export class PanLimits extends withFields(CameraSettingsGroup, { enabled: false }) {
-  /** Tells nobody: the owner announces copies. */
+  /** Emits nothing: the owner emits for copies. */
   override copy(other: this): void {
     this.copyValues(other);
   }
 }
 
-/** How users may move around the view. Changes of a limit are announced by the limits alone. */
+/** How users may move around the view. Changes of a limit are emitted by the limits alone. */
 export class CameraSettingsPreview extends withFields(CameraSettingsGroup, { enabled: false }) {
   readonly orbitLimits = new OrbitLimits();
   readonly dollyLimits = new DollyLimits();
@@ -94,7 +94,7 @@ export class CameraSettingsPreview extends withFields(CameraSettingsGroup, { ena
   }
 }
 
-/** The view turns by itself while nobody navigates. */
+/** The view rotates by itself while the user isn't navigating. */
 export class CameraSettingsTurntable extends withFields(CameraSettingsGroup, {
   enabled: false,
   /** How long the view rests after the last input. */
@@ -112,7 +112,7 @@ export class CameraSettingsTurntable extends withFields(CameraSettingsGroup, {
   }
 }
 
-/** The shape of the picture. Enabled, the custom one is framed with a field of view of its own. */
+/** The aspect ratio of the image. When enabled, the custom one is framed with a field of view of its own. */
 export class CameraSettingsAspectRatio extends withFields(FieldOfViewSettings, {
   enabled: false,
   customWidth: field(1, atLeast(0)),
@@ -132,7 +132,7 @@ export class CameraSettingsAspectRatio extends withFields(FieldOfViewSettings, {
     return this.customWidth / this.customHeight;
   }
 
-  /** The custom aspect where it is in force: enabled, and the shape of a picture. */
+  /** The custom aspect ratio, if it is enabled and valid. */
   getActiveCustomAspect(): number | null {
     const aspect = this.getCustomAspect();
     return this.enabled && aspect > 0 && Number.isFinite(aspect) ? aspect : null;

@@ -51,7 +51,7 @@ export function getTargetViewData(camera: Camera): CameraViewData {
   };
 }
 
-/** Aims the camera within its parent's space, for a control that needn't hear of the change. */
+/** Aims the camera within its parent's space, for a control that ignores the resulting change. */
 export function setView(
   camera: Camera,
   position: Readonly<Vector3>,

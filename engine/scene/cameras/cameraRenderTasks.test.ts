@@ -57,7 +57,7 @@ describe("a camera in a scene that is edited", () => {
     ]);
   });
 
-  it("shows where it is in focus, and the shape of the picture", () => {
+  it("shows where it is in focus, and the shape of the image", () => {
     Object.assign(camera.settingsDepthOfField, { enabled: true, depthOffset: 50 });
     camera.settingsAspectRatio.enabled = true;
     const [frame, , , line] = collect();

@@ -15,7 +15,7 @@ import {
 
 /** Projections, by their stored codes. */
 export const CameraType = {
-  /** Only that of settings which nobody has filled yet. */
+  /** Only used by settings that haven't been filled yet. */
   UNKNOWN: 0,
   PERSPECTIVE: 1,
   ORTHOGRAPHIC: 2,
@@ -32,7 +32,7 @@ const GROUPS = [
 ] as const;
 
 /**
- * What a camera hands out and takes in at once. The camera owns no such record, and only the groups announce changes.
+ * All settings that a camera returns or accepts at once. The camera stores no such object; only the groups emit.
  * The clipping planes and the orthographic size aren't part of it.
  */
 export class CameraSettings extends PluginSettings {

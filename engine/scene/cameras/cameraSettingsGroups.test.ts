@@ -19,7 +19,7 @@ import {
 const EDIT = undefined;
 const COPY = { copy: true };
 
-/** What a group has announced since the last call. */
+/** What a group has emitted since the last call. */
 function recordGroup(group: CameraSettingsGroup): () => CameraSettingsChange[] {
   let changes: CameraSettingsChange[] = [];
   group.sigChange.connect((change) => changes.push(change));
@@ -52,7 +52,7 @@ it.each<[string, CameraSettingsGroup, object, object]>([
     { fov: 35.12345678 },
     { fov: 35.12345678, fovInput: "35.123457" },
   ],
-])("takes %s and announces one edit", (_, group, values, expected) => {
+])("takes %s and emits one edit", (_, group, values, expected) => {
   const takeChanges = recordGroup(group);
   Object.assign(group, values);
   expect(group).toMatchObject(expected);
@@ -70,7 +70,7 @@ it.each<[CameraSettingsGroup, object]>([
   expect(takeChanges()).toEqual([]);
 });
 
-it("announces a copy once, and only where something differs", () => {
+it("emits a copy once, and only where something differs", () => {
   const group = new SafeFrameSettings();
   const takeChanges = recordGroup(group);
   const other = Object.assign(group.clone(), { enabled: true, width: 50, height: 60 });
@@ -105,7 +105,7 @@ it("resets a group to its defaults", () => {
   expect(aspectRatio.reset()).toMatchObject({ enabled: false, customWidth: 1, fov: 35 });
 });
 
-it("answers the custom aspect ratio only where it is one", () => {
+it("returns the custom aspect ratio only when it is valid", () => {
   const group = Object.assign(new CameraSettingsAspectRatio(), { customWidth: 16, customHeight: 9 });
   expect([group.getCustomAspect(), group.getActiveCustomAspect()]).toEqual([16 / 9, null]);
   group.enabled = true;

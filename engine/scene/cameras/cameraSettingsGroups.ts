@@ -40,7 +40,7 @@ export class CameraSettingsDepthOfField extends withFields(CameraSettingsGroup, 
   shape: 0,
   /** In radians. */
   shapeRotation: approximate(0),
-  /** How far behind the camera's target the picture is sharp. */
+  /** How far behind the camera's target the image is sharp. */
   depthOffset: approximate(0),
 }) {
   /** Blends the blur with that of sharp settings where one side is off. The shape becomes a disc. */
@@ -55,7 +55,7 @@ export class CameraSettingsDepthOfField extends withFields(CameraSettingsGroup, 
 const SHARP = new CameraSettingsDepthOfField();
 SHARP.size = 0;
 
-/** A frame to keep clear of the edges of the picture. */
+/** A frame to keep clear of the edges of the image. */
 export class SafeFrameSettings extends withFields(CameraSettingsGroup, {
   enabled: false,
   width: approximate(90),

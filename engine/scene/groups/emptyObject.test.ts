@@ -169,7 +169,7 @@ describe("a projection", () => {
   });
 
   it("stays when it was packed, also on clones", () => {
-    vi.spyOn(console, "log").mockImplementation(() => {}); // packing tells how it went
+    vi.spyOn(console, "log").mockImplementation(() => {}); // packing logs its result
     group.setUV0Projection({ ...makePlane({ requestedUpdate: true }), type: "packed" });
     const draw = (object: Plugin) => getCornerUV(getGeometry(collectTasks(object)[0]));
     const packed = draw(group);
@@ -220,11 +220,11 @@ describe("the mark of a group", () => {
     expect(edges(getGeometry(collectTasks(marked, {})[0]))).toBe(12);
   });
 
-  it("follows the settings, which announce what differs", () => {
+  it("follows the settings, which emit what differs", () => {
     const takeChanges = recordChanges(group);
-    const heard: string[] = [];
+    const emitted: string[] = [];
     const { settings } = group;
-    settings.sigChange.connect(({ type }) => heard.push(type));
+    settings.sigChange.connect(({ type }) => emitted.push(type));
     settings.visualType = EmptyObjectType.AXES;
     settings.visualType = EmptyObjectType.AXES;
     settings.visualType = "SPHERE" as EmptyObjectType;
@@ -235,7 +235,7 @@ describe("the mark of a group", () => {
     expect(settings.visualData).toEqual({ size: 100 });
     settings.copy(settings.clone());
     settings.copy(new EmptyObjectSettings(EmptyObjectType.AXES, { size: 7 }));
-    expect([settings.visualData, heard]).toEqual([{ size: 7 }, ["VISUAL_TYPE", "DATA", "DATA", "DEFAULT"]]);
+    expect([settings.visualData, emitted]).toEqual([{ size: 7 }, ["VISUAL_TYPE", "DATA", "DATA", "DEFAULT"]]);
     expect(takeChanges()).toEqual(["SETTINGS", "SETTINGS", "SETTINGS", "SETTINGS"]);
     expect(group.clone().settings.visualType).toBe("GROUP");
   });

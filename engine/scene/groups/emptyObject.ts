@@ -86,7 +86,7 @@ export class EmptyObject extends CollectChildrenThatNeedUpdate<EmptyObjectSettin
     super.unsetChildren(children);
   }
 
-  /** Removes the groups below that hold nothing but such groups, and answers them, inner ones first. */
+  /** Removes the groups below that hold nothing but such groups, and returns them, inner ones first. */
   removeEmptyChildObjects(): EmptyObject[] {
     const removed: EmptyObject[] = [];
     for (const child of [...this.children]) {
@@ -155,7 +155,7 @@ export class EmptyObject extends CollectChildrenThatNeedUpdate<EmptyObjectSettin
   override updateOperationResult(): void {
     if (this.staleCopies.size === 0 || this.uv0Projection === null) return;
     const stale = this.staleCopies;
-    this.staleCopies = new Set(); // before listeners hear of the result and ask for it
+    this.staleCopies = new Set(); // before listeners are called and ask for the result
     const isPacked = this.uv0Projection.type === ProjectionType.Packed;
     const targets: UVProjectionTarget[] = [];
     for (const child of this.getPassThroughChildren()) {

@@ -112,7 +112,7 @@ export class EmptyObjectSettings extends PluginSettings<EmptyObjectSettingsChang
     const data = getDefautaultVisualaDataByType(visualType);
     if (visualType === this.pVisualType || data === null) return;
     this.setVisual(visualType, data);
-    this.announce("VISUAL_TYPE");
+    this.emitChange("VISUAL_TYPE");
   }
 
   /** A copy. */
@@ -125,10 +125,10 @@ export class EmptyObjectSettings extends PluginSettings<EmptyObjectSettingsChang
     const data = visualData ?? getDefautaultVisualaDataByType(this.pVisualType);
     if (differsInKeys(this.pVisualData, data).length === 0) return;
     this.setVisualDataAtomic(data);
-    this.announce("DATA");
+    this.emitChange("DATA");
   }
 
-  /** Announces nothing. */
+  /** Emits nothing. */
   setVisualDataAtomic(visualData: VisualData | null): void {
     this.pVisualData = { ...visualData };
   }
@@ -146,7 +146,7 @@ export class EmptyObjectSettings extends PluginSettings<EmptyObjectSettingsChang
   copy(other: EmptyObjectSettings): void {
     if (this.equals(other)) return;
     this.setVisual(other.pVisualType, other.pVisualData);
-    this.announce("DEFAULT");
+    this.emitChange("DEFAULT");
   }
 
   equals(other: EmptyObjectSettings): boolean {
@@ -162,7 +162,7 @@ export class EmptyObjectSettings extends PluginSettings<EmptyObjectSettingsChang
     this.setVisualDataAtomic(visualData);
   }
 
-  private announce(type: EmptyObjectSettingsChange["type"]): void {
+  private emitChange(type: EmptyObjectSettingsChange["type"]): void {
     this.sigChange.emit({ self: this, type });
   }
 }

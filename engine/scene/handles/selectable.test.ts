@@ -6,7 +6,7 @@ import { TestObject } from "../testing/testObjects";
 import { PluginTarget } from "./pluginTarget";
 import { Selectable } from "./selectable";
 
-/** How often the handle has announced a transform since the last call. */
+/** How often the handle has emitted a transform change since the last call. */
 function countTransforms(handle: Selectable): () => number {
   let count = 0;
   handle.sigTransform.connect(() => count++);
@@ -25,7 +25,7 @@ describe("a handle", () => {
     ["orientation", (handle) => handle.setOrientation(QUARTER_TURN)],
     ["angles", (handle) => handle.setEuler(new Euler(0, 1, 0))],
     ["scale", (handle) => handle.setScale(new Vector3(2, 2, 2))],
-  ])("announces a new %s once, however often it is set", (_, set) => {
+  ])("emits a new %s once, however often it is set", (_, set) => {
     const handle = new Selectable();
     const takeCount = countTransforms(handle);
     set(handle);
@@ -111,7 +111,7 @@ describe("a target", () => {
     expect(target.getPositionExpression().toVector3()).toEqual(new Vector3(0, 0, -5));
   });
 
-  it("announces real moves only, and can't be turned, scaled or given away", () => {
+  it("emits real moves only, and can't be rotated, scaled or reparented", () => {
     const target = makeTarget();
     const parent = target.getParentObject();
     target.setDistance(5);

@@ -18,7 +18,7 @@ type HandleTransform = [
  * A part of a scene object that can be picked and moved by itself, such as the target of a light. It isn't stored; its
  * owner stores what it needs of it.
  *
- * The transform is relative to the parent object. Owners may write its fields themselves, which tells nobody.
+ * The transform is relative to the parent object. Owners may write its fields themselves, which emits nothing.
  */
 export class Selectable {
   readonly position = new Vector3();
@@ -40,7 +40,7 @@ export class Selectable {
     return this.parentObject;
   }
 
-  // Hooks of handles that answer to the pointer
+  // Hooks of handles that respond to the pointer
 
   /** The callback is called when the highlight shows, which may be later. */
   setHighlighted(_highlighted: boolean, _callback?: () => void): void {}
@@ -165,7 +165,7 @@ export class Selectable {
   }
 }
 
-/** Announces one change for the whole transform. The angles win over a quaternion that says otherwise. */
+/** Emits one change for the whole transform. The angles take precedence over a quaternion that disagrees. */
 function applyTransform(this: Selectable, ...[position, quaternion, euler, scale]: HandleTransform): void {
   this.sigTransform.freeze();
   this.setPosition(position);

@@ -27,7 +27,7 @@ export class DirectionalLightSettings extends withFields(LightSettings, {
     return super.color;
   }
 
-  /** Announces an equal colour too. */
+  /** Emits for an equal colour too. */
   override set color(color: Readonly<Vector3>) {
     this.writeColor(color);
   }

@@ -17,7 +17,7 @@ import type { Selection } from "../selection/selection";
 import { ExportLightData, type ExportLightValues } from "./exportLightData";
 import type { LightSettings } from "./lightSettings";
 
-/** What the render scene tells lights apart by. */
+/** Identifies the light in the render scene. */
 export const LightType = {
   DIRECTIONAL: 0,
   SPHERE: 1,

@@ -45,14 +45,14 @@ export abstract class LightSettings extends withFields(PluginSettings<LightSetti
     readonly shadow: Shadow = new Shadow(),
   ) {
     super(id);
-    shadow.sigChange.connect(this.announceEdit, this);
+    shadow.sigChange.connect(this.emitEdit, this);
   }
 
   /** Makes a number or a vector part of the settings. */
   protected addExpression<Source extends TypedExpression<number> | ExpressionVector>(source: Source): Source {
     if (source instanceof ExpressionVector) this.expressions.push(...source.containers);
     else this.expressions.push(source);
-    source.sigChange.connect(this.announceEdit, this);
+    source.sigChange.connect(this.emitEdit, this);
     return source;
   }
 
@@ -71,7 +71,7 @@ export abstract class LightSettings extends withFields(PluginSettings<LightSetti
 
   protected writeColor(color: Readonly<Vector3>): void {
     this.pColor.copy(color);
-    this.announceEdit();
+    this.emitEdit();
   }
 
   /** From 0 to 100. */
@@ -137,7 +137,7 @@ export abstract class LightSettings extends withFields(PluginSettings<LightSetti
     );
   }
 
-  protected announceEdit(): void {
+  protected emitEdit(): void {
     this.sigChange.emit(this);
   }
 }

@@ -1,6 +1,6 @@
 import { describe, expect, it } from "vitest";
 import { Euler, Matrix4, Quaternion, Vector2, Vector3 } from "../../core/math";
-import { recordChanges } from "../../materials/testing/testChanges";
+import { recordChanges } from "../../core/testing/recordChanges";
 import { Camera } from "../cameras/camera";
 import type { MeshTask } from "../meshTask";
 import { NullRenderScene } from "../nullRenderScene";
@@ -50,7 +50,7 @@ describe("the settings", () => {
     }
   });
 
-  it("announce what really changes, and equal colours of a directional light", () => {
+  it("emit what really changes, and equal colours of a directional light", () => {
     const edit = <Settings extends LightSettings>(
       settings: Settings,
       change: (settings: Settings) => void,

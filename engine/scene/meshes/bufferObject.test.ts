@@ -24,7 +24,7 @@ beforeEach(() => {
 });
 
 describe("the geometry", () => {
-  it("is announced when it is another one or changes", () => {
+  it("emits a change when it is replaced or modified", () => {
     const former = object.geometry;
     object.setGeometry(former);
     expect(takeChanges()).toEqual([]);

@@ -49,7 +49,7 @@ describe("view types", () => {
     expect(object.isBakePreviewEnabled()).toBe(name === "BAKE_PREVIEW");
   });
 
-  it("are announced when they change", () => {
+  it("emit when they change", () => {
     const takeChanges = recordChanges(object);
     object.setViewType(ViewType.TEXTURED);
     object.setViewType(ViewType.WIRED);

@@ -28,7 +28,7 @@ describe("flags", () => {
     ["the lock", (o) => o.setLocked(), ["LOCKED"]],
     ["expansion", (o) => o.setExpanded(false), ["EXPAND"]],
     ["being on, which only some kinds can change", (o) => o.setTurnedOn(false), []],
-  ])("announces %s once, however often it is set", (_, set, changes) => {
+  ])("emits %s once, however often it is set", (_, set, changes) => {
     set(object);
     set(object);
     expect(takeChanges()).toEqual(changes);
@@ -89,7 +89,7 @@ describe("settings", () => {
 });
 
 describe("tree", () => {
-  it("inserts children before others, and announces who came and went", () => {
+  it("inserts children before others, and emits additions and removals", () => {
     const [a, b, c] = ["a", "b", "c"].map((name) => new TestObject(name));
     const below: [string, unknown][] = [];
     object.sigChildChange.connect(({ self, type }) => below.push([self.getName(), type]));
@@ -112,13 +112,18 @@ describe("tree", () => {
 
   it("carries changes up to every ancestor, once", () => {
     const chain = makeChain("root", "parent", "child", "leaf");
-    const heard: PluginChange[][] = chain.map((o) => {
+    const emitted: PluginChange[][] = chain.map((o) => {
       const changes: PluginChange[] = [];
       o.sigChildChange.connect((change) => changes.push(change));
       return changes;
     });
     chain[2].setName("renamed");
-    expect(heard.map((changes) => changes.map(({ self }) => self))).toEqual([[chain[2]], [chain[2]], [], []]);
+    expect(emitted.map((changes) => changes.map(({ self }) => self))).toEqual([
+      [chain[2]],
+      [chain[2]],
+      [],
+      [],
+    ]);
   });
 
   it("is walked from an object down and up", () => {
@@ -181,7 +186,8 @@ describe("copying", () => {
 
 it("is a 3D object to expressions", () => {
   expect(getEntityType(object)).toBe(EXPRESSION_ENTITY_TYPE.OBJECT_3D);
-  expect(object.getExpressions()).toHaveLength(9);
+  expect(object.getExpressions()).toEqual([]); // asking creates no vector
   const context = { id: "context" };
   expect(object.setContext(context).scale.z.context).toBe(context);
+  expect(object.getExpressions()).toHaveLength(9);
 });

@@ -1,8 +1,8 @@
 import type { Recorder } from "../../core/undoRedo";
 // Plugin is one class, which object kinds everywhere override. Its members are short: a longer body is a function in the
 // file of its concern, such as pluginTransform.ts, and takes the object. This file imports values from those; they import
-// Plugin as a type only, and tell kinds apart by `getType()`. Geometry, materials and textures never import values from
-// engine/scene. The fields are public for those functions; everybody else uses the operations, which announce changes.
+// Plugin as a type only, and distinguish kinds by `getType()`. Geometry, materials and textures never import values from
+// engine/scene. The fields are public for those functions; other code uses the operations, which emit changes.
 
 import type { ChangeRecord } from "../../core/changeRecord";
 import { SettingsType } from "../../core/enums";
@@ -43,7 +43,7 @@ import { EULER, getVector, POSITION, readVector, SCALE } from "./transformVector
 /** `data` depends on the type. A record without a type says that `self` was attached or detached. */
 export type PluginChange = ChangeRecord<Plugin, PluginChangeType | null>;
 
-/** A failure of an object's asynchronous work, told in words for the user. */
+/** A failure of an object's asynchronous work, with a message for the user. */
 export interface PluginError {
   readonly self: Plugin;
   readonly text: string;
@@ -116,7 +116,7 @@ export abstract class Plugin<
 
   /** A new object of the kind with ids of its own, filled through `copy`. */
   abstract clone(): Plugin;
-  /** Extends the box by the object's extent, which the matrix moves, and answers it. */
+  /** Extends the box by the object's extent, which the matrix moves, and returns it. */
   abstract getBBox(box: Box3, matrix?: Matrix4): Box3;
 
   get sigError(): Signal<PluginError> {
@@ -128,7 +128,7 @@ export abstract class Plugin<
     this.sigChange.emit({ self: this, type, data });
   }
 
-  /** Completes when the result of asynchronous work can be drawn, measured and baked. */
+  /** Resolves when the result of asynchronous work can be drawn, measured and baked. */
   async waitTillReady(_ignoreVisibility = false): Promise<void> {}
 
   /** Runs once for a new object, after it has got its children. */
@@ -142,11 +142,13 @@ export abstract class Plugin<
     return states.DERIVATION_KEYS;
   }
 
+  /** Creates none: a vector that has never left its default is left out. */
   getExpressions(): Expression[] {
-    return [this.position, this.euler, this.scale].flatMap((vector) => vector.getAllComponents());
+    return [this.ownPosition, this.ownEuler, this.ownScale].flatMap((vector) => vector?.containers ?? []);
   }
 
   setContext(context: ExpressionContext): this {
+    for (const vector of [this.position, this.euler, this.scale]) vector.setContext(context);
     for (const expression of this.getExpressions()) expression.context = context;
     return this;
   }
@@ -227,7 +229,7 @@ export abstract class Plugin<
     this.emitChange(PluginChangeType.VISIBILITY);
   }
 
-  /** Whether the object shows. Its parent may answer differently for each child. */
+  /** Whether the object is visible. Its parent may return a different result for each child. */
   isEffectivelyVisible(_queryingChild?: Plugin | null): boolean {
     return this.visible && (this.parent === null || this.parent.isEffectivelyVisible(this));
   }
@@ -373,7 +375,7 @@ export abstract class Plugin<
     tree.unsetChildren(this, children);
   }
 
-  /** Hears of every change below the object. */
+  /** Called for every change below the object. */
   childChangedCallback(change: PluginChange): void {
     this.sigChildChange.emit(change);
   }
@@ -475,7 +477,7 @@ export abstract class Plugin<
     this.emitChange(PluginChangeType.ROTATION_TYPE);
   }
 
-  // The change operations answer whether they applied. What they announce is marked "freeze" when `freeze` is set. Mesh
+  // The change operations return whether they applied. Their changes are marked "freeze" when `freeze` is set. Mesh
   // objects move the rest pose of their skin along, unless `allowSkinAdjustment` is off.
 
   changePosition(position: transform.VectorInput, freeze = false, _allowSkinAdjustment = true): boolean {
@@ -979,7 +981,7 @@ export abstract class Plugin<
 
   // Baked geometry
 
-  /** For geometries to announce their changes to. */
+  /** The listener for changes of the object's geometries. */
   geometryChangedCallback(): void {
     this.emitChange(PluginChangeType.GEOMETRY);
   }

@@ -111,7 +111,7 @@ export function getExportObjects(
 ): ExportObjectData[] {
   const records: ExportObjectData[] = [];
 
-  /** Appends the records of a subtree and answers the place of the first one, if the subtree is exported. */
+  /** Appends the records of a subtree and returns the index of the first one, if the subtree is exported. */
   const visit = (node: GeometryBake, parent: number): number | null => {
     const material = node.getMaterial();
     if (useOnlyExportableMaterials && material?.exportable === false) return null;

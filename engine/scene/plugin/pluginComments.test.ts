@@ -10,7 +10,7 @@ function makeComment(id: string, ...texts: string[]): ObjectComment {
   return { id, user, created: 0, nr: 1, clickedPosition: new Vector3(1, 0, 0), msgs };
 }
 
-it("keeps one comment for each id, and tells which messages went with it", () => {
+it("keeps one comment for each id, and reports which messages were removed with it", () => {
   const object = new TestObject();
   const takeChanges = recordChanges(object);
   const live = object.getAllComments();

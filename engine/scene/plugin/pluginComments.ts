@@ -30,7 +30,7 @@ export interface ObjectComment {
   msgs: readonly CommentMessage[];
 }
 
-/** Answers false when the object has a comment with the same id. */
+/** Returns false when the object has a comment with the same id. */
 export function addComment(plugin: Plugin, comment: ObjectComment): boolean {
   if (plugin.getComment(comment.id)) return false;
   plugin.comments.push(comment);
@@ -38,7 +38,7 @@ export function addComment(plugin: Plugin, comment: ObjectComment): boolean {
   return true;
 }
 
-/** Announces the removed messages, even when there were none. */
+/** Emits the removed messages, even when there were none. */
 export function removeComment(plugin: Plugin, id: string): void {
   const messages = plugin.getComment(id)?.msgs.map(({ id, msg }) => ({ id, msg })) ?? [];
   const { comments } = plugin;

@@ -2,7 +2,7 @@ import { Matrix4, Vector3 } from "../../core/math";
 import type { Plugin } from "./plugin";
 import { POSITION, readVector, SCALE } from "./transformVectors";
 
-/** An object's matrices as they were last needed. The versions tell whether they still hold. */
+/** An object's cached matrices. The versions show whether they are still valid. */
 export interface MatrixCache {
   readonly local: Matrix4;
   readonly world: Matrix4;

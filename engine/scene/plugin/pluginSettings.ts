@@ -4,7 +4,7 @@ import { getUuidV4String } from "../../core/uuid";
 
 /**
  * The settings of one kind of scene object. Objects that name the same settings id share one settings object, and each
- * of them announces its changes.
+ * of them emits its changes.
  *
  * `Change` is what the kind emits. A record whose `data` is "binary" says that binary content changed.
  */
@@ -33,7 +33,7 @@ export abstract class PluginSettings<Change = unknown> {
 
   /** Equal settings with an id of their own. */
   abstract clone(): PluginSettings<Change>;
-  /** Takes over the content, not the id, and announces the change. */
+  /** Copies the content, not the id, and emits a change. */
   abstract copy(other: PluginSettings<Change>): unknown;
   /** Compares the content, not the id. */
   abstract equals(other: PluginSettings<Change>): boolean;

@@ -29,7 +29,7 @@ describe("states of an object", () => {
     expect(object.addState(false).getName()).toBe("State 2");
   });
 
-  it("announce another active state", () => {
+  it("emit a change of the active state", () => {
     const state = object.addState(false);
     const takeChanges = recordChanges(object);
     object.setActiveState(state.getDatabaseId());
@@ -79,7 +79,7 @@ describe("state fields", () => {
   });
 });
 
-it("answers expressions", () => {
+it("returns expressions", () => {
   object.setEuler(new Euler(Math.PI / 2, 0, 0));
   object.setScale(new Vector3(2, 1, 1));
   expect(
@@ -120,7 +120,7 @@ describe("a state", () => {
     expect(state.getDiffKeys(other)).toEqual(["a", "c", "d"]);
   });
 
-  it("is cloned as a new one that belongs to nobody", () => {
+  it("is cloned as a new one without an owner", () => {
     const state = new State([["position", new Vector3(1, 2, 3)]]).setName("Name").setLocked(true);
     state.sign("owner");
     expect(() => state.sign("other")).toThrow("This state has already been signed!");

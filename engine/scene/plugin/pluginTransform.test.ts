@@ -43,7 +43,7 @@ describe("setters", () => {
     ["one component", (o) => o.setPositionComponent(5, "position_y"), [T]],
     ["no component that stays", (o) => o.setScaleComponent(1.000001, "scale_x"), []],
     ["an angle", (o) => o.setEulerComponent(1, "euler_x"), [T, T]],
-  ])("announce %s", (_, change, changes) => {
+  ])("emit %s", (_, change, changes) => {
     change(object);
     expect(takeChanges()).toEqual(changes);
   });
@@ -64,7 +64,7 @@ describe("setters", () => {
     expect(object.getEuler().z).toBeCloseTo(0);
   });
 
-  it("read texts as users type them and numbers as the engine holds them", () => {
+  it("read strings in the user's units and numbers in the engine's", () => {
     object.setEulerComponent("45 * 2", "euler_z");
     expect(object.getEuler().z).toBeCloseTo(QUARTER);
     object.setEulerComponent(1, "euler_z");

@@ -81,7 +81,7 @@ export type TransformInput = [
   scale: VectorInput,
 ];
 
-/** Changes the whole transform and announces it once, besides what its vectors announce. */
+/** Changes the whole transform and emits once, besides what its vectors emit. */
 export function changeTransform(this: Plugin, ...[position, quaternion, euler, scale]: TransformInput): void {
   const isChanged = [
     this.changePosition(position),
@@ -179,7 +179,7 @@ export function copyTransformation(plugin: Plugin, other: Plugin): void {
     position: hidden.position.clone(),
     quaternion: hidden.quaternion.clone(),
     euler: hidden.euler.clone(),
-    scale: hidden.scale.clone(),
+    scale: plugin.canBeScaled() ? hidden.scale.clone() : plugin.getScaleExpression(),
   };
 }
 
@@ -224,7 +224,7 @@ export function recordTransform(plugin: Plugin): TransformRecord {
   };
 }
 
-/** Announces only what differs. */
+/** Emits only what differs. */
 export function restoreTransform(plugin: Plugin, { components, quaternion }: TransformRecord): void {
   VECTORS.forEach((vector, v) => {
     components[v].forEach((content, i) => {

@@ -6,7 +6,7 @@ import { copyProjection } from "../uvProjection/uv0Projection";
 import type { Plugin } from "./plugin";
 import { PluginChangeType } from "./pluginEnums";
 
-/** The child hears from its new parent on; the caller has taken it out of its former one. */
+/** Connects the child to its new parent; the caller has removed it from the former one. */
 export function setChild(plugin: Plugin, child: Plugin, insertBefore: Plugin | null): void {
   if (child.parent === plugin) return;
   const { children } = plugin;

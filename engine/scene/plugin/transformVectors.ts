@@ -22,7 +22,7 @@ export const POSITION = createVector(
   "ownPosition",
   { inputs: ["0", "0", "0"], fallbackValue: 0 },
   function (this: Plugin) {
-    announce(this, this.position);
+    emitVectorChange(this, this.position);
   },
 );
 
@@ -32,7 +32,7 @@ export const EULER = createVector(
   { inputs: ["0", "0", "0"], outConvertCb: toRad, cacheConvertCb: toDeg },
   function (this: Plugin) {
     this.quaternion.setFromEuler(this.euler.toEuler());
-    announce(this, this.euler);
+    emitVectorChange(this, this.euler);
   },
 );
 
@@ -40,7 +40,7 @@ export const SCALE = createVector(
   "ownScale",
   { inputs: ["1", "1", "1"], fallbackValue: 1, replaceZeroWith: 0.001 },
   function (this: Plugin) {
-    announce(this, this.scale);
+    emitVectorChange(this, this.scale);
   },
 );
 
@@ -52,7 +52,7 @@ function createVector(
   return { field, options, defaults: new ExpressionVector3(options), onChange };
 }
 
-function announce(plugin: Plugin, { modifier }: ExpressionVector3): void {
+function emitVectorChange(plugin: Plugin, { modifier }: ExpressionVector3): void {
   invalidateMatrices(plugin);
   plugin.emitChange(PluginChangeType.TRANSFORM, modifier ?? undefined);
 }

@@ -35,13 +35,13 @@ it.each<[string, () => void, BufferObject[], changes: string[]]>([
   ["an object in place of a member", () => selection.replaceObject(a, c), [b, c], ["OBJECT"]],
   ["a member in place of another", () => selection.replaceObject(a, b), [a, b], []],
   ["an object in place of no member", () => selection.replaceObject(c, new BufferObject()), [a, b], []],
-])("announces %s", (_, change, members, changes) => {
+])("emits %s", (_, change, members, changes) => {
   const takeChanges = recordChanges(selection);
   change();
   expect([selection.getObjects(), takeChanges()]).toEqual([members, changes]);
 });
 
-it("tells what belongs to it", () => {
+it("knows what belongs to it", () => {
   const group = new EmptyObject();
   const child = new BufferObject();
   group.setChild(child);

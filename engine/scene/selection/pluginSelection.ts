@@ -45,7 +45,7 @@ export class PluginSelection extends LibraryObject<PluginSelectionChange> implem
   setName(name: string): void {
     if (name === this.pName) return;
     this.pName = name;
-    this.announce(PluginSelectionChangeType.NAME);
+    this.emitChange(PluginSelectionChangeType.NAME);
   }
 
   getObjects(): Plugin[] {
@@ -77,7 +77,7 @@ export class PluginSelection extends LibraryObject<PluginSelectionChange> implem
     const added = objects.filter((object) => object && !this.plugins.has(object)) as Plugin[];
     if (added.length === 0) return;
     for (const object of added) this.plugins.add(object);
-    this.announce(PluginSelectionChangeType.OBJECT);
+    this.emitChange(PluginSelectionChangeType.OBJECT);
   }
 
   removeObject(object: Optional<Plugin>): void {
@@ -86,7 +86,7 @@ export class PluginSelection extends LibraryObject<PluginSelectionChange> implem
 
   removeObjects(objects: readonly Optional<Plugin>[]): void {
     const removed = objects.filter((object) => object && this.plugins.delete(object));
-    if (removed.length > 0) this.announce(PluginSelectionChangeType.OBJECT);
+    if (removed.length > 0) this.emitChange(PluginSelectionChangeType.OBJECT);
   }
 
   /** The new object becomes the last member. */
@@ -94,14 +94,14 @@ export class PluginSelection extends LibraryObject<PluginSelectionChange> implem
     if (!oldObject || !newObject || !this.plugins.has(oldObject) || this.plugins.has(newObject)) return;
     this.plugins.delete(oldObject);
     this.plugins.add(newObject);
-    this.announce(PluginSelectionChangeType.OBJECT);
+    this.emitChange(PluginSelectionChangeType.OBJECT);
   }
 
   deriveValueForExpression(_key: string): ExpressionValue {
     throw new Error("Method not implemented.");
   }
 
-  private announce(type: PluginSelectionChangeType): void {
+  private emitChange(type: PluginSelectionChangeType): void {
     this.sigChange.emit({ self: this, type, data: undefined });
   }
 }

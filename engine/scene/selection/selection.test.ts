@@ -20,13 +20,13 @@ const handle = new Selectable();
 const element = {} as UserInterface;
 
 let selection: Selection;
-/** What the selection held at each announcement. */
-let heard: string[];
+/** What the selection held at each change. */
+let emitted: string[];
 
 beforeEach(() => {
   selection = new Selection();
-  heard = [];
-  selection.sigChange.connect((self) => heard.push(`${self}`.slice("Selection has: ".length)));
+  emitted = [];
+  selection.sigChange.connect((self) => emitted.push(`${self}`.slice("Selection has: ".length)));
 });
 
 /** A selection with parts of an object. */
@@ -48,7 +48,7 @@ describe("selecting", () => {
     expect([selection.getRevision(), selection.getFirstAddedFace()]).toEqual([3, null]);
   });
 
-  it.each<[string, () => void, heard: string[]]>([
+  it.each<[string, () => void, emitted: string[]]>([
     ["no vertex", () => selection.addVertex(null), []],
     ["no vertices", () => selection.addVertices([null, null]), []],
     ["no handles", () => selection.addSubObjects([]), ["2v, 1e, 1f, 1so, 0o, 2sp"]],
@@ -66,12 +66,12 @@ describe("selecting", () => {
     ["the end of a face that isn't selected", () => selection.removeFace(right), []],
     ["the end of all objects", () => selection.clearObjects(), ["2v, 1e, 1f, 1so, 0o, 2sp"]],
     ["the end of everything", () => selection.clear(), ["0v, 0e, 0f, 0so, 0o, 0sp"]],
-  ])("announces %s after a selection of parts", (_, change, changes) => {
+  ])("emits %s after a selection of parts", (_, change, changes) => {
     selectParts(selection);
     const revision = selection.getRevision();
-    heard = [];
+    emitted = [];
     change();
-    expect(heard).toEqual(changes);
+    expect(emitted).toEqual(changes);
     expect(selection.getRevision() - revision).toBe(changes.length);
     expect(selection.object).toBe(changes.length === 0 || changes[0].includes("2v") ? group : null);
   });
@@ -85,7 +85,7 @@ describe("selecting", () => {
     expect([selection.removeObject(group), selection.removeObject(group)]).toEqual([true, false]);
   });
 
-  it("tells what is selected", () => {
+  it("reports what is selected", () => {
     selectParts(selection);
     expect([a, edge, left, handle].every((part) => selection.isInSelection(part))).toBe(true);
     expect([c, 0].some((part) => selection.isInSelection(part))).toBe(false);
@@ -125,9 +125,9 @@ describe("combining", () => {
     other.addVertices([a, c]);
     other.addObject(child);
     other.addVertex(a);
-    heard = [];
+    emitted = [];
     expect(selection.mergeWith(other)).toBe(selection);
-    expect([[...selection.getVertices()], selection.object, heard.length]).toEqual([[b, a], group, 1]);
+    expect([[...selection.getVertices()], selection.object, emitted.length]).toEqual([[b, a], group, 1]);
     expect([...selection.getObjects()]).toEqual([child]);
     expect(new Selection().mergeWith(selection).object).toBe(group);
   });
@@ -163,13 +163,13 @@ describe("combining", () => {
 
   it("subtracts, and drops what a mask forbids", () => {
     selectParts(selection);
-    heard = [];
+    emitted = [];
     const other = new Selection();
     other.addVertex(a);
     selection.subtract(other).subtract(other);
     selection.filterAllowed(new SelectionMask(true, true, true, true, false, false, true));
     selection.filterAllowed(new SelectionMask(true, false, false));
-    expect(heard).toEqual([
+    expect(emitted).toEqual([
       "1v, 1e, 1f, 1so, 0o, 2sp",
       "1v, 1e, 1f, 1so, 0o, 2sp",
       "1v, 0e, 0f, 1so, 0o, 0sp",
@@ -184,11 +184,15 @@ describe("copying", () => {
     selection.copy(source);
     selection.copy(source);
     selection.copy(null);
-    expect([selection.equals(source), source.clone().equals(source), heard.length]).toEqual([true, true, 1]);
+    expect([selection.equals(source), source.clone().equals(source), emitted.length]).toEqual([
+      true,
+      true,
+      1,
+    ]);
     source.addVertex(a);
     expect([selection.equals(source), selection.containsSelection(source)]).toEqual([false, true]);
     selection.copy(source, false);
-    expect([selection.equals(source), heard.length, selection.getRevision()]).toEqual([true, 1, 2]);
+    expect([selection.equals(source), emitted.length, selection.getRevision()]).toEqual([true, 1, 2]);
   });
 
   it("leaves whole objects out of a selection of parts", () => {

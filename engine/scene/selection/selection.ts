@@ -51,7 +51,7 @@ export class Selection {
   static readonly getFacesFromEdges = elements.getFacesFromEdges;
 
   readonly sigChange = new Signal<Selection>();
-  /** The owner. Setting it announces nothing. */
+  /** The owner. Setting it emits nothing. */
   object: Plugin | null = null;
   private revision = 0;
   private readonly sets: SelectedSets = {
@@ -91,7 +91,7 @@ export class Selection {
     this.addEach(this.sets.subobject, [subObject]);
   }
 
-  /** Announces the end of the selection of parts first. */
+  /** Emits the end of the selection of parts first. */
   addObject(object: Optional<Plugin>): void {
     if (!object) return;
     moveToEnd(this.sets.object, object);
@@ -117,7 +117,7 @@ export class Selection {
     this.addEach(this.sets.face, faces);
   }
 
-  /** Always announced. */
+  /** Always emits. */
   addSubObjects(subObjects: Iterable<Optional<Selectable>>): void {
     for (const subObject of [...subObjects]) if (subObject) moveToEnd(this.sets.subobject, subObject);
     this.change();
@@ -146,7 +146,7 @@ export class Selection {
     this.change();
   }
 
-  /** What is selected keeps its place. Always announced, after the end of the selection of parts. */
+  /** Objects that are already selected keep their order. Always emits, after the end of the selection of parts. */
   private addWholes<T>(set: Set<T>, added: Iterable<Optional<T>>): void {
     const present = [...added].filter((element) => element !== null && element !== undefined);
     for (const element of present) set.add(element);
@@ -154,7 +154,7 @@ export class Selection {
     this.change();
   }
 
-  // Removing answers whether it was selected
+  // Removing returns whether it was selected
 
   removeVertex(vertex: Vertex): boolean {
     return this.remove(this.sets.vertex, vertex);
@@ -189,7 +189,7 @@ export class Selection {
     return isRemoved;
   }
 
-  // Clearing is always announced
+  // Clearing always emits
 
   clearVertices(): void {
     this.clearKinds(["vertex"]);

@@ -4,7 +4,7 @@ import type { Signal } from "../../core/signal";
 import { Plugin } from "../plugin/plugin";
 import { PluginSettings } from "../plugin/pluginSettings";
 
-/** What an object has announced since the last call: the type of each change, with its data when it has any. */
+/** What an object has emitted since the last call: the type of each change, with its data when it has any. */
 export function recordChanges(object: { readonly sigChange: Signal<ChangeRecord<unknown, unknown>> }) {
   let changes: unknown[] = [];
   object.sigChange.connect(({ type, data }) => changes.push(data === undefined ? type : [type, data]));

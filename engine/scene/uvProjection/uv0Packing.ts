@@ -100,7 +100,7 @@ function packIslands(data: readonly UVProjectionTarget[], resolution = 0): void 
   });
 }
 
-/** Answers whether every geometry got the UVs stored for it, which have to fit its corners. */
+/** Returns whether every geometry got the UVs stored for it, which have to fit its corners. */
 function applyStoredUVs(data: readonly UVProjectionTarget[], stored: UnwrappedUVs): boolean {
   return data.map(({ g, id }) => setUVs(g, stored.get(id))).every(Boolean);
 }

@@ -42,7 +42,7 @@ beforeEach(() => {
 });
 
 describe("the record", () => {
-  it("is announced when it differs, and kept as a copy", () => {
+  it("emits a change when it differs, and is stored as a copy", () => {
     const update = vi.spyOn(object, "onUpdateUVProjection");
     const projection = makeProjection(ProjectionType.Plane);
     const results = [null, projection, projection, makeProjection(ProjectionType.Plane), null].map((record) =>

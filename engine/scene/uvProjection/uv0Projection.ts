@@ -80,7 +80,7 @@ export function getPlacement({ transform }: UV0Projection): ProjectionTransform 
   };
 }
 
-/** Answers whether the record differs from the current one, of which fields that only the new one has don't count. */
+/** Returns whether the projection changed. Fields that only the new one has are not compared. */
 export function setUV0Projection(plugin: Plugin, uv0Projection: UV0Projection | null): boolean {
   const projection = uv0Projection && copyProjection(uv0Projection);
   if (equals(plugin.uv0Projection, projection)) return false;

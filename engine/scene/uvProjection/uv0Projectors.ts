@@ -84,6 +84,6 @@ export function projectUVs(
     PROJECTORS[shape].structured(geometry, placement);
   } else {
     PROJECTORS[shape].buffer(geometry, placement);
-    geometry.tangents = null; // they followed the former UVs; whoever needs some computes them
+    geometry.tangents = null; // they followed the former UVs, and are computed again on demand
   }
 }

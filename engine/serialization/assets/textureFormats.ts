@@ -53,7 +53,7 @@ interface CommonFormat<Texture> {
 
 /** A kind whose source is a file, the one binary of its node. */
 interface FileFormat<Texture> extends CommonFormat<Texture> {
-  /** Without one, the file's first bytes tell it. */
+  /** Without one, it is detected from the file's first bytes. */
   readonly mimeType?: string;
   fromFile(file: Blob, stored: StoredTexture): Texture;
 }

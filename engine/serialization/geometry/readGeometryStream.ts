@@ -12,7 +12,7 @@ const MIB = 2 ** 20;
 const SLICE_LENGTH = 64 * 1024;
 /** No DEFLATE stream grows by more than this. */
 const MAX_DEFLATE_RATIO = 1032;
-/** Real meshes shrink to a twentieth at best; this leaves ample room and still stops bombs. */
+/** Real meshes shrink to a twentieth at best; this leaves an ample margin and still stops bombs. */
 const MAX_MESH_RATIO = 256;
 const ALWAYS_ALLOWED_LENGTH = 16 * MIB;
 const MAX_LENGTH = 2048 * MIB;

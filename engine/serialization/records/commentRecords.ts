@@ -43,7 +43,7 @@ export function apiCommentsToLoComments(comments: readonly CommentNode[]): Objec
 
 const UNKNOWN_USER: CommentUser = { id: "", name: "", profilePhotoUri: "" };
 
-/** Who began the thread, and when: for older comments, as their messages tell. */
+/** Who began the thread, and when: for older comments, taken from their messages. */
 function getOrigin({ user, created, msgs }: CommentNode): Pick<ObjectComment, "user" | "created"> {
   if (user && created) return { user, created };
   return {

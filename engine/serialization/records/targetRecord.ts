@@ -32,7 +32,7 @@ export function deserializeTarget(
   else if (Number.isFinite(targetDistance)) object.getTargetPoint().setDistance(targetDistance as number);
 }
 
-/** Makes the pose that of the object, and answers the distance of the target. */
+/** Copies the pose to the object and returns the distance of the target. */
 function applyPose(object: Plugin, targetable: NonNullable<TargetRecord["targetable"]>): number {
   const [position, target, up] = [targetable.position, targetable.target, targetable.upVector].map((stored) =>
     deserializeVector3(new Vector3(), stored),

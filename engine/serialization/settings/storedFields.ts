@@ -1,4 +1,4 @@
-/** A stored object, whose values nobody has checked. */
+/** A stored object whose values are unchecked. */
 export type StoredFields = Readonly<Record<string, unknown>>;
 
 /** The stored keys of some settings in written order: the property's name, or `[key, property]` where they differ. */

@@ -30,7 +30,7 @@ it("weighs what falls on two pixels", () => {
   ]);
 });
 
-it("leaves pictures alone that are small enough", () => {
+it("leaves images alone that are small enough", () => {
   const buffer = makeUniform(2, 1, GREY);
   expect(downScaleImageData(buffer, 1)).toBe(buffer);
   expect([1.5, 0, -2, 0.25].map(validateAndClampScale)).toEqual([1, 0.5, 0.5, 0.25]);

@@ -10,18 +10,18 @@ import {
   type PixelBuffer,
 } from "./pixelBuffers";
 
-/** Keeps the quotient of a resolution limit and a picture's resolution usable as a scale. */
+/** Keeps the quotient of a resolution limit and an image's resolution usable as a scale. */
 export function validateAndClampScale(scale: number): number {
   return scale <= 0 ? 0.5 : Math.min(scale, 1);
 }
 
-/** A side of a shrunk picture; a remainder as small as a rounding error gets no pixel of its own. */
+/** A side of a shrunk image; a remainder as small as a rounding error gets no pixel of its own. */
 export function getScaledLength(length: number, scale: number): number {
   return Math.ceil(length * scale - 1e-6);
 }
 
 /**
- * Shrinks a picture by averaging over areas. Pixels of the last row and column that the source covers only in
+ * Shrinks an image by averaging over areas. Pixels of the last row and column that the source covers only in
  * part get only their part, in every channel. A scale from 1 on changes nothing.
  */
 export function downScaleImage(image: PixelBuffer | FloatImage, scale: number): FloatImage {
@@ -87,7 +87,7 @@ function toPixelBuffer({ width, height, data }: FloatImage): PixelBuffer {
   return buffer;
 }
 
-/** A new surface with the shrunk picture. */
+/** A new surface with the shrunk image. */
 export function downScaleCanvas(canvas: HTMLCanvasElement, scale: number): HTMLCanvasElement {
   const reduced = downScaleImage(getImageDataFromCanvasElement(canvas), scale);
   return createSourceCanvasFromImageData(toPixelBuffer(reduced));
@@ -98,7 +98,7 @@ export function downScaleImageData(buffer: PixelBuffer, scale: number): PixelBuf
   return scale >= 1 ? buffer : toPixelBuffer(downScaleImage(buffer, scale));
 }
 
-/** Shrinks an encoded picture and encodes it again, by default in the format it has. */
+/** Shrinks an encoded image and encodes it again, by default in the format it has. */
 export async function downscaleImageBlob(
   source: NamedBlob,
   scale: number,

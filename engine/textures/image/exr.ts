@@ -1,6 +1,6 @@
 import { FloatType } from "../../core/math";
 
-/** A decoded OpenEXR picture of three or four floats a pixel. Decoders deliver the bottom row first. */
+/** A decoded OpenEXR image of three or four floats a pixel. Decoders deliver the bottom row first. */
 export class EXRData {
   constructor(
     readonly data: Float32Array,
@@ -16,14 +16,14 @@ const BRIGHTEST = 65504;
 export async function readEXR(file: ArrayBuffer): Promise<EXRData> {
   const { EXRLoader } = await import("three/examples/jsm/loaders/EXRLoader.js");
   const { data, width, height } = new EXRLoader().setDataType(FloatType).parse(file) as EXRData;
-  // One infinite pixel would turn the whole picture black when colours are measured against the brightest.
+  // One infinite pixel would turn the whole image black when colours are measured against the brightest.
   for (let i = 0; i < data.length; i++) {
     if (!Number.isFinite(data[i])) data[i] = data[i] > 0 ? BRIGHTEST : 0;
   }
   return new EXRData(data, width, height, 4);
 }
 
-/** The picture with its rows reversed, in four channels. */
+/** The image with its rows reversed, in four channels. */
 export function flipImageEXR({ data, width, height, channels }: EXRData): EXRData {
   const flipped = new Float32Array(width * height * 4);
   let from = 0;

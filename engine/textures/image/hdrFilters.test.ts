@@ -4,7 +4,7 @@ import { EXRData } from "./exr";
 import { HDRFilterSettings } from "./hdrFilterSettings";
 import { applyFilterToHDRImageData, convertRGBToHSL, getProcessedRGBEData } from "./hdrFilters";
 
-const makePicture = (width: number, height: number, ...pixel: number[]) =>
+const makeImage = (width: number, height: number, ...pixel: number[]) =>
   new HDRData(
     new Uint8Array(width * height * 4).map((_, i) => pixel[i % pixel.length]),
     width,
@@ -28,17 +28,17 @@ it.each([
   ["more saturation", 0, 2, [223, 32, 32, 128]],
   ["less saturation", 0, 0.5, [159, 96, 96, 128]],
   ["no saturation", 0, 0, [255, 255, 255, 127]],
-])("gives a picture %s", (_, hue, saturation, expected) => {
-  const picture = makePicture(2, 1, ...HALF_SATURATED);
-  const processed = getProcessedRGBEData(picture, false, -1, makeFilters(hue, saturation));
+])("gives an image %s", (_, hue, saturation, expected) => {
+  const image = makeImage(2, 1, ...HALF_SATURATED);
+  const processed = getProcessedRGBEData(image, false, -1, makeFilters(hue, saturation));
   expect([...(processed as HDRData).data.subarray(4)]).toEqual(expected);
-  expect(getProcessedRGBEData(picture, true, -1, makeFilters(hue, saturation))).toBe(picture);
+  expect(getProcessedRGBEData(image, true, -1, makeFilters(hue, saturation))).toBe(image);
 });
 
-it("answers pictures that need no change as they are", () => {
-  const picture = makePicture(8, 4, 200, 100, 50, 128);
-  expect(getProcessedRGBEData(picture, false, -1)).toBe(picture);
-  expect(getProcessedRGBEData(picture, false, 16)).toBe(picture);
+it("returns images that need no change as they are", () => {
+  const image = makeImage(8, 4, 200, 100, 50, 128);
+  expect(getProcessedRGBEData(image, false, -1)).toBe(image);
+  expect(getProcessedRGBEData(image, false, 16)).toBe(image);
   expect(getProcessedRGBEData(null, false, -1)).toBeNull();
 });
 
@@ -47,17 +47,15 @@ it.each([
   [0, 4, 2],
   [2, 2, 1],
 ])("shrinks to the resolution %d", (resolution, width, height) => {
-  const picture = makePicture(8, 4, 200, 100, 50, 128);
-  expect(getProcessedRGBEData(picture, true, resolution)).toEqual(
-    makePicture(width, height, 200, 100, 50, 128),
-  );
+  const image = makeImage(8, 4, 200, 100, 50, 128);
+  expect(getProcessedRGBEData(image, true, resolution)).toEqual(makeImage(width, height, 200, 100, 50, 128));
 });
 
-it("turns float pictures over and keeps black ones black", () => {
+it("turns float images over and keeps black ones black", () => {
   const floats = new EXRData(new Float32Array([1, 0.5, -1, 2, 0, 0]), 1, 2, 3);
   const processed = getProcessedRGBEData(floats, false, -1);
   expect([...(processed as HDRData).data]).toEqual([255, 0, 0, 129, 255, 128, 0, 128]);
-  const black = makePicture(2, 2, 0, 0, 0, 0);
+  const black = makeImage(2, 2, 0, 0, 0, 0);
   expect(getProcessedRGBEData(black, false, -1, makeFilters(1, 2))).toEqual(black);
 });
 
@@ -83,7 +81,7 @@ it.each([
   expect(convertRGBToHSL(red, green, blue)).toEqual(hsl);
 });
 
-it("announces every change of the settings once", () => {
+it("emits every change of the settings once", () => {
   const filters = new HDRFilterSettings();
   const changes: HDRFilterSettings[] = [];
   filters.sigChange.connect((settings) => changes.push(settings));

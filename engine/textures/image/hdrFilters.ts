@@ -22,7 +22,7 @@ function toFloatImage(source: HDRData | EXRData): { image: FloatImage; max: numb
 }
 
 /**
- * A decoded picture at a resolution, which is that of its width and -1 for its own, and with its colours adjusted
+ * A decoded image at a resolution, which is that of its width and -1 for its own, and with its colours adjusted
  * unless `resizeOnly` is set. The very source when there is nothing to change.
  */
 export function getProcessedRGBEData(
@@ -87,7 +87,7 @@ export function convertRGBToHSL(
   return [sixths < 0 ? sixths / 6 + 1 : sixths / 6, saturation, lightness];
 }
 
-/** Filters a picture in place as its slot wants it. `max` is its largest value. */
+/** Filters an image in place as its slot wants it. `max` is its largest value. */
 export function applyFilterToHDRImageData(
   image: FloatImage,
   max: number,

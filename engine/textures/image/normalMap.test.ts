@@ -12,7 +12,7 @@ function makeImage(width: number, height: number, colorAt: (x: number, y: number
 
 const FLAT = [128, 128, 255, 255];
 
-it("keeps normal maps and makes them of other pictures", () => {
+it("keeps normal maps and makes them of other images", () => {
   const normals = makeImage(20, 20, () => [128, 128, 255]);
   expect(convertImageDataToNormalMap(normals)).toBe(normals);
   for (const color of [

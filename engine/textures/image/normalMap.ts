@@ -2,7 +2,7 @@ import { Vector3 } from "../../core/math";
 import { filterImageDataSaturate } from "./filters";
 import { createEmptyImageData, type PixelBuffer } from "./pixelBuffers";
 
-/** The picture itself when it is a normal map already, else one made of it. */
+/** Returns the image itself when it is a normal map already, else a normal map made from it. */
 export function convertImageDataToNormalMap(image: PixelBuffer): PixelBuffer {
   return verifyCorrectnessOfNormalMap(image) ? image : generateNormalMap(image);
 }
@@ -31,7 +31,7 @@ function verifyCorrectnessOfNormalMap({ width, height, data }: PixelBuffer): boo
   return distance <= 0.16 || (ofWrongLength <= tolerated && distance <= 0.35);
 }
 
-/** Takes the brightness of the picture, which turns grey by it, for heights. */
+/** Uses the brightness as heights. Turns the image grey in place. */
 export function generateNormalMap(image: PixelBuffer): PixelBuffer {
   filterImageDataSaturate(image, 0);
   const { width, height, data } = image;

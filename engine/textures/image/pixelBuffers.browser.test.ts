@@ -20,13 +20,13 @@ const makePng = (width: number, ...data: number[]) => {
   return new Blob([bytes as Uint8Array<ArrayBuffer>], { type: "image/png" });
 };
 
-it("reads the exact bytes of a picture, row by row", async () => {
+it("reads the exact bytes of an image, row by row", async () => {
   const pixels = [10, 20, 30, 0, 200, 100, 50, 128, 7, 3, 250, 3, 1, 2, 3, 255, 4, 5, 6, 255, 7, 8, 9, 254];
   const { width, height, data } = await getImageDataFromBlob(makePng(3, ...pixels));
   expect([width, height, [...data]]).toEqual([3, 2, pixels]);
 });
 
-it("reads pictures that the GPU can't hold", async () => {
+it("reads images that the GPU can't hold", async () => {
   const limit = document
     .createElement("canvas")
     .getContext("webgl")
@@ -36,7 +36,7 @@ it("reads pictures that the GPU can't hold", async () => {
   expect([width, [...data.subarray(-4)]]).toEqual([limit + 1, [9, 8, 7, 255]]);
 });
 
-it("encodes opaque pictures as JPEG and others as PNG", async () => {
+it("encodes opaque images as JPEG and others as PNG", async () => {
   const buffer = createEmptyImageData(8, 8);
   buffer.data.fill(255);
   const opaque = await createBlobFromImageData(buffer);
@@ -47,7 +47,7 @@ it("encodes opaque pictures as JPEG and others as PNG", async () => {
   expect((await createBlobFromImageData(buffer, "image/webp")).type).toBe("image/webp");
 });
 
-it("encodes pictures again, also smaller ones", async () => {
+it("encodes images again, also smaller ones", async () => {
   const source = new NamedBlob(makePng(4, ...Array(16).fill([9, 8, 7, 255]).flat()), "a.png");
   const again = await reencodeImageBlob(source, 0.9, "image/jpeg");
   const smaller = await downscaleImageBlob(source, 0.5);
@@ -63,7 +63,7 @@ it("copies the pixels of a drawing surface", () => {
   expect([width, height, data]).toEqual([2, 3, buffer.data]);
 });
 
-it("names the file that is no picture", async () => {
+it("names the file that is no image", async () => {
   const broken = new Blob(["no picture"], { type: "image/png" });
   const message = (name: string) => `Invalid image "${name}". Please try to repair this image file.`;
   await expect(loadImageFromNamedBlob(new NamedBlob(broken, "wood.png"))).rejects.toThrow(

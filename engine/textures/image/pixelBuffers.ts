@@ -108,7 +108,7 @@ export async function getImageDataFromBlob(blob: Blob): Promise<PixelBuffer> {
   return getImageDataFromImageElement(await getImageElementFromBlob(blob));
 }
 
-/** The one GPU context that reads pictures, for as long as the page lives. */
+/** The one GPU context that reads images, for as long as the page lives. */
 let utilityGLcontext: WebGLRenderingContext | null = null;
 
 function getUtilityContext(): WebGLRenderingContext {
@@ -120,7 +120,7 @@ function getUtilityContext(): WebGLRenderingContext {
   return utilityGLcontext;
 }
 
-/** The pixels of a picture, read through the GPU because drawing surfaces lose the colour of transparent ones. */
+/** The pixels of an image, read through the GPU because drawing surfaces lose the colour of transparent ones. */
 export function getImageDataFromImageElement(image: HTMLImageElement): PixelBuffer {
   const { naturalWidth: width, naturalHeight: height } = image;
   const gl = getUtilityContext();
@@ -155,7 +155,7 @@ export function encodeCanvas(
   return new Promise((resolve) => canvas.toBlob(resolve, type, quality));
 }
 
-/** Without a type, opaque pictures become JPEG and others PNG. */
+/** Without a type, opaque images become JPEG and others PNG. */
 export async function createBlobFromImageData(buffer: PixelBuffer, type?: string): Promise<Blob> {
   type ??= imageDataHasWhiteAlpha(buffer) ? "image/jpeg" : "image/png";
   const blob = await encodeCanvas(createSourceCanvasFromImageData(buffer), type);
@@ -163,7 +163,7 @@ export async function createBlobFromImageData(buffer: PixelBuffer, type?: string
   return blob;
 }
 
-/** Encodes a picture anew, by default in the format it has. */
+/** Encodes an image anew, by default in the format it has. */
 export async function reencodeImageBlob(
   source: NamedBlob,
   quality: number,

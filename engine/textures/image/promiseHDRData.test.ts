@@ -16,12 +16,12 @@ const promiseFrom = async (name: string, file: Uint8Array) =>
     await unifiedZipFilesPromise([new NamedBlob(new Blob([file as Uint8Array<ArrayBuffer>]), name)]),
   );
 
-const picture = new HDRData(new Uint8Array([7, 3, 250, 3, 10, 20, 30, 0]), 2, 1);
+const image = new HDRData(new Uint8Array([7, 3, 250, 3, 10, 20, 30, 0]), 2, 1);
 
-it("reads RGBE pictures, also out of a PNG, to the byte", async () => {
-  const png = encode({ width: 2, height: 1, data: picture.data, channels: 4 });
-  expect(await promiseFrom("sky.HDR", saveHDR(picture))).toEqual(picture);
-  expect(await promiseFrom("sky.png", png)).toEqual(picture);
+it("reads RGBE images, also out of a PNG, to the byte", async () => {
+  const png = encode({ width: 2, height: 1, data: image.data, channels: 4 });
+  expect(await promiseFrom("sky.HDR", saveHDR(image))).toEqual(image);
+  expect(await promiseFrom("sky.png", png)).toEqual(image);
   const opaque = encode({ width: 2, height: 1, data: new Uint8Array(6), channels: 3 });
   await expect(promiseFrom("sky.png", opaque)).rejects.toThrow("The PNG picture has no exponents");
 });
@@ -42,7 +42,7 @@ it("makes three channels opaque", () => {
   expect([channels, ...data]).toEqual([4, 4, 5, 6, 1, 1, 2, 3, 1]);
 });
 
-it("finds nothing in other pictures and fails without any", async () => {
+it("finds nothing in other images and fails without any", async () => {
   expect(await promiseFrom("sky.jpg", new Uint8Array(1))).toBeNull();
   await expect(promiseHDRData(await unifiedZipFilesPromise([]))).rejects.toThrow(
     "The archive holds no HDR picture",

@@ -6,7 +6,7 @@ import { HDRData } from "../../core/math/hdrData";
 import { type EXRData, readEXR } from "./exr";
 import { readHDR } from "./radiance";
 
-/** Decodes the picture that an archive begins with; nothing when it is of a kind without a high dynamic range. */
+/** Decodes the image that an archive begins with; nothing when it is of a kind without a high dynamic range. */
 export async function promiseHDRData(archive: Blob): Promise<HDRData | EXRData | null> {
   const [entry] = await unifiedUnzipFile(archive);
   if (entry === undefined) throw new Error("The archive holds no HDR picture");

@@ -11,7 +11,7 @@ const readElsewhere = (file: Uint8Array<ArrayBuffer>) =>
   new HDRLoader().setDataType(FloatType).parse(file.slice().buffer).data as Float32Array;
 
 /** Runs of all lengths between single values. */
-function makePicture(width: number, height: number): HDRData {
+function makeImage(width: number, height: number): HDRData {
   const random = new MersenneTwister(width);
   const data = new Uint8Array(width * height * 4);
   for (let channel = 0; channel < 4; channel++) {
@@ -24,21 +24,21 @@ function makePicture(width: number, height: number): HDRData {
   return new HDRData(data, width, height);
 }
 
-it.each([1, 7, 8, 127, 128, 129, 700, 0x8000])("writes pictures of width %d that others read", (width) => {
-  const picture = makePicture(width, 3);
-  const file = saveHDR(picture);
+it.each([1, 7, 8, 127, 128, 129, 700, 0x8000])("writes images of width %d that others read", (width) => {
+  const image = makeImage(width, 3);
+  const file = saveHDR(image);
   const { data } = readHDR(file);
-  expect(Buffer.compare(data, picture.data)).toBe(0);
-  const floats = new Uint8Array(decodeRGBEImage(picture).image.data.buffer);
+  expect(Buffer.compare(data, image.data)).toBe(0);
+  const floats = new Uint8Array(decodeRGBEImage(image).image.data.buffer);
   expect(Buffer.compare(new Uint8Array(readElsewhere(file).buffer), floats)).toBe(0);
 });
 
-it("reads the pictures of others", () => {
+it("reads the images of others", () => {
   const file = new Uint8Array(readFileSync(new URL("../testing/files/gradient.hdr", import.meta.url)));
-  const picture = readHDR(file);
-  expect([picture.width, picture.height]).toEqual([16, 3]);
-  expect([...picture.data.subarray(32, 36)]).toEqual([128, 64, 128, 129]);
-  expect(decodeRGBEImage(picture).image.data).toEqual(readElsewhere(file));
+  const image = readHDR(file);
+  expect([image.width, image.height]).toEqual([16, 3]);
+  expect([...image.data.subarray(32, 36)]).toEqual([128, 64, 128, 129]);
+  expect(decodeRGBEImage(image).image.data).toEqual(readElsewhere(file));
 });
 
 const HEADER = "#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y 1 +X 8\n";

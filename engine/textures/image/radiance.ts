@@ -1,7 +1,7 @@
 import { concatUint8Arrays } from "../../core/files/binary";
 import { HDRData } from "../../core/math/hdrData";
 
-// Radiance pictures: a header in text, then rows of RGBE pixels from the top. Rows are packed where their width
+// Radiance images: a header in text, then rows of RGBE pixels from the top. Rows are packed where their width
 // allows it: a mark with the width, then channel by channel runs of one value and stretches of different ones.
 
 const FORMAT = "32-bit_rle_rgbe";
@@ -9,7 +9,7 @@ const FORMAT = "32-bit_rle_rgbe";
 const canBePacked = (width: number) => width >= 8 && width < 0x8000;
 const packedRowMark = (width: number) => [2, 2, width >> 8, width & 255];
 
-/** Up to this number a count announces as many single values; above it, a run of one value. */
+/** Up to this number a count is followed by as many single values; above it, a run of one value. */
 const MAX_SINGLES = 128;
 const MAX_RUN = 127;
 
@@ -49,7 +49,7 @@ export function readHDR(file: Uint8Array): HDRData {
   return new HDRData(data, width, height);
 }
 
-/** Answers the position after the row. */
+/** Returns the position after the row. */
 function unpackRow(file: Uint8Array, position: number, row: Uint8Array): number {
   for (let channel = 0; channel < 4; channel++) {
     for (let i = channel; i < row.length; ) {
@@ -64,7 +64,7 @@ function unpackRow(file: Uint8Array, position: number, row: Uint8Array): number 
   return position;
 }
 
-/** A Radiance file of the picture. */
+/** A Radiance file of the image. */
 export function saveHDR({ data, width, height }: HDRData): Uint8Array<ArrayBuffer> {
   const header = new TextEncoder().encode(`#?RADIANCE\nFORMAT=${FORMAT}\n\n-Y ${height} +X ${width}\n`);
   if (!canBePacked(width)) return concatUint8Arrays([header, data]);
@@ -80,7 +80,7 @@ export function saveHDR({ data, width, height }: HDRData): Uint8Array<ArrayBuffe
   return file.slice(0, position);
 }
 
-/** Answers the position after the row. */
+/** Returns the position after the row. */
 function packRow(row: Uint8Array, file: Uint8Array, position: number): number {
   // Runs of less than four values cost as much as the values themselves.
   const startsRun = (i: number) => row[i] === row[i + 4] && row[i] === row[i + 8] && row[i] === row[i + 12];

@@ -32,7 +32,7 @@ export function convertSpecGlossToMetalRough(
   return { baseColor, metallic, opacity: diffuse[3], roughness: 1 - glossiness };
 }
 
-/** Sets the base colour that belongs to two linear colours, and answers how metallic it is. */
+/** Sets the base colour that belongs to two linear colours, and returns how metallic it is. */
 function convertColors(diffuse: Vector3, specular: Vector3, baseColor: Vector3): number {
   const diffusePart = (1 - Math.max(specular.x, specular.y, specular.z)) / (1 - DIELECTRIC_SPECULAR);
   const metallic = solveMetallic(
@@ -68,12 +68,12 @@ const LINEAR = Float64Array.from({ length: 256 }, (_, byte) => (byte / 255) ** G
 const readLinear = (color: Vector3, { data }: PixelBuffer, i: number) =>
   color.set(LINEAR[data[i]], LINEAR[data[i + 1]], LINEAR[data[i + 2]]);
 
-/** Stands in for a missing picture: black, opaque and all glossy. */
+/** Stands in for a missing image: black, opaque and all glossy. */
 const BLACK: PixelBuffer = { width: 1, height: 1, data: Uint8ClampedArray.of(0, 0, 0, 255) };
 
 /**
  * Converts the textures of a specular-glossiness material, one of which may be missing. Roughness is in the green
- * and metalness in the blue channel of the one answered picture, opacity in the alpha of the other.
+ * and metalness in the blue channel of one returned image, opacity in the alpha of the other.
  */
 export async function convertSpecGlossTexturesToMetalRough(
   diffuseBlob: Blob | null,
@@ -110,7 +110,7 @@ export async function convertSpecGlossTexturesToMetalRough(
   };
 }
 
-/** Where the pixel at a relative position begins: the two pictures may differ in size. */
+/** Where the pixel at a relative position begins: the two images may differ in size. */
 function findPixel({ width, height }: PixelBuffer, x: number, y: number): number {
   return 4 * (Math.floor(y * height) * width + Math.floor(x * width));
 }

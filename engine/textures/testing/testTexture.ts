@@ -1,6 +1,6 @@
 import { QeltTexture, TextureType } from "../qeltTexture";
 
-/** A texture without a picture, for tests of what textures have in common and of those who refer to them. */
+/** A texture without an image, for tests of the base class and of code that refers to textures. */
 export class TestTexture extends QeltTexture {
   readonly type: TextureType;
 

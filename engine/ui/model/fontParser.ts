@@ -36,7 +36,7 @@ export async function parseFont(file: Blob): Promise<ParsedFont> {
   try {
     return parser.parse(bytes);
   } catch (error) {
-    // Damaged files send the parser past their end, and what it fails with then tells a user nothing.
+    // Damaged files make the parser read past their end, and the error it throws then means nothing to a user.
     if (error instanceof Error && error.name === "Error") throw error;
     throw new Error("Could not read font data", { cause: error });
   }

@@ -7,7 +7,7 @@ import { type ParsedFont, parseFont } from "./fontParser";
 const FAMILY_NAME = "My font";
 const WEIGHT = "regular";
 
-/** One weight of a font family: a font file or its address. All that use a font share the one object. */
+/** One weight of a font family: a font file or its URL. All that use a font share the one object. */
 export class QeltFont extends LibraryObject {
   readonly derivationKeys: readonly string[] = [];
   readonly sigLoaded = new Signal<ParsedFont>();
@@ -64,7 +64,7 @@ export class QeltFont extends LibraryObject {
     return response.blob();
   }
 
-  /** An address of the font file. */
+  /** A URL of the font file. */
   getUrl(): string {
     if (typeof this.data === "string") return this.data;
     this.objectUrl ??= createOwnedObjectUrl(this, this.data);

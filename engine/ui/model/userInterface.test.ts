@@ -76,7 +76,7 @@ it("knows what each kind of element can hold", () => {
   expect([text.getName(), text.databaseId, text.instanceId]).toEqual(["Name", "database id", null]);
 });
 
-it("keeps its children in order, and tells of each", () => {
+it("keeps its children in order, and emits for each", () => {
   const panel = new Customizer();
   const [a, b, c] = [new TextData(), new ContainerData(), new SliderData()];
   const takeChanges = recordChanges(panel);
@@ -105,7 +105,7 @@ it("keeps its children in order, and tells of each", () => {
   expect(panel.getChildren()).toEqual([]);
 });
 
-it("tells of real changes, and offers its properties to states and expressions", () => {
+it("emits real changes, and offers its properties to states and expressions", () => {
   const element = new TextData();
   const takeChanges = recordChanges(element);
   element.setName("Text");

@@ -137,7 +137,7 @@ export abstract class UserInterface<
 
   onSettingsNewInstance(_settings: Settings): void {}
 
-  /** Hears of a change of the settings before the element announces it. */
+  /** Called for a change of the settings before the element emits it. */
   onSettingsChange(_change: SettingsChange): void {}
 
   canHaveFont(): boolean {
@@ -265,7 +265,7 @@ export abstract class UserInterface<
     return this.referenceObject;
   }
 
-  /** Answers whether the reference changed. */
+  /** Returns whether the reference changed. */
   setReferenceObject(object: LibraryObject | null, undoredo?: UndoRedo | null): boolean {
     if (!this.canHaveReferenceObject()) {
       console.error(

@@ -25,7 +25,7 @@ export const UIChangeType = {
   /** An element left the scene; as `ADD`. */
   REMOVE: "REMOVE",
   NAME: "NAME",
-  /** A panel became one of another type, which its name doesn't tell. */
+  /** A panel became one of another type, which its name doesn't show. */
   NAME_REQUEST: "NAME_REQUEST",
   SETTINGS: "SETTINGS",
   /** Settings changed that refer to binary data, such as a font. */

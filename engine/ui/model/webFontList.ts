@@ -6,7 +6,7 @@ export interface WebFontFamily {
   readonly family: string;
   readonly category: string;
   readonly variants: readonly string[];
-  /** The addresses of the font files by variant. */
+  /** The URLs of the font files by variant. */
   readonly files: Readonly<Record<string, string>>;
 }
 

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { SettingsType } from "../../core/enums";
-import { recordChanges } from "../../materials/testing/testChanges";
+import { recordChanges } from "../../core/testing/recordChanges";
 import { QeltFont } from "./qeltFont";
 import { MIXIN_TYPE } from "./vocabulary";
 import { ButtonDataSettings } from "./widgets/buttonData";
@@ -47,7 +47,7 @@ it.each([
   expect([takeChanges().length, settings.width]).toEqual([1, 5]);
 });
 
-it("announces only what really changes", () => {
+it("emits only what really changes", () => {
   const settings = new CustomizerSettings();
   const takeChanges = recordChanges(settings.sigChange);
   settings.blur = 10;
@@ -101,7 +101,7 @@ it("cleans class names, whose order doesn't matter", () => {
   expect([takeChanges().length, settings.classList, settings.equals(other)]).toEqual([1, [], false]);
 });
 
-it("shares fonts, and announces changes of the typography on their own", () => {
+it("shares fonts, and emits changes of the typography on their own", () => {
   const settings = new InputFieldDataSettings();
   const other = new InputFieldDataSettings();
   const takeChanges = recordChanges(settings.sigChange);

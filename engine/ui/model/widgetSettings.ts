@@ -11,11 +11,11 @@ export interface SettingsRecord {
   readonly isCopy?: true;
 }
 
-/** What settings announce, which mostly is themselves. */
+/** The payload that settings emit, usually the settings themselves. */
 export type SettingsChange = WidgetSettings | SettingsRecord | CustomizerCopy;
 
 /**
- * The groups of fields in the order in which they are copied. Copying fonts can announce a change, so the other styles
+ * The groups of fields in the order in which they are copied. Copying fonts can emit a change, so the other styles
  * come first.
  */
 const GROUPS = ["layout", "background", "border", "effects", "css", "fonts", "own"] as const;
@@ -77,7 +77,7 @@ export class WidgetSettings {
     return equalsGroup(this, this.own ?? [], other);
   }
 
-  /** What copying other settings announces. It is asked before anything is copied. */
+  /** The payload to emit after a copy. Called before anything is copied. */
   protected describeCopy(_other: this): SettingsChange {
     return this;
   }

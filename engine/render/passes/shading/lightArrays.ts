@@ -29,7 +29,7 @@ const NO_MATRIX = new Matrix4().multiplyScalar(0);
 
 /** The scene's lights as uniform arrays. Within a kind, those that cast shadows come first. */
 export class LightArrays {
-  /** They only grow: a program takes as many values as it has room for. */
+  /** They only grow: a program takes as many values as it declares. */
   private readonly arrays = Object.fromEntries(
     LIGHT_UNIFORMS.map((name) => [name, [] as number[]]),
   ) as Record<Name, number[]>;

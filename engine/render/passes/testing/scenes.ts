@@ -18,7 +18,7 @@ export const FLOOR_POSITION: Point = [0, 0, -5];
 
 type Look = Partial<MaterialPBR> & { color?: Point; roughness?: number; metalness?: number; alpha?: number };
 
-/** White and rough unless told otherwise. */
+/** White and rough by default. */
 export function pbr({
   color = [1, 1, 1],
   roughness = 1,

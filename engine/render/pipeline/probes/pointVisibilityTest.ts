@@ -70,7 +70,7 @@ export class PointVisibilityTest {
     }
   }
 
-  /** Pending tests are never answered. */
+  /** Pending tests never get a result. */
   dispose(): void {
     const { gl } = this;
     this.shader.dispose();

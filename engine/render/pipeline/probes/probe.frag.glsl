@@ -1,4 +1,4 @@
-// What the capability tests draw: nothing at all, or a ramp whose value tells each pixel's place.
+// What the capability tests draw: nothing at all, or a ramp whose value encodes each pixel's position.
 
 varying vec2 vUV;
 

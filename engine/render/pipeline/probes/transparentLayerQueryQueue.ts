@@ -2,7 +2,7 @@ const MAX_PENDING = 11;
 
 export type TransparentLayerQueryResult = "used" | "empty" | "unknown";
 
-/** The occlusion queries of one transparent layer that the GPU hasn't answered yet, oldest first. */
+/** The pending occlusion queries of one transparent layer, oldest first. */
 export class TransparentLayerQueryQueue {
   private readonly queries: WebGLQuery[] = [];
 
@@ -12,7 +12,7 @@ export class TransparentLayerQueryQueue {
     private readonly pool: WebGLQuery[],
   ) {}
 
-  /** Draws, and asks whether any sample passed unless too many answers are outstanding. */
+  /** Draws, and queries whether any sample passed unless too many queries are pending. */
   measure(draw: () => void): void {
     const { gl } = this;
     if (this.queries.length >= MAX_PENDING) {
@@ -26,7 +26,7 @@ export class TransparentLayerQueryQueue {
     gl.endQuery(gl.ANY_SAMPLES_PASSED);
   }
 
-  /** The newest answer, which makes older queries obsolete. */
+  /** The newest result, which makes older queries obsolete. */
   evaluate(): TransparentLayerQueryResult {
     const { gl, queries } = this;
     if (gl.isContextLost()) queries.length = 0;

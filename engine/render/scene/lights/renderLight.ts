@@ -6,7 +6,7 @@ const GAMMA = 2.2;
 const matrix = new Matrix4();
 
 /**
- * What the shading reads of a light. The render scene keeps these records and fills them anew for every picture, so
+ * What the shading reads of a light. The render scene keeps these records and fills them anew for every frame, so
  * nothing here may allocate. The records of lights that cast a shadow hold what the shadow is drawn with too.
  */
 export abstract class RenderLight<Source extends Light = Light> {

@@ -72,7 +72,7 @@ describe("what the shading reads", () => {
       expect.closeTo(Math.SQRT1_2, 5),
       expect.closeTo(0.78532, 5),
     ]);
-    // The edge of the cone, on the near plane of the shadow, is the corner of its picture.
+    // The edge of the cone, on the near plane of the shadow, is the corner of its map.
     const corner = new Vector3(-5, 5, 205).applyMatrix4(record.shadowViewProjMatrix);
     expect(round(corner)).toEqual([-1, 1, -1]);
     expect(new Matrix4().copy(record.shadowProjMatrix).elements[11]).toBe(-1);

@@ -14,7 +14,7 @@ export function CssMixin<Base extends SettingsClass>(base: Base) {
       return this.CSS.classList;
     }
 
-    /** Keeps the letters, digits and underscores of each name, and announces also an unchanged list. */
+    /** Keeps the letters, digits and underscores of each name, and emits even for an unchanged list. */
     set classList(names: readonly string[] | null | undefined) {
       if (!names) return;
       const cleaned = names.map((name) => name.replace(/\W/g, "")).filter((name) => name !== "");

@@ -48,7 +48,7 @@ export function FontsMixin<Base extends SettingsClass>(base: Base) {
       this.sigChange.emit({ s: this, data: "binary" });
     }
 
-    /** Announces a change when the typography differs. */
+    /** Emits a change when the typography differs. */
     fontsCopy(other: FontStyle): void {
       copyGroup(this, this.FONT, other);
       this.fontSettings.copy(other.fontSettings);

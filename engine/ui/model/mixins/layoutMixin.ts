@@ -67,7 +67,7 @@ export function LayoutMixin<Base extends SettingsClass>(base: Base) {
       this.changePaddings({ top: padding, bottom: padding });
     }
 
-    /** A silent update stores any width and announces nothing. */
+    /** A silent update stores any width and emits nothing. */
     setWidth(width: number, silentUpdate = false): void {
       if (silentUpdate) storeFields<LayoutSettings>(this, { width });
       else this.width = width;

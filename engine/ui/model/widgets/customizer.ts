@@ -6,7 +6,7 @@ import { CustomizerSettings } from "./customizerSettings";
 
 const { FLOATING_UI, DOCKED_UI } = sceneObjectsUiNames;
 
-/** The type that a panel's name tells, as that of a new panel does. */
+/** The panel type derived from a name, as for a new panel. */
 function getNamedType(name: string): CUSTOMIZER_TYPE | null {
   if (name.includes(FLOATING_UI)) return CUSTOMIZER_TYPE.FLOATING;
   return name.includes(DOCKED_UI) ? CUSTOMIZER_TYPE.DOCKED : null;

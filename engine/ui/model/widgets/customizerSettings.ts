@@ -7,7 +7,7 @@ import { withGroup } from "../fieldGroups";
 import { CUSTOMIZER_TYPE, DIMENSION_TYPE, FLEX_DIRECTION, PREDEFINED_POSITIONS } from "../vocabulary";
 import type { SettingsChange } from "../widgetSettings";
 
-/** What panel settings announce after a copy. */
+/** The payload that panel settings emit after a copy. */
 export interface CustomizerCopy {
   readonly self: CustomizerSettings;
   readonly typeChange: boolean;
@@ -106,7 +106,7 @@ export class CustomizerSettings extends withGroup(CssEffectBorderBgLayout, "own"
     return [];
   }
 
-  /** Announces nothing. */
+  /** Emits nothing. */
   setDefaultPropsByType(): void {
     const isDocked = this.isDocked();
     storeFields<CustomizerSettings>(this, {
@@ -117,7 +117,7 @@ export class CustomizerSettings extends withGroup(CssEffectBorderBgLayout, "own"
     if (isDocked) storeFields<CustomizerSettings>(this, { backgroundEnabled: true });
   }
 
-  /** Lets a docked panel fill its side of the view. Announces nothing. */
+  /** Lets a docked panel fill its side of the view. Emits nothing. */
   setLayoutByPosition(): void {
     if (!this.isDocked()) return;
     const { position, widthType, heightType } = this;

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { toFrameAddress } from "../frameAddress";
+import { toFrameUrl } from "../frameUrl";
 import { recordElementChanges } from "../testing/testElements";
 import { EmbedData } from "./embedData";
 
@@ -56,6 +56,6 @@ it.each([
   ["blob:https://shop.example/1", ""],
   ["shop.example", ""],
   ["", ""],
-])("lets a frame load %o as %o", (text, address) => {
-  expect(toFrameAddress(text)).toBe(address);
+])("lets a frame load %o as %o", (text, url) => {
+  expect(toFrameUrl(text)).toBe(url);
 });

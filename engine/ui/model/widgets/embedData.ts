@@ -5,7 +5,7 @@ import { acceptAll, withGroup } from "../fieldGroups";
 import { UserInterface } from "../userInterface";
 import { DIMENSION_TYPE, userInterfaceObjects } from "../vocabulary";
 
-/** Whether an embed shows the page at its address or its own markup. */
+/** Whether an embed shows the page at its URL or its own markup. */
 export const EMBED_TYPE = { LINK: "link", CODE: "code" } as const;
 export type EMBED_TYPE = (typeof EMBED_TYPE)[keyof typeof EMBED_TYPE];
 
@@ -41,7 +41,7 @@ export class EmbedDataSettings extends withGroup(CssBorderLayout, "own", EMBED, 
   }
 }
 
-/** A frame with an outside page or with markup of the scene's author. The address is stored as it was typed. */
+/** A frame with an outside page or with markup of the scene's author. The URL is stored as it was typed. */
 export class EmbedData extends UserInterface<EmbedDataSettings> {
   readonly type = userInterfaceObjects.EMBED;
 

@@ -4,7 +4,7 @@ import { defaultUiImage, loadDefaultUiImage } from "../defaultUiImage";
 import { recordElementChanges } from "../testing/testElements";
 import { ImageData } from "./imageData";
 
-it("follows its picture", () => {
+it("follows its image", () => {
   const widget = new ImageData();
   const { settings } = widget;
   const [first, second] = [new TestTexture(), new TestTexture()];
@@ -28,7 +28,7 @@ it("follows its picture", () => {
   expect([takeChanges(), settings.texture]).toEqual([["SETTINGS"], second]);
 });
 
-it("has a picture to fall back on", async () => {
+it("has an image to fall back on", async () => {
   const fetched = vi.spyOn(globalThis, "fetch").mockResolvedValue(new Response("<svg/>"));
   const image = await loadDefaultUiImage("/assets");
   expect([defaultUiImage, image.getName()]).toEqual([image, "Orbiden_default_image"]);

@@ -21,7 +21,7 @@ const IMAGE = {
 
 export class ImageDataSettings extends withGroup(CssBorderLayout, "own", IMAGE, acceptAll) {
   readonly textureConfig = new TextureConfig();
-  /** Tells of the picture of an older layout, which is ready only after the element. */
+  /** Emits for the image of an older layout, which is ready only after the element. */
   readonly sigLegacyTextureLoaded = new Signal<QeltTexture>();
   private followedTexture: QeltTexture | null = null;
 
@@ -73,7 +73,7 @@ export class ImageDataSettings extends withGroup(CssBorderLayout, "own", IMAGE, 
   }
 }
 
-/** A picture. */
+/** An image. */
 export class ImageData extends UserInterface<ImageDataSettings> {
   readonly type = userInterfaceObjects.IMAGE;
 

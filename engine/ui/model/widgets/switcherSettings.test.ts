@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { LibraryObject } from "../../../core/libraryObject";
+import { recordChanges } from "../../../core/testing/recordChanges";
 import { UndoRedo } from "../../../core/undoRedo";
-import { recordChanges } from "../../../materials/testing/testChanges";
 import { ObjectSwitcher } from "../../../scene/groups/objectSwitcher";
 import { PluginSelection } from "../../../scene/selection/pluginSelection";
 import { TestObject } from "../../../scene/testing/testObjects";
@@ -30,7 +30,7 @@ it("has no background while it shows swatches", () => {
   expect([second.equals(first), first.equals(second)]).toEqual([true, false]);
 });
 
-it("follows the pictures of its swatches", () => {
+it("follows the images of its swatches", () => {
   const settings = new ObjectSwitcherDataSettings();
   const [a, b] = [new TestObject(), new TestObject()];
   const [first, second] = [new TextureConfig(), new TextureConfig()];
@@ -67,7 +67,7 @@ it("follows the pictures of its swatches", () => {
   expect([takeChanges(), settings.getPreviewConfigById(a.getDatabaseId())]).toEqual([[settings], third]);
 });
 
-it("takes over pictures and all else, and tells of another font", () => {
+it("copies images and all else, and emits for another font", () => {
   const widget = new ObjectSwitcherData();
   const [a, b] = [new TestObject(), new TestObject()];
   const other = widget.getSettings();
@@ -91,7 +91,7 @@ it("takes over pictures and all else, and tells of another font", () => {
   expect(widget.settings.swatchPreserveAspectRatio).toBe(false);
 });
 
-it("keeps a variant's picture for what takes its place, with undo", () => {
+it("keeps a variant's image for what takes its place, with undo", () => {
   const widget = new ObjectSwitcherData();
   const { settings } = widget;
   const [a, b, c, d] = Array.from({ length: 4 }, () => new TestObject());

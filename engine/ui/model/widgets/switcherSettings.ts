@@ -19,7 +19,7 @@ const SWITCHER = {
   spacing: 8,
   /** The longer side of a swatch in pixels. */
   swatchSize: 24,
-  /** Whether a swatch takes the proportions of its picture; else it is a square. */
+  /** Whether a swatch takes the proportions of its image; else it is a square. */
   swatchPreserveAspectRatio: true,
   /** Whether the widget is left out while it has nothing to offer. */
   autoHide: false,
@@ -31,7 +31,7 @@ const accepts = (value: unknown, field: string) => field === "swatchPreserveAspe
 /**
  * What the widgets have in common that offer a choice of objects, in a list or as swatches. Swatches have no background.
  *
- * The pictures of the swatches are texture slots, in the order in which projects store them. Copies of the settings share
+ * The images of the swatches are texture slots, in the order in which projects store them. Copies of the settings share
  * the slots, but only the settings that were given a slot follow its changes.
  */
 export class SwitcherSettings extends withGroup(CssBorderBgFontLayout, "own", SWITCHER, accepts) {
@@ -125,7 +125,7 @@ export class SwitcherSettings extends withGroup(CssBorderBgFontLayout, "own", SW
     this.sigChange.emit(this);
   }
 
-  /** Answers whether the object had a slot. */
+  /** Returns whether the object had a slot. */
   removePreviewConfig(object: LibraryObject): boolean {
     this.previewConfigs.get(object)?.sigChange.disconnect(this.onConfigChange, this);
     const isRemoved = this.previewConfigs.delete(object);
@@ -133,7 +133,7 @@ export class SwitcherSettings extends withGroup(CssBorderBgFontLayout, "own", SW
     return isRemoved;
   }
 
-  /** Takes the entries as they are: neither follows their slots nor announces anything. */
+  /** Stores the entries as they are, without listening to their slots or emitting. */
   copyPreviewConfigMap(configs: ReadonlyMap<LibraryObject, TextureConfig>): void {
     this.previewConfigs.clear();
     for (const [object, config] of configs) this.previewConfigs.set(object, config);
@@ -144,13 +144,13 @@ export class SwitcherSettings extends withGroup(CssBorderBgFontLayout, "own", SW
     return [...this.previewConfigs].every(([object, config]) => configs.get(object)?.equals(config));
   }
 
-  /** The pictures of the slots, each once. */
+  /** The images of the slots, each once. */
   getTextures(): QeltTexture[] {
     const textures = [...this.previewConfigs.values()].map(({ texture }) => texture);
     return [...new Set(textures)].filter((texture) => texture !== null);
   }
 
-  /** The pictures that show. */
+  /** The images that show. */
   getUsedTextures(): QeltTexture[] {
     return this.isSwatch() ? this.getTextures() : [];
   }

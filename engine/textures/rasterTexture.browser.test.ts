@@ -25,7 +25,7 @@ function followChanges(texture: ImageTexture) {
 
 const sizeOf = ({ width, height }: { width: number; height: number }) => [width, height];
 
-it("shrinks pictures to their resolution, but never enlarges them", async () => {
+it("shrinks images to their resolution, but never enlarges them", async () => {
   const texture = new ImageTexture(createPixels(1000, 750, 100, 100, 100, 255), "photo.jpg");
   expect([texture.isReady(), sizeOf(texture.getImageData())]).toEqual([true, [1000, 750]]);
   const takeChanges = followChanges(texture);
@@ -45,7 +45,7 @@ it("shrinks pictures to their resolution, but never enlarges them", async () => 
   ]);
 });
 
-it("announces a new file before it is decoded, and new pixels once they show", async () => {
+it("emits for a new file before it is decoded, and for new pixels once they show", async () => {
   const texture = new ImageTexture(await readTestFile("quadrants.png", "image/png"));
   const takeChanges = followChanges(texture);
   await texture.load();
@@ -87,7 +87,7 @@ it("prefers pixels to a file that was set before them", async () => {
   expect(sizeOf(texture.getOriginalSize())).toEqual([2, 2]);
 });
 
-it("answers filtered copies and leaves the picture as it is", async () => {
+it("returns filtered copies and leaves the image as it is", async () => {
   const texture = new ImageTexture(createPixels(4, 4, 10, 20, 30, 255));
   const settings = new TextureFilterSettings();
   expect(texture.getTextureData({ settings, isNormal: false })).toBe(texture.getElement());
@@ -105,7 +105,7 @@ it("answers filtered copies and leaves the picture as it is", async () => {
   ]);
 });
 
-it("stores the smallest file of a smaller picture, and PNGs without loss", async () => {
+it("stores the smallest file of a smaller image, and PNGs without loss", async () => {
   const noise = createPixels(64, 64, 255);
   const random = new MersenneTwister(1);
   noise.data.forEach((_, i) => {
@@ -126,7 +126,7 @@ it("stores the smallest file of a smaller picture, and PNGs without loss", async
   expect(await texture.clone().getBlob()).toBe(small);
 });
 
-it("keeps the link to a frame with its picture", async () => {
+it("keeps the link to a frame with its image", async () => {
   const texture = new FigmaFrameTexture("https://design.example/frame", "frame", null, 32);
   expect([texture.isReady(), texture.getBlob()]).toEqual([false, null]);
   await texture.refreshBlob(await readTestFile("quadrants.png")).load();

@@ -17,8 +17,8 @@ function isPixelBuffer(source: HTMLImageElement | PixelBuffer): source is PixelB
   return "data" in source;
 }
 
-/** A texture made from a picture file or, for some kinds, from pixels. It is never drawn larger than its source. */
-export abstract class PictureTexture extends StillTexture {
+/** A texture made from an image file or, for some kinds, from pixels. It is never drawn larger than its source. */
+export abstract class RasterTexture extends StillTexture {
   /** The file as it came; none when the source is a pixel buffer. */
   protected blob: Blob | null = null;
   /** The decoded source. It outlives a file that can't be decoded. */
@@ -48,7 +48,7 @@ export abstract class PictureTexture extends StillTexture {
     this.resetDataURI();
     this.blob = blob;
     this.startLoad(this.decode(blob));
-    this.announce(TextureChangeType.BINARY);
+    this.emitChange(TextureChangeType.BINARY);
     return this;
   }
 

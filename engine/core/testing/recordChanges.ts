@@ -1,6 +1,6 @@
-import type { Signal } from "../../core/signal";
+import type { Signal } from "../signal";
 
-/** Collects what a signal emits; the answer takes what has come since the last call. */
+/** Collects what a signal emits. The returned function takes the payloads since its last call. */
 export function recordChanges<Change, Entry = Change>(
   signal: Signal<Change>,
   read: (change: Change) => Entry = (change) => change as unknown as Entry,
