@@ -14,7 +14,7 @@ const PLAIN_PAGE = `<!doctype html><title>Plain</title><body style="background:#
 
 const median = (values: number[]): number => values.sort((a, b) => a - b)[values.length >> 1];
 
-/** Milliseconds until a Chromium that starts anew shows a page of a few lines. */
+/** Milliseconds until a cold-started Chromium shows a page of a few lines. */
 async function timePlainPage(home: string): Promise<number> {
   let shown = (): void => {};
   const painted = new Promise<void>((done) => {
@@ -42,7 +42,7 @@ async function timePlainPage(home: string): Promise<number> {
   return time;
 }
 
-/** Milliseconds until the app, started anew, shows its first screen. */
+/** Milliseconds until the cold-started app shows its first screen. */
 async function timeApp(home: string, platformUrl: string): Promise<number> {
   const started = performance.now();
   const app = spawn(process.execPath, [resolve("dist/host/main.js")], {

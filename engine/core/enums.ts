@@ -1,6 +1,6 @@
 // Enumerations that several folders share. Their values are stored in projects and settings.
 
-/** Whether the viewer keeps its view when a scene is loaded, or takes over that of the attached camera. */
+/** Whether the viewer keeps its view when a scene is loaded, or adopts that of the attached camera. */
 export const ViewCameraType = {
   DEFAULT: "default",
   ATTACHED: "attached",
@@ -23,8 +23,8 @@ export const OBJECT_FIT = {
 export type OBJECT_FIT = (typeof OBJECT_FIT)[keyof typeof OBJECT_FIT];
 
 /**
- * The role of a settings record: its owner's live record, a copy that a getter handed out, or a mere carrier of
- * values into another record.
+ * The role of a settings object: its owner's live object, a copy returned by a getter, or a mere carrier of
+ * values into another object.
  */
 export const SettingsType = {
   SET__DATA_TRANSFER: "SET__DATA_TRANSFER",
@@ -33,7 +33,7 @@ export const SettingsType = {
 } as const;
 export type SettingsType = (typeof SettingsType)[keyof typeof SettingsType];
 
-/** Where a device can show models in its surroundings. */
+/** Where a device can show AR. */
 export const ARPlatform = {
   ANDROID: "android",
   IOS_AR_SUPPORTED: "ios",

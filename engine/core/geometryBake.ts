@@ -150,7 +150,7 @@ export class FlattenedGeometryBake<Shape extends BakedShape = QeltBufferGeometry
   }
 }
 
-/** Presents trees as one tree of an object: how operators show what they made of their children. */
+/** Groups trees under one root for an object, as operators do with their results. */
 export function groupGeometryBake<Shape extends BakedShape>(
   trees: GeometryBake<Shape>[],
   lo: BakedGroup,

@@ -42,7 +42,7 @@ export class ObjectNode<Change = unknown> extends LibraryObject<Change> {
     return this.children;
   }
 
-  /** Walks this node and its descendants; `canContinue` decides for each node whether its children are walked. */
+  /** Traverses this node and its descendants; `canContinue` decides for each node whether to visit its children. */
   forEachChildAndThis(
     cb: (node: ObjectNode) => void,
     canContinue?: (node: ObjectNode) => boolean,
@@ -50,7 +50,7 @@ export class ObjectNode<Change = unknown> extends LibraryObject<Change> {
   ): void {
     if (recursionType === RecursionType.PRE_ORDER) cb(this);
     if (canContinue === undefined || canContinue(this)) {
-      // By index: children appended during the walk are walked too.
+      // By index, so that children appended during the traversal are visited too.
       for (let i = 0; i < this.children.length; i++) {
         this.children[i].forEachChildAndThis(cb, canContinue, recursionType);
       }

@@ -31,7 +31,7 @@ export function removeFromSet<T>(
   });
 }
 
-/** Adds an absent value and removes a member, unless `forceToggle` says which of the two to do. */
+/** Adds an absent value and removes a member, unless `forceToggle` forces one of the two. */
 export function toggleInSet<T>(
   value: T,
   targetSet: Set<T>,
@@ -72,7 +72,7 @@ export function mergeSets<T>(a: ReadonlySet<T>, b: ReadonlySet<T>): Set<T> {
   return new Set([...a, ...b]);
 }
 
-/** Pairwise identical elements; a missing list equals nothing. */
+/** Whether the elements are pairwise identical; a missing array equals nothing. */
 export function equalArrays<T>(
   a: ArrayLike<T> | null | undefined,
   b: ArrayLike<T> | null | undefined,

@@ -2,7 +2,7 @@ export type SignalCallback<T> = (payload: T) => unknown;
 
 /**
  * One connection of a signal: a callback and, optionally, the receiver it is called on. The callback is typed as
- * a method so that the signal of a specific payload can stand where one of a general payload is expected.
+ * a method so that the signal of a specific payload is assignable to one of a general payload.
  */
 export interface Slot<T> {
   callback(payload: T): unknown;
@@ -14,8 +14,8 @@ const NO_RESULTS: readonly unknown[] = Object.freeze([]);
 /**
  * Emits its owner's changes to any number of listeners, synchronously and in connection order.
  *
- * Connecting appends to the slot list and disconnecting replaces it, so a walk that remembers the list and
- * its length is never disturbed by what its callbacks do.
+ * Connecting appends to the slot array and disconnecting replaces it, so a loop that remembers the array and
+ * its length is never disturbed by its callbacks.
  */
 export class Signal<T = void> {
   private slots: Slot<T>[] | null = null; // most signals never get a listener

@@ -1,4 +1,4 @@
-/** Dispatches an {action, data} record to the first case that names its action. */
+/** Dispatches an {action, data} object to the first case that matches its action. */
 export class StateSwitch<Action, Data> {
   private finished = false;
 

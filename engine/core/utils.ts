@@ -1,5 +1,5 @@
 /**
- * Deep equality of all own keys and their values; null, an empty record and an empty list are all equal. To compare
+ * Deep equality of all own keys and their values; null, an empty object and an empty array are all equal. To compare
  * settings, which may hold library objects and binary data, take `equals` of `valueHelpers.ts`.
  */
 export function deepEquals(a: unknown, b: unknown): boolean {
@@ -22,7 +22,7 @@ export function parseMathString(text: string): number {
   return Number.isFinite(number) ? number : Number.NaN;
 }
 
-/** A number for display: without a fraction when it is all but whole. */
+/** A number for display: without a fraction when it is nearly an integer. */
 export function numberToString(num: number, precision = 2): string {
   const whole = Math.round(num);
   return Math.abs(num - whole) <= 0.000001 ? String(whole) : num.toFixed(precision);

@@ -1,6 +1,6 @@
 const HEX = "0123456789abcdef";
 const DASH = 45;
-/** The character codes of the id being written; a text made from them at once takes a tenth of a joined one. */
+/** The character codes of the id being written; a flat string takes a tenth of a concatenated one. */
 const characters = new Array<number>(36).fill(DASH);
 
 // Not anchored: a name that contains an id counts as one.

@@ -24,7 +24,7 @@ function isPlainRecord(value: unknown): value is PlainRecord {
   return typeof value === "object" && value !== null && !isBinary(value) && !(value instanceof LibraryObject);
 }
 
-/** Whether both values are records or lists, to be compared by content; binary data and library objects are not. */
+/** Whether both values are plain objects or arrays, to be compared by content; binary data and library objects are not. */
 export function areTypeOfObjects(a: unknown, b: unknown): boolean {
   return isPlainRecord(a) && isPlainRecord(b);
 }
@@ -38,7 +38,7 @@ export function equals(a: unknown, b: unknown): boolean {
   return Object.keys(a).every((key) => equals(a[key], b[key]));
 }
 
-/** The paths of keys under which two records differ; none when either value is no record. */
+/** The key paths at which two objects differ; empty when either value is not an object. */
 export function differsInKeys(a: unknown, b: unknown): string[][] {
   if (!isPlainRecord(a) || !isPlainRecord(b)) return [];
   const keys = new Set([...Object.keys(a), ...Object.keys(b)]);
@@ -48,7 +48,7 @@ export function differsInKeys(a: unknown, b: unknown): string[][] {
   });
 }
 
-/** Whether a value is missing, also as a text that once stood for a missing value. */
+/** Whether a value is missing, or is a stringified missing value. */
 export function isNullValue(value: unknown): boolean {
   return value === null || value === undefined || value === "" || value === "null" || value === "undefined";
 }
@@ -65,8 +65,8 @@ const NO_NUMBER = /^\s*(?:NaN|[+-]?Infinity|null|undefined)\s*$/;
 const DAMAGED_INPUT = "size<100";
 
 /**
- * Whether a text must not be read as the input of a numeric expression. These are what numbers and missing
- * values look like when they are turned into text: the expression language would read their letters as names
+ * Whether a string must not be read as the input of a numeric expression. These are what numbers and missing
+ * values look like when they are stringified: the expression language would read their letters as names
  * and their first digits as the whole number.
  */
 export function isPoisonedNumericExpressionInput(text: string): boolean {

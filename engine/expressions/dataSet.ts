@@ -18,7 +18,7 @@ export interface TableInfo {
   readonly rowCount: number;
 }
 
-/** A named table that formulas read, perhaps linked to a CSV file on the web. Reading outside of it gives null. */
+/** A named table that expressions read, perhaps linked to a CSV file on the web. Reading outside of it gives null. */
 export class DataSet extends LibraryObject<ChangeRecord<DataSet, DataSetChangeType>> {
   static readonly entityType = EXPRESSION_ENTITY_TYPE.DATASET;
 
@@ -186,7 +186,7 @@ export function parseCSV(text: string, delimiter = ","): TableInfo {
   return { columns, rowCount: rows.length };
 }
 
-/** The end of the longest quoted text that begins at a position, in which quotes are doubled; null when none does. */
+/** The end of the longest quoted field that begins at a position, in which quotes are doubled; null when none does. */
 function findClosingQuote(text: string, start: number): number | null {
   if (text[start] !== '"') return null;
   let closing: number | null = null;

@@ -36,7 +36,7 @@ export function getLoByNameOrId(token: string, los: readonly EntityObject[]): En
     : los.find((lo) => lo.getName?.() === token);
 }
 
-/** The entity that a value stands for: itself, or the first thing of any kind with that name or id. */
+/** Resolves a value to an entity: the value itself, or the first entity of any kind with that name or id. */
 export function getEntityByKey(key: ExpressionValue, getters: EntityGetters): ExpressionEntity | null {
   if (key instanceof ExpressionEntity) return key;
   if (typeof key !== "string" || key === "") return null;
@@ -136,7 +136,7 @@ export class GetFuncExpressionNode extends EntitiesFuncExpressionNode {
   }
 }
 
-/** A step in the object tree. The entities it leads to take over the type of the one it starts from. */
+/** A step in the object tree. The resulting entities inherit the type of the starting one. */
 abstract class TreeFuncExpressionNode extends EntitiesFuncExpressionNode {
   /** What the error calls an entity. */
   protected abstract readonly entityLabel: string;

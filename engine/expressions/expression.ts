@@ -18,7 +18,7 @@ export interface IdentifierInfo {
   readonly type: EXPRESSION_ENTITY_TYPE | null;
 }
 
-/** The place of a node among the arguments of a call, and of that call among those of another. */
+/** The index of a node among the arguments of a call, and of that call among those of another. */
 export interface ArgumentInfo {
   /** -1 when the caret is on the call but outside its parentheses. */
   readonly idx: number;
@@ -36,7 +36,7 @@ export interface NodeAtOffset {
   readonly argInfo?: ArgumentInfo;
 }
 
-/** A text that is one number and nothing else, as most settings of a scene are. */
+/** Matches input that is a single number, as most settings of a scene are. */
 const PLAIN_NUMBER = /^-?(?:\d+(?:\.\d+)?|\.\d+)$/;
 
 /**
@@ -46,14 +46,14 @@ const PLAIN_NUMBER = /^-?(?:\d+(?:\.\d+)?|\.\d+)$/;
  * Scenes hold many thousands of these, so trees are made as late as possible.
  */
 export class Expression extends LibraryObject<Expression> {
-  /** The live expressions of the process, filled by those who follow a scene's changes. */
+  /** The live expressions of the process, filled by change trackers. */
   static readonly allExpressions = new Set<Expression>();
 
   fallbackValue: ExpressionValue;
   protected text: string;
   private ownContext: ExpressionContext | undefined;
   /**
-   * Null once disposed. Two trees are only made when asked for: undefined stands for that of a new expression, and
+   * Null once disposed. Two trees are created lazily: undefined stands for that of a new expression, and
    * a number for that of a numeral.
    */
   private tree: ExpressionNode | number | null | undefined;
@@ -68,7 +68,7 @@ export class Expression extends LibraryObject<Expression> {
     this.ownContext = context && { ...context };
   }
 
-  /** What the nodes of the tree will know besides the expression itself. */
+  /** The context of the tree's nodes, besides the expression itself. */
   get context(): ExpressionContext {
     this.ownContext ??= {};
     return this.ownContext;
@@ -146,7 +146,7 @@ export class Expression extends LibraryObject<Expression> {
     return this.value;
   }
 
-  /** Reads the input anew and warns of its errors. */
+  /** Parses the input again and logs its errors as warnings. */
   interpret(): ExpressionValue {
     try {
       this.updateExpression(this.allowDefaults);
@@ -180,7 +180,7 @@ export class Expression extends LibraryObject<Expression> {
     return this.text === other.text && this.value === other.value;
   }
 
-  /** Takes over the other's input, to be interpreted by the caller. */
+  /** Copies the other's input; the caller has to interpret it. */
   copy(other: Expression): this {
     this.text = other.text;
     return this;

@@ -20,14 +20,14 @@ export type EXP_TYPE = (typeof EXP_TYPE)[keyof typeof EXP_TYPE];
 export const EXPRESSION_FLAG = { VISITED: "VISITED", FREE: "FREE" } as const;
 export type EXPRESSION_FLAG = (typeof EXPRESSION_FLAG)[keyof typeof EXPRESSION_FLAG];
 
-/** The error of a text that can't be read. */
+/** The error for input that can't be parsed. */
 export const EXPRESSION_SYNTAX_ERROR = "#ERROR!";
 /** The value of every node that ended its evaluation with an error. */
 export const EXPRESSION_SEMANTIC_ERROR = "#VALUE?";
 /** The error of a name that names nothing. */
 export const EXPRESSION_UNDEFINED = "Undefined";
 
-/** What the nodes of one tree know of its surroundings; one record, shared by all of them. */
+/** The context of a tree: one object, shared by all its nodes. */
 export interface ExpressionContext {
   /** The database id of the expression that owns the tree. */
   id?: string;
@@ -47,7 +47,7 @@ export interface ExpressionContext {
 export abstract class ExpressionNode {
   /** For each variable and data set, the nodes that read it by name. */
   static readonly identifierToExpWeakMap = new WeakMap<LibraryObject, Set<WeakRef<ExpressionNode>>>();
-  /** How many evaluations are under way inside one another. */
+  /** The current nesting depth of evaluations. */
   protected static depth = 0;
   /** How many there were since the outermost of them began. */
   protected static evaluations = 0;
@@ -75,7 +75,7 @@ export abstract class ExpressionNode {
 
   /** The child nodes in the order of their evaluation. */
   abstract getChildren(): readonly ExpressionNode[];
-  /** Takes over what the other node holds. */
+  /** Copies the other node's state. */
   abstract copy(other: this): this;
   abstract clone(): ExpressionNode;
   abstract equals(other: ExpressionNode): boolean;
@@ -185,7 +185,7 @@ export abstract class ExpressionNode {
   }
 }
 
-/** Stands for what can't be read and for names that name nothing. */
+/** The node for unparsable input and for undefined names. */
 export class ErrorExpressionNode extends ExpressionNode {
   private readonly error: string;
 
@@ -226,7 +226,7 @@ export class ErrorExpressionNode extends ExpressionNode {
   }
 }
 
-/** A constant; a colour hands out the same list at every evaluation. */
+/** A constant; a colour returns the same array at every evaluation. */
 export class LiteralExpressionNode extends ExpressionNode {
   constructor(
     start: number,

@@ -3,7 +3,7 @@
 
 import { type ExpressionValue, isList } from "./expressionValue";
 
-/** Makes a text a template string. */
+/** Wraps a string in a template string. */
 export function wrapTemplateExp(text: string): string {
   return `\`${text}\``;
 }
@@ -13,7 +13,7 @@ export function unwrapTemplateExp<Text extends string | null | undefined>(text: 
   return text?.startsWith("`") && text.endsWith("`") ? text.slice(1, -1) : text;
 }
 
-/** An expression whose value is exactly the text, whatever it holds. */
+/** Returns an expression that evaluates to exactly this string. */
 export function toTextLiteral(text: string): string {
   if (!text.includes('"')) return `"${text}"`;
   const quoted = text.replace(/`|\$\{/g, (mark) => (mark === "`" ? `\${"\`"}` : `\${"$"}{`));

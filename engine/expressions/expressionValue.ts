@@ -1,6 +1,6 @@
 import type { ExpressionEntity } from "./expressionEntity";
 
-/** Positions of a list, both ends included. */
+/** A range of list indices, both ends included. */
 export class Range {
   constructor(
     readonly begin: number,
@@ -23,7 +23,7 @@ export function isList(value: ExpressionValue): value is readonly ExpressionValu
   return Array.isArray(value);
 }
 
-/** The text of a value inside a longer text, where a missing value has to show. */
+/** The string form of a value inside a longer string, where a missing value has to be visible. */
 export function toText(value: ExpressionValue): string {
   return String(value ?? "#Invalid");
 }

@@ -80,7 +80,7 @@ export abstract class ExpressionVector {
     return [...this.containers];
   }
 
-  /** Sets the components to numbers, in place of any formulas. */
+  /** Sets the components to numbers, replacing any formulas. */
   cacheArray(values: readonly number[]): this {
     this.containers.forEach((component, i) => {
       component.setCachedValue(values[i]);
@@ -103,7 +103,7 @@ export abstract class ExpressionVector {
     return this.x.context;
   }
 
-  /** Gives the same record to all components. */
+  /** Gives the same context object to all components. */
   setContext(context: ExpressionContext): this {
     for (const component of this.containers) component.context = context;
     return this;
@@ -153,7 +153,7 @@ export abstract class ExpressionVector {
     return Math.sqrt(this.value.reduce((sum, component) => sum + component * component, 0));
   }
 
-  /** Takes over the inputs of another vector and interprets them. */
+  /** Copies the inputs of another vector and interprets them. */
   protected copyComponents(other: ExpressionVector): this {
     if (this.equals(other)) return this;
     this.containers.forEach((component, i) => {

@@ -4,7 +4,7 @@ import { ExpressionVector, type ExpressionVectorOptions } from "./expressionVect
 
 const DEFAULTS: ExpressionVectorOptions = { inputs: ["0", "0"], fallbackValue: 0 };
 
-/** A size or a place on a surface. */
+/** A 2D size or position. */
 export class ExpressionVector2 extends ExpressionVector {
   constructor(options = DEFAULTS, inputs = options.inputs) {
     super(options, inputs);

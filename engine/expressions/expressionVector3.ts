@@ -7,7 +7,7 @@ const DEFAULTS: ExpressionVectorOptions = { inputs: ["0", "0", "0"], fallbackVal
 
 /** A position, a scale, the angles of a rotation or a colour. */
 export class ExpressionVector3 extends ExpressionVector {
-  /** Set by the owner around a change, to know it again in its own listener. */
+  /** Set by the owner during a change, to recognise that change in its own listener. */
   modifier: string | null = null;
 
   constructor(options = DEFAULTS, inputs = options.inputs) {

@@ -229,21 +229,21 @@ export class IfFuncExpressionNode extends FunctionExpressionNode {
   }
 }
 
-/** Builds and evaluates the tree of a text. */
+/** Parses and evaluates a string. */
 export type InterpretCallback = (
   text: string,
   allowDefaults: boolean,
   context: ExpressionContext,
 ) => ExpressionNode;
 
-/** How far one text may lead to another. */
+/** The maximum nesting depth of evaluated strings. */
 const MAX_NESTED_TEXTS = 32;
-/** How much may have been evaluated where a further text begins. */
+/** The limit on the work done before a further string is evaluated. */
 const MAX_EVALUATIONS = 100_000;
 
 /**
  * The value of a string parsed as an expression. Errors inside it show in the value and are not propagated. Strings
- * can lead back to themselves, and more than once, so depth and work are limited.
+ * can refer to themselves, even several times, so depth and work are limited.
  */
 export class EvalFuncExpressionNode extends FunctionExpressionNode<InterpretCallback> {
   private static nestedTexts = 0;
@@ -343,7 +343,7 @@ export class NormalizeFuncExpressionNode extends VectorFuncExpressionNode {
   }
 }
 
-/** Blends numbers and vectors; a number beside a vector stands at every position of it. */
+/** Interpolates numbers and vectors; a number is broadcast to the length of a vector. */
 export class LerpFuncExpressionNode extends FunctionExpressionNode {
   readonly name = FUNC.LERP;
 

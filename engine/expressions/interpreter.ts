@@ -91,7 +91,7 @@ function isFunctionName(name: string): name is FUNC {
   return Object.hasOwn(FUNCTIONS, name);
 }
 
-/** Turns syntax trees into trees that evaluate themselves. This is where names meet the scene. */
+/** Turns syntax trees into trees that evaluate themselves. Names are resolved against the scene here. */
 export class ExpressionTransformer {
   getters: EntityGetters = new Map();
 
@@ -198,7 +198,7 @@ function toUndefined({ start, end, name }: AstIdentifier, context: ExpressionCon
 /** An editor gets at most one token less than this. */
 const TOKEN_LIMIT = 8000;
 
-/** The way from the text of an expression to its value, shared by the whole process. */
+/** Parses and evaluates expressions. One instance is shared by the whole process. */
 export class ExpressionInterpreter {
   private static readonly tokenizer = new Tokenizer();
   private static readonly parser = new Parser(ExpressionInterpreter.tokenizer);
@@ -206,12 +206,12 @@ export class ExpressionInterpreter {
     ExpressionInterpreter.interpret(text, allowDefaults, context),
   );
 
-  /** Names the scene whose things all later interpretations see. */
+  /** Sets the scene in which all later interpretations resolve names. */
   static setAllLosGetterCbMap(getters: EntityGetters): void {
     ExpressionInterpreter.transformer.setAllLosGetterCbMap(getters);
   }
 
-  /** All tokens for an editor; a text that is too long comes back as one. */
+  /** All tokens for an editor; input that is too long is returned as one token. */
   static tokenize(string: string, options?: TokenizerOptions): Token[] {
     try {
       return ExpressionInterpreter.readTokens(string, options, TOKEN_LIMIT);
@@ -221,7 +221,7 @@ export class ExpressionInterpreter {
     }
   }
 
-  /** The syntax tree, or null when the text has none. */
+  /** The syntax tree, or null when the input can't be parsed. */
   static parse(string: string): AstNode | null {
     try {
       return ExpressionInterpreter.parser.parse(string);
@@ -230,7 +230,7 @@ export class ExpressionInterpreter {
     }
   }
 
-  /** The evaluated tree of a text, or an error node when the text can't be read. */
+  /** The evaluated tree of the input, or an error node when it can't be parsed. */
   static interpret(string: string, allowDefaults: boolean, context: ExpressionContext): ExpressionNode {
     let root: ExpressionNode;
     try {
@@ -244,7 +244,7 @@ export class ExpressionInterpreter {
     return root;
   }
 
-  /** Renames a variable or data set in a text. Functions of the same name keep theirs; comments are lost. */
+  /** Renames a variable or data set in an expression. Functions of the same name keep theirs; comments are lost. */
   static renameIdentifier(string: string, oldName: string, newName: string): string {
     let renamed = "";
     let next: Token | null = null;

@@ -272,7 +272,7 @@ export class ArrayExpressionNode extends PartsExpressionNode {
   }
 }
 
-/** An element or a stretch of a list. */
+/** An element or a slice of a list. */
 export class IndexExpressionNode extends ExpressionNode {
   constructor(
     start: number,
@@ -328,7 +328,7 @@ export class IndexExpressionNode extends ExpressionNode {
   }
 }
 
-/** What a name can stand for: a variable or a data set. */
+/** What a name can refer to: a variable or a data set. */
 export interface NamedValue extends EntityObject {
   readonly value: ExpressionValue;
   getName(): string;
@@ -384,7 +384,7 @@ export class IdentifierExpressionNode extends ExpressionNode {
     }
   }
 
-  /** Makes the node known to changes of what it reads. */
+  /** Subscribes the node to changes of what it reads. */
   private register(): void {
     if (this.context.temporary) return;
     const { identifierToExpWeakMap } = ExpressionNode;

@@ -126,7 +126,7 @@ export class Parser {
     return object;
   }
 
-  /** A further argument list calls the same callee anew, in place of the call before it. */
+  /** A further argument list replaces the previous call of the same callee. */
   private callExpression(): AstNode {
     const callee = this.templateExpression();
     let node = callee;
@@ -201,7 +201,7 @@ export class Parser {
     }
   }
 
-  /** Stands in for an operand that isn't there and swallows the token in its place. */
+  /** A placeholder for a missing operand; consumes the token at its position. */
   private missingOperand(): AstNode {
     if (this.prevToken === null) throw new SyntaxError("The input does not begin with an expression");
     const start = endOf(this.prevToken);
@@ -268,7 +268,7 @@ function tooDeepError(): SyntaxError {
   return new SyntaxError(`The expression is nested more than ${MAX_DEPTH} levels deep`);
 }
 
-/** Goes down the tree level by level: a long chain of operators makes a deep tree without any brackets. */
+/** Iterates level by level: a long chain of operators makes a deep tree without any brackets. */
 function isTooDeep(root: AstNode): boolean {
   let level: readonly AstNode[] = [root];
   for (let depth = 0; depth < MAX_DEPTH; depth++) {

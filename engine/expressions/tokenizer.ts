@@ -27,7 +27,7 @@ export type TokenType = (typeof TokenType)[keyof typeof TokenType];
 
 export interface Token {
   readonly type: TokenType;
-  /** The characters as they stand in the input, quotes included. */
+  /** The source characters, quotes included. */
   readonly value: string;
   readonly offset: number;
 }
@@ -89,7 +89,7 @@ const END_OF_TEMPLATE_TEXT = /\$\{|`/g;
 export class Tokenizer {
   private string = "";
   private cursor = 0;
-  /** Behind it no comment ends, so none is looked for: many open ones would each be searched to the end. */
+  /** No comment ends after this offset. Skipping the search keeps many unclosed comments from taking quadratic time. */
   private lastCommentEnd = -1;
   private templateStringMode = false;
   /** The number of "${" that wait for their "}". */

@@ -2,7 +2,7 @@ import { isPoisonedNumericExpressionInput } from "../core/valueHelpers";
 import { Expression, type ExpressionOptions } from "./expression";
 import type { ExpressionValue } from "./expressionValue";
 
-/** What `typeof` says of the values that each type accepts. */
+/** The `typeof` results that each type accepts. */
 const VALUE_KINDS = {
   number: "number",
   string: "string",
@@ -13,7 +13,7 @@ const VALUE_KINDS = {
 } as const;
 export type ValueType = keyof typeof VALUE_KINDS;
 
-/** What `typeof` says of the values that a type accepts; nothing without a type. */
+/** The `typeof` results that a type accepts; undefined without a type. */
 export function valueTypeToKind(type: ValueType | null | undefined): string | undefined {
   if (!type) return undefined;
   const kind: string | undefined = VALUE_KINDS[type];
@@ -27,7 +27,7 @@ interface ValueConversion<Value extends ExpressionValue> {
   readonly outConvertCb?: (shown: Value) => Value;
   /** From the held value to the shown one. */
   readonly cacheConvertCb?: (held: Value) => Value;
-  /** Stands in for a result of 0. */
+  /** Replaces a result of 0. */
   readonly replaceZeroWith?: Value;
 }
 
@@ -47,7 +47,7 @@ export interface TypedExpressionOptions<Value extends ExpressionValue>
 export class TypedExpression<Value extends ExpressionValue = ExpressionValue> extends Expression {
   readonly type: ValueType | undefined;
   private cached: Value | null;
-  /** Most expressions hold what they show. */
+  /** For most expressions the displayed and the internal value are the same. */
   private readonly conversion: ValueConversion<Value> | null;
 
   constructor(options: TypedExpressionOptions<Value>, type = options.type) {
@@ -76,7 +76,7 @@ export class TypedExpression<Value extends ExpressionValue = ExpressionValue> ex
     this.setCachedValue(value);
   }
 
-  /** Ignores what has no text form that could be read back. */
+  /** Ignores values that can't be written as parsable input. */
   setCachedValue(value: Value | null | undefined): void {
     if (value === null || value === undefined || value === this.cached) return;
     if (typeof value === "number" && !Number.isFinite(value)) return;
@@ -115,7 +115,7 @@ export class TypedExpression<Value extends ExpressionValue = ExpressionValue> ex
   override copy(other: TypedExpression<Value>): this {
     super.copy(other);
     this.cached = other.cached ?? other.value ?? null;
-    // Without a value to take over, the former input must not go on giving one.
+    // With no value to copy, the value of the former input must be dropped.
     if (this.cached === null && !this.hasErrors) this.invalidate();
     this.fallbackValue = other.fallbackValue;
     return this;

@@ -83,7 +83,7 @@ export class Variable extends LibraryObject<ChangeRecord<Variable, VariableChang
     throw new Error("Unknown property on 'Variable'");
   }
 
-  /** What a configurator state holds of the variable; animations move none of it. */
+  /** The variable's fields in a configurator state; none of them can be animated. */
   getCurrentStatePairs(isAnimationMode = false): [field: string, value: string][] {
     return isAnimationMode ? [] : [[STATE_VARIABLE_FIELDS.INPUT, this.input]];
   }

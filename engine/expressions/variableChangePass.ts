@@ -79,7 +79,7 @@ export class VariableChangePass {
   }
 }
 
-/** The nodes that name the variable, without those in its own formula. References to nodes that are gone are dropped. */
+/** The nodes that name the variable, without those in its own formula. References to nodes that were collected are dropped. */
 function getReaders(variable: Variable): ExpressionNode[] {
   const readers: ExpressionNode[] = [];
   const references = ExpressionNode.identifierToExpWeakMap.get(variable);

@@ -39,7 +39,7 @@ class PolygonAdder {
   private readonly normals: Float32Array | null;
   private readonly corners: CornerVertices;
   private readonly uvSets: readonly UVSet[];
-  /** By the place of each vertex, the last corner that the polygon at hand has there. */
+  /** For each vertex index, the last corner that the current polygon has there. */
   private readonly lastCorners: Uint32Array;
 
   constructor(

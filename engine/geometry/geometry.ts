@@ -66,7 +66,7 @@ export abstract class Geometry {
     return this.revision;
   }
 
-  /** Raises the revision and says so, also when nothing changed. */
+  /** Increments the revision and emits, even when nothing changed. */
   markTransformed(): void {
     this.revision++;
     this.sigChange.emit(this.revision);

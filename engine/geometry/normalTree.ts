@@ -1,6 +1,6 @@
 import type { Vector3, Vector3Like } from "../core/math";
 
-/** Vertices with more polygons than this are smoothed with a tree; below, a look at each normal is faster. */
+/** Vertices with more polygons than this are smoothed with a tree; below, comparing each normal is faster. */
 export const MAX_COMPARED_NORMALS = 500;
 
 const NORMALS_PER_LEAF = 8;
@@ -12,9 +12,9 @@ const NODE_SIZE = 9;
 const SORT_BITS = 8;
 const SORT_STEPS = 2 ** SORT_BITS;
 
-/** Sums of the unit normals near a direction, found without a look at each of them. */
+/** Sums of the unit normals near a direction, found without visiting each of them. */
 export class NormalTree {
-  /** x, y, z and weight of one normal after the other; near ones stand together. */
+  /** x, y, z and weight of each normal, sorted so that similar ones are adjacent. */
   private readonly normals: Float64Array;
   private readonly leafCount: number;
   /** Node 1 is the root, and node i has the children 2i and 2i + 1. The leaves come last. */
@@ -106,7 +106,7 @@ function sortNormals(normals: Float64Array): Float64Array {
     for (let bit = SORT_BITS - 1; bit >= 0; bit--) {
       key = 8 * key + 4 * ((x >> bit) & 1) + 2 * ((y >> bit) & 1) + ((z >> bit) & 1);
     }
-    keys[k] = key * 2 ** 29 + k; // exact, with 24 bits for the place on the curve
+    keys[k] = key * 2 ** 29 + k; // exact, with 24 bits for the position on the curve
   }
   keys.sort();
   const sorted = new Float64Array(normals.length);

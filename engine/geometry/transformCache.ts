@@ -5,7 +5,7 @@ const IDENTITY = new Matrix4();
 
 /**
  * Keeps one transformed copy of a geometry for an object that hands its geometry out with a transform baked in. The
- * copy lasts while the same geometry, unchanged, is asked for with the same matrix.
+ * copy lasts while the same geometry, unchanged, is requested with the same matrix.
  */
 export class GeometryWithAdditionalTransformCache<T extends Geometry = Geometry> {
   matrix = new Matrix4();

@@ -109,7 +109,7 @@ function getPolygonTriangulation(points: readonly Vector3Like[]): readonly Index
   return points.slice(2).map((_, i) => [0, i + 1, i + 2]);
 }
 
-/** A corner of an outline in its plane, with its place in the polygon's corner list. */
+/** A corner of an outline in its plane, with its index in the polygon's corner list. */
 interface OutlineCorner extends Vector2Like {
   readonly index: number;
 }
@@ -186,7 +186,7 @@ function isDiagonal(corners: readonly OutlineCorner[], start: number, end: numbe
   return isMiddleInside;
 }
 
-/** Positive when the way from a over b to c turns left. */
+/** Positive when the path from a through b to c turns left. */
 function getTurn(a: Vector2Like, b: Vector2Like, c: Vector2Like): number {
   return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
 }

@@ -198,7 +198,7 @@ export class HDRBGOptions extends withFields(Settings<HDRBGOptionsChange>, {
     this.emitChange(true, true, { copy: true });
   }
 
-  /** Looks at neither the ids nor the stored thumbnail nor the library mark. */
+  /** Ignores the ids, the stored thumbnail and the library mark. */
   override equals(other: HDRBGOptions): boolean {
     return (
       this.pHdrImage === other.pHdrImage &&

@@ -13,7 +13,7 @@ export interface ImageBGOptionsChange {
   readonly appearance: boolean;
   /** Whether something that projects store has changed. */
   readonly settings: boolean;
-  /** Whether there is another image now; only said when one was set or copied. */
+  /** Whether the image was replaced; only present when one was set or copied. */
   readonly image?: boolean;
 }
 

@@ -64,7 +64,7 @@ export class MaterialAssignable {
     run(undoredo, new Command(this, step, [material], step, [active]));
   }
 
-  /** Without a place the material goes to the end. */
+  /** Without an index the material is appended. */
   addMaterialToList(undoredo: Recorder, material: Material, materialToInsertBefore: Material = null): void {
     if (!material || this.hasMaterialInList(material)) return;
     if (materialToInsertBefore && !this.hasMaterialInList(materialToInsertBefore)) return;
@@ -80,7 +80,7 @@ export class MaterialAssignable {
     run(undoredo, new Command(this, remove, [material], add, [material, successor]));
   }
 
-  /** Doesn't look whether the new material is listed already. */
+  /** Doesn't check whether the new material is listed already. */
   replaceMaterialInList(undoredo: Recorder, newMaterial: Material, oldMaterial: Material): void {
     if (!newMaterial || !oldMaterial || newMaterial === oldMaterial) return;
     if (!this.hasMaterialInList(oldMaterial)) return;

@@ -5,7 +5,7 @@ import { MaterialInterface } from "./materialInterface";
 /**
  * The look of the endless grid: minor lines, every tenth of them a major one, points where major lines cross, and
  * the superior lines, which are the axes. Lines fade out as the squares shrink on screen. No change is emitted, and
- * copies don't take over the look.
+ * copies don't include these values.
  */
 export class MaterialGrid extends MaterialInterface {
   readonly type = MaterialType.GRID;

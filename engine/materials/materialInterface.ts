@@ -50,7 +50,7 @@ export abstract class MaterialInterface extends LibraryObject<MaterialChange> {
   ) {
     super(databaseId, instanceId);
     this.opacityExp.setCachedValue(opacity);
-    // First of all listeners, so that the others see the new revision.
+    // Connected first, so that the other listeners see the new revision.
     this.sigChange.connect(this.countRevision, this);
     this.opacityExp.sigChange.connect(this.emitSettingsChange, this);
   }
@@ -76,7 +76,7 @@ export abstract class MaterialInterface extends LibraryObject<MaterialChange> {
 
   /** A new material of the kind with ids of its own, filled through `copy`. */
   abstract clone(): MaterialInterface;
-  /** Takes over what only this kind has. */
+  /** Copies the values specific to this kind. */
   abstract copyProperSettings(other: MaterialInterface): void;
 
   get derivationKeys(): readonly string[] {

@@ -6,7 +6,7 @@ import { MaterialType } from "./materialEnums";
 /** Setting such a field emits even when the value stays the same. */
 const ALWAYS_NEW = { isCurrent: () => false };
 
-/** The look of edges, boxes and helper lines. */
+/** The material of edges, boxes and helper lines. */
 export class MaterialLine extends withFields(ColoredMaterial, {
   /** How far lines are drawn in front of the faces that they lie on, in 1024ths. */
   offset: field(1, ALWAYS_NEW),

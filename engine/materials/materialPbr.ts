@@ -328,7 +328,7 @@ export class MaterialPBR extends withFields(MaterialInterface, {
 
   // Opacity
 
-  /** Whether the opacity comes from the colours of its texture: by choice, or for want of an alpha channel. */
+  /** Whether the opacity comes from the colours of its texture: when chosen, or when it lacks an alpha channel. */
   useOpacityFromRGB(): boolean {
     return this.opacityFromRGB || (this.opacityConfig.texture?.hasWhiteAlpha() ?? false);
   }

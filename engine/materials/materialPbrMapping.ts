@@ -21,7 +21,7 @@ export function applyGlobalMappingToConfigs(material: MaterialPBR, uvType: UV_TY
  */
 export function bakeTiling(material: MaterialPBR, tiling: TextureMapSettings, uvType: UV_TYPE): void {
   applyGlobalMappingToConfigs(material, uvType);
-  // The mapping is often that of a slot, which changes on the way.
+  // The mapping is often that of a slot, which this function modifies.
   const { repeatX, repeatY, offsetX, offsetY, rotation } = tiling;
   const [cos, sin] = [Math.cos(rotation), Math.sin(rotation)];
   const isMoved = offsetX !== 0 || offsetY !== 0 || rotation !== 0;

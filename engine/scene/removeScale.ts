@@ -5,7 +5,7 @@ const position = new Vector3();
 const rotation = new Quaternion();
 const scale = new Vector3();
 
-/** Leaves a matrix only its place and rotation. Cameras and lights keep their size in parents of any scale. */
+/** Reduces a matrix to translation and rotation. Cameras and lights keep their size in parents of any scale. */
 export function removeScale(matrix: Matrix4): Matrix4 {
   matrix.decompose(position, rotation, scale);
   return matrix.compose(position, rotation, UNIT_SCALE);

@@ -7,7 +7,7 @@ import type { Plugin } from "./plugin/plugin";
 import type { GaussianSplatTask, SelectionTask, ShadowLevels, SpriteLine, SpritePoint } from "./renderTasks";
 import type { Selection } from "./selection/selection";
 
-// What scene objects use of the folders above this one, which know them; callers hand it in.
+// The interfaces that scene objects need from higher layers; callers pass the implementations in.
 
 /** What kind of image a render scene is collected for. Missing flags are off. */
 export interface RenderSceneOptions {
@@ -58,7 +58,7 @@ export interface RenderScene {
   addGaussianSplatTask(task: GaussianSplatTask): void;
 }
 
-/** The objects that show screen-space reflections; in place of a selection, null stands for all. */
+/** The objects that show screen-space reflections; null means all. */
 export interface ReflectionSelection {
   contains(object: LibraryObject): boolean;
 }

@@ -7,7 +7,7 @@ import { getUuidV4String } from "../core/uuid";
  * index there; -1 stands for nothing. `dependencyKeys.ts` says which key points into which list.
  */
 export interface NodeRecord {
-  /** Nodes that this one is made of, its children first. They are read before it. */
+  /** The nodes that this one depends on, its children first. They are read before it. */
   nodeDependencies: string[];
   /** Nodes that this one only points at. They are resolved once all nodes have been read. */
   referenceDependencies: string[];

@@ -33,7 +33,7 @@ export abstract class AnimatedTexture extends QeltTexture {
   /** In milliseconds. */
   abstract getDuration(): number;
 
-  /** Holds what runs by itself; the other kinds stand still between two calls. */
+  /** Pauses self-running playback; the other kinds only advance when they are called. */
   pause(): void {}
 
   getBlob(): Blob {

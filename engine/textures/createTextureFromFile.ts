@@ -35,7 +35,7 @@ const MAKERS_BY_TYPE: ReadonlyMap<string, Maker> = new Map<string, Maker>([
   ["video/mp4", ({ file, name }) => new MP4Texture(file, name)],
   ["image/png", makeImage],
   ["image/jpeg", makeImage],
-  // What files without a type get for the extensions of JPEG; encoders don't know it.
+  // The media type that untyped files get for a JPEG extension; encoders don't accept it.
   ["image/jpg", (file, forNormalMap) => makeImage(retype(file, "image/jpeg"), forNormalMap)],
   [
     "image/svg+xml",
@@ -57,7 +57,7 @@ const MAKERS_BY_EXTENSION: ReadonlyMap<string, Maker> = new Map([
 const TYPES_TO_CONVERT = ["image/webp", "image/avif"];
 const EXTENSIONS_TO_CONVERT = ["webp", "avif"];
 
-/** A loaded texture of the file; null when it is of a kind that textures aren't made of. */
+/** Resolves with a loaded texture of the file, or null for unsupported file types. */
 export async function createTextureFromFile(
   file: Blob | FileData,
   name = "",

@@ -19,7 +19,7 @@ export async function createValidSVGElement(file: Blob): Promise<SVGSVGElement> 
   return svg;
 }
 
-/** The bounds of a drawing, which the browser only knows of what is in the page. */
+/** The bounds of an SVG. The browser only computes them for elements in the document. */
 function measureDrawing(svg: SVGSVGElement): DOMRect {
   const host = document.createElement("div");
   host.style.cssText = "position: absolute; visibility: hidden";

@@ -3,7 +3,7 @@ import { clamp01 } from "../core/valueHelpers";
 import { isList } from "../expressions/expressionValue";
 import { TypedExpression } from "../expressions/typedExpression";
 
-/** The whole 255ths of a channel, rounded down. */
+/** A channel as a byte, rounded down. */
 function toByte(channel: number): number {
   return Math.trunc(clamp01(channel) * 255);
 }
@@ -17,7 +17,7 @@ export function toHexColor(color: Readonly<Vector3>): string {
 }
 
 /**
- * A colour that users type as a text or a formula. Its value is the last colour that the input gave, and is up to date
+ * A colour that users type as a literal or a formula. Its value is the last colour that the input gave, and is up to date
  * when the expression emits a change.
  */
 export class ExpressionColor {

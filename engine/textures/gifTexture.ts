@@ -58,7 +58,7 @@ export class GIFTexture extends AnimatedTexture {
     return this.duration;
   }
 
-  /** Going back in time draws all frames on the way, past the end. */
+  /** Seeking backwards draws all frames up to the end and again from the start. */
   changeFrame(elapsedTimeInMs: number): void {
     const target = this.findFrame(elapsedTimeInMs % this.duration);
     if (target === -1 || target === this.currentFrame) return;

@@ -18,18 +18,18 @@ const FULL_RESOLUTION = 1024;
 /** The transition between two stops is drawn in straight pieces of about this length, in sizes of the texture. */
 const EASING_STEP = 0.1;
 
-/** A colour, with channels from 0 to 1, and its place on the texture, from 0 to 1 and from the top left. */
+/** A colour, with channels from 0 to 1, and its position on the texture, from 0 to 1 and from the top left. */
 export interface ColorItem {
   readonly color: Readonly<Vector3>;
   readonly position: Readonly<Vector2>;
 }
 
-/** As projects store it: a whole number of 255ths. */
+/** As projects store it: a multiple of 1/255. */
 function toStoredChannel(channel: number): number {
   return Math.round(clamp01(Number.isFinite(channel) ? channel : 0.5) * 255) / 255;
 }
 
-/** A square of flowing colours. Its first and its last colour stop also say where it begins and ends. */
+/** A square colour gradient. Its first and last colour stop also define where it begins and ends. */
 export abstract class GradientTexture extends QeltTexture {
   private readonly surface = new DrawnSurface((canvas) => this.draw(canvas));
   private items: readonly ColorItem[] = [];
@@ -128,7 +128,7 @@ export abstract class GradientTexture extends QeltTexture {
     this.textureChanged();
   }
 
-  /** The places of the first and the last stop on a surface, in pixels. */
+  /** The positions of the first and the last stop on a surface, in pixels. */
   protected getEnds(size: number): [begin: Vector2, end: Vector2] {
     const place = ({ position }: ColorItem) => position.clone().multiplyScalar(size);
     return [place(this.items[0]), place(this.items[this.items.length - 1])];
@@ -153,7 +153,7 @@ export abstract class GradientTexture extends QeltTexture {
     context.fillRect(0, 0, size, size);
   }
 
-  /** Offsets follow the way through all stops, measured by the straight way from the first to the last. */
+  /** Offsets are the path length through all stops, divided by the distance from the first to the last. */
   private addColorStops(gradient: CanvasGradient): void {
     const { items } = this;
     const length = items[0].position.distanceTo(items[items.length - 1].position);
@@ -172,7 +172,7 @@ export abstract class GradientTexture extends QeltTexture {
   }
 }
 
-/** Mixes as light does, which gives brighter colours than their numbers in between. */
+/** Mixes in linear light, which gives brighter colours than interpolating the display values. */
 function mixLight(a: Readonly<Vector3>, b: Readonly<Vector3>, weight: number): Color {
   const light = toColor(a).convertSRGBToLinear();
   return light.lerp(toColor(b).convertSRGBToLinear(), weight).convertLinearToSRGB();

@@ -185,7 +185,7 @@ export class HDRImageTexture extends QeltTexture {
     this.showDecoded(decoded instanceof EXRData ? flipImageEXR(decoded) : decoded);
   }
 
-  /** Waits for a pending load, whatever comes of it. */
+  /** Waits for a pending load, whether it succeeds or fails. */
   private async settle(): Promise<void> {
     await this.load().catch(() => {});
   }

@@ -57,7 +57,7 @@ export class ImageTexture extends RasterTexture {
     return QeltTexture.imageDataToBlobAsync(pixels, mayBeJpeg, jpegQuality, this.blob);
   }
 
-  /** Takes pixels in place of the source. */
+  /** Replaces the source by pixels. */
   async refreshImageData(pixels: PixelBuffer, detectAlpha = false): Promise<void> {
     if (this.blob !== null) await this.load();
     this.startLoad(Promise.resolve());

@@ -7,7 +7,7 @@ const DEFAULT_ITEMS: readonly ColorItem[] = [
   { color: new Vector3(84, 95, 218).divideScalar(255), position: new Vector2(0.5, 1) },
 ];
 
-/** A gradient from one place to another. */
+/** A gradient from one point to another. */
 export class LinearGradientTexture extends GradientTexture {
   readonly type = TextureType.LINEAR_GRADIENT;
 

@@ -4,7 +4,7 @@ import { createCanvas, getReadableContext } from "./image/pixelBuffers";
 import { Lottie, type LottieAnimation, type LottieJson } from "./lottie";
 import { QeltTexture, TextureType } from "./qeltTexture";
 
-/** A vector animation, drawn as large as the resolution asks for. */
+/** A vector animation, drawn at the texture's resolution. */
 export class LottieTexture extends AnimatedTexture {
   readonly type = TextureType.LOTTIE;
   private json: LottieJson | null = null;
@@ -64,7 +64,7 @@ export class LottieTexture extends AnimatedTexture {
     await this.prepare(this.resolution);
   }
 
-  /** Sets up an animation of the size and puts it in the place of the one before, at the same frame. */
+  /** Creates an animation of this size and replaces the previous one, at the same frame. */
   private async prepare(resolution: number): Promise<void> {
     if (this.json === null) return;
     const { width, height } = this.getOriginalSize();

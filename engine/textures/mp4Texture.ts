@@ -107,7 +107,7 @@ export class MP4Texture extends AnimatedTexture {
     return this.hasAudio;
   }
 
-  /** A blend does it for videos, which are opaque, in a fraction of the time. */
+  /** A blend mode inverts videos, which are opaque, in a fraction of the time. */
   protected override drawInverted(canvas: HTMLCanvasElement, mode: InvertMode): void {
     Object.assign(canvas, this.getOriginalSize());
     const context = getReadableContext(canvas);
@@ -135,7 +135,7 @@ export class MP4Texture extends AnimatedTexture {
         this.isPlayRefused = false;
       },
       (error: Error) => {
-        if (error.name === "AbortError" || this.isPlayRefused) return; // paused meanwhile, or said before
+        if (error.name === "AbortError" || this.isPlayRefused) return; // paused meanwhile, or already reported
         this.isPlayRefused = true;
         console.error("Error playing MP4 texture", error);
       },

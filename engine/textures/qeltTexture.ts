@@ -137,7 +137,7 @@ export abstract class QeltTexture extends LibraryObject<TextureChange> {
     return Math.max(width, height);
   }
 
-  /** Draws the pixels anew from the source, for kinds that follow the resolution. */
+  /** Redraws the pixels from the source, for kinds that follow the resolution. */
   updateResolution(): void {}
 
   /** Whether the source is decoded. */

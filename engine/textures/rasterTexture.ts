@@ -64,7 +64,7 @@ export abstract class RasterTexture extends StillTexture {
     }
   }
 
-  /** Asks the source, for scaling leaves pixels at the edges that are covered in part. */
+  /** Checks the source, because scaling leaves partly covered pixels at the edges. */
   protected detectAlpha(): void {
     const isDrawnWhole = !this.isScaledDown() && this.source !== null && !isPixelBuffer(this.source);
     const pixels = isDrawnWhole ? this.getImageData() : this.getSourcePixels();
@@ -84,7 +84,7 @@ export abstract class RasterTexture extends StillTexture {
     await queueDecoding(async () => {
       const image = await loadImageFromNamedBlob(new NamedBlob(blob, this.name));
       const isJpeg = (await getImageBlobMimeType(blob)) === "image/jpeg";
-      // Unlike an image element, a bitmap is decoded while the page goes on.
+      // Unlike an image element, a bitmap is decoded off the main thread.
       const bitmap = await createImageBitmap(blob).catch(() => null);
       try {
         if (blob === this.blob) this.show(image, bitmap, isJpeg);

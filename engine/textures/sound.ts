@@ -15,7 +15,7 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
   readonly derivationKeys: readonly string[] = [];
   private readonly audioBuffer: Promise<AudioBuffer>;
   private readonly playbacks = new Set<AudioBufferSourceNode>();
-  /** Browsers keep an output until it is closed, so there is none when the sound is stopped. */
+  /** Browsers keep an audio context until it is closed, so there is none while the sound is stopped. */
   private audioContext: AudioContext | null = null;
 
   constructor(
@@ -58,7 +58,7 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
     this.playbacks.add(source);
   }
 
-  /** Whether a playback has not come to its end, be it paused or not. */
+  /** Whether playback has started and not ended, paused or not. */
   hasAudioSources(): boolean {
     return this.playbacks.size > 0;
   }

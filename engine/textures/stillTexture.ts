@@ -13,7 +13,7 @@ import { isDefaultFilter } from "./textureFilterSettings";
 export abstract class StillTexture extends QeltTexture {
   private readonly surface = new DrawnSurface((canvas) => this.draw(canvas));
 
-  /** Gives the surface the size and the pixels that the resolution asks for. */
+  /** Resizes and redraws the canvas for the current resolution. */
   protected abstract draw(canvas: HTMLCanvasElement): void;
 
   getElement(): HTMLCanvasElement {

@@ -11,14 +11,14 @@ const DEFAULT_RESOLUTION = 1024;
 /** What a drawing without a size of its own takes. */
 const DEFAULT_SIZE: Size = { width: 300, height: 150 };
 
-/** Whether the drawing says how large it is, or at least how wide for its height. */
+/** Whether the SVG declares its size, or at least its aspect ratio. */
 function hasSize({ width, height, viewBox }: SVGSVGElement): boolean {
   const isAbsolute = ({ baseVal }: SVGAnimatedLength) =>
     baseVal.unitType !== SVGLength.SVG_LENGTHTYPE_PERCENTAGE;
   return isAbsolute(width) || isAbsolute(height) || viewBox.baseVal.width * viewBox.baseVal.height > 0;
 }
 
-/** A vector drawing, drawn as large as the resolution asks for. */
+/** A vector drawing, rasterised at the texture's resolution. */
 export class SVGTexture extends StillTexture {
   readonly type = TextureType.SVG;
   private image: HTMLImageElement | null = null;

@@ -11,7 +11,7 @@ export interface TexturePlayRecord {
   readonly stopOnceFinished: boolean;
 }
 
-/** Plays the animated textures of a scene, frame by frame. It stands still until it may play. */
+/** Plays the animated textures of a scene, frame by frame. It is idle until playback is allowed. */
 export class TextureAnimator {
   /** Something has changed that has to be drawn. */
   readonly sigAnimateFired = new Signal();
@@ -46,7 +46,7 @@ export class TextureAnimator {
     return this.playing.get(texture) ?? this.paused.get(texture);
   }
 
-  /** A paused texture goes on as it was started, at the time when one is given. */
+  /** Resumes a paused texture with its original options, at the given time if there is one. */
   playTextureAnimation(texture: AnimatedTexture, time?: number, stopOnceFinished = false): void {
     if (this.playing.has(texture)) return;
     const record = this.paused.get(texture);

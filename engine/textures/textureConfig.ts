@@ -7,7 +7,7 @@ import { type QeltTexture, TextureType } from "./qeltTexture";
 import { TextureFilterSettings } from "./textureFilterSettings";
 import { TextureMapSettings } from "./textureMapSettings";
 
-/** What shows beyond the edges of a texture, as projects store it. */
+/** The wrapping beyond the edges of a texture, as projects store it. */
 export const WrapMode = { REPEAT: 0, MIRRORED_REPEAT: 1, CLAMP: 2 } as const;
 export type WrapMode = (typeof WrapMode)[keyof typeof WrapMode];
 
@@ -19,7 +19,7 @@ export interface TextureConfigChange {
   readonly type: TextureConfigChangeType;
 }
 
-/** A slot that shows a texture, with its way of showing it. Slots share textures and don't own them. */
+/** A slot that holds a texture and its display settings. Slots share textures and don't own them. */
 export class TextureConfig {
   readonly sigChange = new Signal<TextureConfigChange>();
   private shownTexture: QeltTexture | null = null;
@@ -114,7 +114,7 @@ export class TextureConfig {
     return this;
   }
 
-  /** The colour that multiplies the texture, or stands for it when there is none. */
+  /** The colour that multiplies the texture, or replaces it when there is none. */
   getOverlayColor(materialColor: Vector3): Vector3 {
     if (this.shownTexture === null) return materialColor;
     const type = this.shownTexture.getType();

@@ -9,7 +9,7 @@ type PathOffset = typeof import("paperjs-offset");
 
 let loading: Promise<VectorGraphics> | null = null;
 
-/** Loads the library when it is first asked for. That happens once, whatever comes of it. */
+/** Loads the library on first use. There is one attempt, whether it succeeds or fails. */
 export function loadVectorGraphicsModule(): Promise<VectorGraphics> {
   loading ??= load();
   return loading;

@@ -9,7 +9,7 @@ export function bytesOf(data: ArrayBuffer | ArrayBufferView<ArrayBuffer>): Uint8
     : new Uint8Array(data);
 }
 
-/** The bytes of stored data that should be binary; `label` says whose they are when they are not. */
+/** The bytes of stored data that should be binary; `label` names the data in the error when it is not. */
 export async function toBinaryBytes(data: unknown, label: string): Promise<Uint8Array<ArrayBuffer>> {
   if (data === null || data === undefined) throw new SerializationError(`${label}: binary data is missing`);
   if (data instanceof Blob) return new Uint8Array(await data.arrayBuffer());

@@ -7,7 +7,7 @@ export function getFileNameFromPath(path: string): string {
   return path.slice(Math.max(path.lastIndexOf("\\"), path.lastIndexOf("/"), path.lastIndexOf(":")) + 1);
 }
 
-/** In lower case and without its dot; the empty text when there is none. */
+/** In lower case and without its dot; the empty string when there is none. */
 export function getExtensionFromFileName(name: string): string {
   return EXTENSION.exec(name)?.[1].toLowerCase() ?? "";
 }

@@ -86,12 +86,12 @@ export async function getImageBlobMimeType(blob: Blob): Promise<string> {
   }
 }
 
-/** The extension comes with its dot, in either case. */
+/** The extension includes its dot, in either case. */
 export function getMimeTypeFromExt(ext: string): string | null {
   return TYPE_BY_EXTENSION.get(ext.toLowerCase()) ?? null;
 }
 
-/** The extension with its dot; the empty text for types without one. */
+/** The extension with its dot; the empty string for types without one. */
 export function getExtFromMimeType(type: string): string {
   return EXTENSION_BY_TYPE.get(type) ?? "";
 }

@@ -1,7 +1,7 @@
 import { getExtensionFromFileName, removeExtension } from "./fileNames";
 import { getMimeTypeFromExt } from "./fileTypes";
 
-/** A file on its way into a scene: its extension is in lower case and has no dot. */
+/** A file being imported: its extension is in lower case and has no dot. */
 export interface FileData {
   readonly file: Blob;
   readonly name: string;
@@ -46,7 +46,7 @@ export async function processImportedData(file: Blob, name: string): Promise<Fil
   };
 }
 
-/** The file behind an archive entry, which is JSON unless its name says otherwise. The name stays whole. */
+/** The file of an archive entry, which is JSON unless its extension differs. The name is kept in full. */
 export function fileDataFromBuffer(buffer: BlobPart, name: string): FileData {
   const extension = getExtensionFromFileName(name) || "json";
   const type = extension === "json" ? "application/json" : `image/${extension}`;

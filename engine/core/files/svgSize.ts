@@ -10,7 +10,7 @@ export interface ViewBox extends Size {
   y: number;
 }
 
-/** The numbers of the document model's own record of that name, which plain Node doesn't have. */
+/** The constants of the DOM interface of that name, which plain Node doesn't have. */
 export interface PreserveAspectRatio {
   readonly align: number;
   readonly meetOrSlice: number;
@@ -21,7 +21,7 @@ const ALIGN_XMIN_YMIN = 2; // followed by the other eight, x first: xMidYMin, xM
 const SLICE = 2;
 const LENGTH_PERCENTAGE = 2;
 
-/** The space that a drawing asks for. */
+/** The intrinsic size of an SVG. */
 export function getViewPortSizeInUserUnits(svg: SVGSVGElement): Size {
   const viewBox = svg.viewBox.baseVal;
   const length = ({ baseVal }: SVGAnimatedLength, whole: number) =>

@@ -7,7 +7,7 @@ type Triple<T> = readonly [T, T, T];
 const LEVEL = 0.00001;
 
 /**
- * The tangent that leads a smooth curve through a key: the slope halfway between the directions to its
+ * The tangent of a smooth curve at a key: the slope halfway between the directions to its
  * neighbours. It is level where the curve is, and where the later key passes the earlier one's value after a turn.
  */
 export function calculateAutoEaseTangentsNumber(

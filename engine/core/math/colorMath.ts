@@ -28,7 +28,7 @@ export function convertRGBToHSB(rgb: Readonly<RGB>): HSB {
   };
 }
 
-/** The colour in whole numbers from 0 to 255 or, when `normalized`, in 255ths. A hue above 360 is black. */
+/** The colour in integers from 0 to 255 or, when `normalized`, in 255ths. A hue above 360 is black. */
 export function convertHSBToRGB({ hue, saturation, brightness }: Readonly<HSB>, normalized = false): RGB {
   const high = (brightness * 255) / 100;
   const low = ((255 - (saturation * 255) / 100) * high) / 255;
@@ -92,7 +92,7 @@ export function parseRGBColorString(text: string): ParsedColor {
 
 export type ParsedHSB = { isValid: true; hsb: HSB } | { isValid: false; hsb: null };
 
-/** Reads "HSB(hue, saturation, brightness)" in whole numbers. */
+/** Reads "HSB(hue, saturation, brightness)" with integer arguments. */
 export function parseHSB(text: string): ParsedHSB {
   const match = /^HSB\s*\(\s*(\d+)\s*,\s*(\d+)\s*,\s*(\d+)\s*\)$/.exec(text.trim());
   if (match === null) return { isValid: false, hsb: null };
@@ -113,7 +113,7 @@ export function rgbToHex(red: number, green: number, blue: number): string {
     .join("");
 }
 
-/** The six digits that a hexadecimal colour, perhaps a short or unfinished one, stands for. */
+/** Expands a short or incomplete hexadecimal colour to six digits. */
 export function normalizeHexColor(text: string): string | null {
   const digits = text.replaceAll("#", "");
   switch (digits.length) {

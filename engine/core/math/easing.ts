@@ -34,7 +34,7 @@ const bounce = out(bounceOut);
 const OVERSHOOT = 1.70158;
 const PERIOD = 0.3;
 
-/** The standard easing curves: each takes a fraction of the way in time to one in value, 0 to 0 and 1 to 1. */
+/** The standard easing curves: each maps a fraction of the time to a fraction of the value, 0 to 0 and 1 to 1. */
 export const EasingUtils = {
   easeInQuad: quad,
   easeOutQuad: out(quad),

@@ -20,7 +20,7 @@ export const InterpolationType = {
 } as const;
 export type InterpolationType = (typeof InterpolationType)[keyof typeof InterpolationType];
 
-/** The codes are the positions in this list, from 1. */
+/** The codes are the 1-based indices of this array. */
 const TYPES_BY_CODE: readonly InterpolationType[] = Object.values(InterpolationType);
 
 export function interpolationTypeToNumber(type: InterpolationType): number {
@@ -39,7 +39,7 @@ export interface InterpolationRequest<T> {
   interpolationType: InterpolationType;
   /** The segment's length; tangents are in value per unit of it. */
   deltaTime: number;
-  /** The fraction of the way from the earlier to the later value; beyond 0 and 1 the curve goes on. */
+  /** The fraction between the earlier and the later value; extrapolates beyond 0 and 1. */
   time: number;
   prevPoint: T;
   prevTangent?: T | null;
@@ -64,7 +64,7 @@ export function getInterpolationOfNumber(request: InterpolationRequest<number>):
     case InterpolationType.HERMITE_NORMALIZED:
       return curves.hermite(deltaTime, time, prevPoint, prevTangent, nextPoint, nextTangent);
     default:
-      // A kind that stored data names and this engine doesn't know gives no value.
+      // Returns no value for an interpolation type that this engine doesn't support.
       return curves[BLENDS[interpolationType]]?.(time, prevPoint, nextPoint);
   }
 }

@@ -135,14 +135,14 @@ export function getOrientedAngle(a: Vector3, b: Vector3, axis: Vector3): number 
   return axis.dot(a.clone().cross(b)) < 0 ? -angle : angle;
 }
 
-// Angles that go on counting past a full turn
+// Continuous angles, which don't wrap after a full turn
 
 /** An angle within half a turn of 0. An odd number of half turns gives the end opposite to its sign. */
 export function wrapAngle(angle: number): number {
   return angle > 0 ? ((angle + Math.PI) % TURN) - Math.PI : ((angle - Math.PI) % TURN) + Math.PI;
 }
 
-/** The angle plus as many turns as bring it near the reference. */
+/** Adds full turns to the angle until it is nearest to the reference. */
 export function unwrapAngleNear(angle: number, reference: number): number {
   let turns = Math.floor((reference + Math.PI) / TURN);
   const difference = angle - wrapAngle(reference);

@@ -91,7 +91,7 @@ export class MersenneTwister {
     return sum / count;
   }
 
-  /** A whole number from 0 to `count` - 1. */
+  /** An integer from 0 to `count` - 1. */
   randomUInt(count: number): number {
     return Math.floor(this.random() * count);
   }

@@ -17,7 +17,7 @@ function getChannel(index: number, shift: number): number {
   return ((((index + 1) >> shift) & 255) + 0.01) / 255;
 }
 
-/** The index behind a pixel's bytes; -1 when there is none. */
+/** The index encoded in a pixel's bytes; -1 when there is none. */
 export function getIndexFromColor(red: number, green: number, blue: number): number {
   return blue + (green << 8) + (red << 16) - 1;
 }

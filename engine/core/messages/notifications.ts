@@ -3,7 +3,7 @@ import { html } from "../page/html";
 
 const UNWRAPPING_HELP = `https://help.${PLATFORM_DOMAIN}/unwrapping#7b718e33451a4521b1a696ebd006461a`;
 
-/** What an importer found in a file and can't bring into a scene. */
+/** Features that an importer found in a file and can't import. */
 export interface UnsupportedContent {
   readonly bones?: boolean;
   readonly skins?: boolean;
@@ -23,7 +23,7 @@ function invalidItems(count: number, item: string, consequence: string): string 
   return `</br>- ${count} invalid ${items} which ${were} ${consequence}`;
 }
 
-/** Every text that the engine shows in notifications, warnings and error popups. They are markup. */
+/** Every message that the engine shows in notifications, warnings and error popups. They are markup. */
 export const notifications = {
   DATA: {
     MODEL: {

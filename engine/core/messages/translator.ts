@@ -20,7 +20,7 @@ export class Translator {
     this.setLanguage(language);
   }
 
-  /** The text, or the key itself when the language lacks it. */
+  /** The translation, or the key itself when the language lacks it. */
   get(key: string): string {
     return this.activeResource[key] ?? key;
   }

@@ -1,6 +1,6 @@
 const RETRY_DELAY_MS = 250;
 
-/** A file of the engine's asset folder. Later attempts go past the browser's cache. */
+/** A file of the engine's asset folder. Later attempts bypass the browser's cache. */
 export async function fetchAssetBlob(url: string, attempts = 3): Promise<Blob> {
   const failures: string[] = [];
   for (let attempt = 1; ; attempt++) {

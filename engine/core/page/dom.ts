@@ -1,4 +1,4 @@
-/** What a host that runs the engine without a page puts in the place of its elements. */
+/** Replacements for DOM elements, set by a host that runs the engine without a page. */
 export const headlessInstances: { canvas?: HTMLCanvasElement; image?: HTMLImageElement } = {};
 
 /** A new canvas or, without a page, the host's one; nothing when the host has set none. */
@@ -22,7 +22,7 @@ export function getHTMLFromElement(item: ElementSource): PageElement {
 
 type OptionalSource = ElementSource | null | undefined;
 
-/** Components by the selector of the element that takes them in; the empty text names the root. */
+/** Components by the selector of their container element; the empty string selects the root. */
 export type ComponentMap = Readonly<Record<string, OptionalSource | readonly OptionalSource[]>>;
 
 /** Inserts components below a container's root, as last children or as first ones. */
@@ -40,7 +40,7 @@ export function appendComps(
   }
 }
 
-/** Builds the element that a text describes, the first one when there are several, and fills it. */
+/** Builds the first element of an HTML string and fills it. */
 export function parseHTML(
   html: string,
   options: { readonly append?: ComponentMap; readonly prepend?: ComponentMap } = {},
@@ -61,7 +61,7 @@ export function style(value: number | string, unit = "px"): string {
   return `${value}${unit}`;
 }
 
-/** The number of a style text in pixels; 0 when it has none. */
+/** The number of a CSS length in pixels; 0 when it has none. */
 export function getStyleValue(value: string | null | undefined, unit = "px"): number {
   const number = Number.parseFloat(value ?? "");
   return (number || 0) * (unit === "rem" ? REM : 1);

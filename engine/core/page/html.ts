@@ -6,7 +6,7 @@ const ENTITIES: Readonly<Record<string, string>> = {
   "'": "&#39;",
 };
 
-/** Builds markup from a template; what is inserted is text and can't add markup of its own. */
+/** Builds markup from a template literal, escaping the inserted values. */
 export function html(template: TemplateStringsArray, ...values: readonly unknown[]): string {
   return String.raw(
     { raw: template },

@@ -92,7 +92,7 @@ export interface CadShape {
   readonly bbox: readonly [number, number, number, number, number, number];
 }
 
-/** Reads and meshes CAD shapes in threads of its own: jobs are handed in and asked after. */
+/** Reads and meshes CAD shapes in workers: jobs are submitted and polled. */
 export interface OcctModule extends WebAssemblyModule {
   /** False while the module can't take the job. */
   stepCreateMesh(

@@ -1,5 +1,5 @@
 /**
- * Lets the page take input and draw before a long job goes on.
+ * Lets the page handle input and draw before a long job continues.
  * A timer would do as well, but hidden pages slow timers down to one a second.
  */
 export function yieldToPage(): Promise<void> {

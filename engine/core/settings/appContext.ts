@@ -16,7 +16,7 @@ export class AppContext {
   private readonly pixelRatio: number | undefined;
   private readonly userSettings: UserSettings | undefined;
 
-  /** What is left out is taken over from the context before. */
+  /** Omitted values are inherited from the previous context. */
   constructor(
     private readonly conf: EngineConfiguration,
     pixelRatio?: number,

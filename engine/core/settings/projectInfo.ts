@@ -61,7 +61,7 @@ export class ProjectInfo {
   private published: readonly string[] | undefined;
   private readonly: boolean | undefined;
 
-  /** Takes over a shared project's record, silently. */
+  /** Copies the data of a shared project without emitting. */
   initialize(scene: ProjectScene): void {
     this.projectName = scene.name;
     this.description = scene.description;
@@ -130,7 +130,7 @@ export class ProjectInfo {
     return this.forkedFromProjectID;
   }
 
-  /** The list itself, to which a save adds its author. */
+  /** Not a copy: a save adds its author to it. */
   getRootCredits(): Credits[] {
     return this.rootCredits;
   }

@@ -6,7 +6,7 @@ type Triangle = readonly [a: number, b: number, c: number];
 
 /** How the corners of a finished mesh follow from the points of its draft. */
 export interface CornerRules {
-  /** Whether corners at one place get one normal, as on a smooth surface, or each that of its own point. */
+  /** Whether corners at one position get one normal, as on a smooth surface, or each that of its own point. */
   readonly normals: "merged" | "own";
   /** Whether UV vertices have the numbers of their points or count by first appearance. */
   readonly uvIds: "raw" | "compact";
@@ -83,7 +83,7 @@ export class MeshDraft {
     return triangle;
   }
 
-  /** Lets another point, which is at the same place, stand for both. */
+  /** Merges this point into another one at the same position. */
   mergePoint(point: number, keptPoint: number): void {
     this.mergedPoints[point] = keptPoint;
     this.hasMergedPoints = true;

@@ -158,7 +158,7 @@ export class Edge extends Line3 implements Placed {
     );
   }
 
-  /** Whether the other edge joins the same places. */
+  /** Whether the other edge joins the same positions. */
   isCoordinateEquivalent(edge: Edge): boolean {
     return (
       (this.start.isPositionEqual(edge.start) && this.end.isPositionEqual(edge.end)) ||
@@ -166,7 +166,7 @@ export class Edge extends Line3 implements Placed {
     );
   }
 
-  /** Takes the place of another edge in all its faces; the caller removes that edge. */
+  /** Replaces another edge in all its faces; the caller removes that edge. */
   transferFacesFromEdge(edge: Edge): void {
     for (const face of edge.faces.toReversed()) {
       this.addFace(face);

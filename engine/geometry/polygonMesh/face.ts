@@ -169,7 +169,7 @@ export class Face implements Placed {
     );
   }
 
-  /** Whether a list is the corner loop, from any corner on and in either direction. */
+  /** Whether the vertices are the corner loop, starting at any corner and in either direction. */
   isDuplicate(vertices: readonly Vertex[]): boolean {
     const count = this.vertices.length;
     if (vertices.length !== count) return false;
@@ -347,7 +347,7 @@ export class Face implements Placed {
     );
   }
 
-  /** The UVs of a face that has none. Those of triangles and quads are shared lists. */
+  /** The UVs of a face that has none. Those of triangles and quads are shared arrays. */
   getDefaultUvs(): readonly Vertex[] {
     if (this.vertices.length === 3) return Face.defaultTriangleUvs;
     if (this.vertices.length === 4) return Face.defaultQuadUvs;

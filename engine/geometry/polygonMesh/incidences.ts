@@ -1,6 +1,6 @@
 /**
  * The elements around an element, in insertion order. An array that has been read is never modified: a
- * walk is not disturbed by what it does to the mesh.
+ * loop over it may safely edit the mesh.
  */
 export interface Incidences<T> {
   readonly length: number;
@@ -22,7 +22,7 @@ class LongIncidences<T> implements Incidences<T> {
   private readonly members: Set<T>;
   /**
    * Where the list begins in `elements`. A hub is taken apart from the front, and put together again there, so the
-   * elements before a place move when they are the fewer.
+   * elements before an index are moved when they are the fewer.
    */
   private start = 0;
   private snapshot: readonly T[] | null = null;
@@ -82,7 +82,7 @@ export function readIncidences<T>(list: Incidences<T>): readonly T[] {
   return list instanceof LongIncidences ? list.read() : (list as readonly T[]);
 }
 
-/** Adds an element that is not listed yet, at the end or at the place it had before. */
+/** Adds an element that is not listed yet, at the end or at its former index. */
 export function addIncidence<T>(list: Incidences<T>, element: T, place = list.length): Incidences<T> {
   if (place < 0 || list.includes(element)) return list;
   if (list instanceof LongIncidences) {
@@ -113,7 +113,7 @@ function remove<T>(list: readonly T[], place: number): readonly T[] {
   return list.length === 4 ? [first, second, list[place > 2 ? 2 : 3]] : list.toSpliced(place, 1);
 }
 
-/** Removes the element at a place; there may be none. */
+/** Removes the element at an index; does nothing for -1. */
 export function removeIncidence<T>(list: Incidences<T>, element: T, place: number): Incidences<T> {
   if (place < 0) return list;
   if (!(list instanceof LongIncidences)) return remove(list as readonly T[], place);

@@ -4,7 +4,7 @@ const NONE = -1;
 
 const MIN_CELL_SIZE = 1e-6;
 
-/** Damaged positions can lie so far out that cells there have no neighbours; they are strewn over the others. */
+/** Damaged positions can lie so far out that cells there have no neighbours; they are hashed onto the others. */
 const LAST_CELL = 2 ** 48;
 const LARGE_PRIME = 4294967291;
 
@@ -15,7 +15,7 @@ export class ProximityGrid {
   private readonly first: Int32Array;
   private readonly next: Int32Array;
 
-  /** The positions are x, y and z of one point after the other; near is what lies within the reach. */
+  /** `positions` holds x, y and z of each point; "near" means within `reach`. */
   constructor(
     private readonly positions: Float64Array,
     private readonly reach: number,
@@ -56,7 +56,7 @@ export class ProximityGrid {
     return x * x + y * y + z * z <= reach * reach;
   }
 
-  /** Whether a point other than the given one is near a place. */
+  /** Whether a point other than the given one is near a position. */
   hasNear(place: Vector3Like, except: number): boolean {
     return this.someAround(place, this.reach, (point) => point !== except && this.isNear(point, place));
   }
@@ -71,7 +71,7 @@ export class ProximityGrid {
     return [...near].sort((a, b) => a - b);
   }
 
-  /** Tests points in the cells around a place until one passes. */
+  /** Tests points in the cells around a position until one passes. */
   private someAround(place: Vector3Like, reach: number, test: (point: number) => boolean): boolean {
     const [endX, endY, endZ] = [place.x + reach, place.y + reach, place.z + reach].map(this.getCell, this);
     for (let i = this.getCell(place.x - reach); i <= endX; i++) {

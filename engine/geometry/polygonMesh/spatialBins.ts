@@ -1,7 +1,7 @@
 import { Matrix3, Vector3, type Vector3Like } from "../../core/math";
 import type { Vertex } from "./vertex";
 
-// A grid over a box, with `bins` cells per axis, that finds vertices by their place.
+// A grid over a box, with `bins` cells per axis, that finds vertices by position.
 
 /** The vertices filed in each cell, by the cell's key; empty cells are absent. */
 export type VertexBins = Map<number, Vertex[]>;
@@ -48,7 +48,7 @@ export function getCellRange(
   return [low.max(new Vector3()), place.add(reach).floor()];
 }
 
-/** Files a vertex in every cell within the threshold of it, so that a look-up needs one cell only. */
+/** Inserts a vertex into every cell within the threshold of it, so that a look-up needs one cell only. */
 export function insertToBins(
   vertexBins: VertexBins,
   vertex: Vertex,

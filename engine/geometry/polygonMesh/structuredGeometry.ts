@@ -53,7 +53,7 @@ export class StructuredGeometry extends StructuredGeometryTemplate {
     return clone;
   }
 
-  /** Replaces the content by a copy of the other mesh; the maps lead from its elements to the copies. */
+  /** Replaces the content by a copy of the other mesh; returns maps from its elements to the copies. */
   copy(other: StructuredGeometry): StructuredGeometryCopyMaps {
     const copyMaps = new StructuredGeometryCopyMaps(other);
     this.copyElements(copyMaps.elements);
@@ -250,7 +250,7 @@ export class StructuredGeometry extends StructuredGeometryTemplate {
     recomputeNormals = false,
   ): void {
     if (undoredo && recomputeNormals) {
-      // Normals computed anew after the undo would lose former smoothing.
+      // Recomputing the normals after the undo would lose the former smoothing.
       const normals = Array.from(
         this.facesSet,
         ({ normals }) => [normals, normals.map((n) => n.clone())] as const,

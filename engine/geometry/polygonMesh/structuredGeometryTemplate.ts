@@ -10,7 +10,7 @@ import { ElementSet } from "./elementSet";
 import { Face } from "./face";
 import type { Vertex } from "./vertex";
 
-/** The places that a removed element had in the set and lists it was in. The removal notes them for its undo. */
+/** The indices that a removed element had in its set and in the adjacency lists, recorded for the undo. */
 type Places = (number | undefined)[];
 
 type ElementStep<T> = (element: T, places?: Places) => void;
@@ -28,11 +28,11 @@ const NO_PLACES: Readonly<Places> = [];
 const point = new Vector3();
 
 /**
- * What the polygon mesh and its UV meshes have in common: vertices, edges and faces that know each other, and edits
+ * What the polygon mesh and its UV meshes have in common: vertices, edges and faces with adjacency, and edits
  * in two layers. Atomic operations change one element and the lists it is in, and do nothing when there is nothing
  * to change; undoable operations take a recorder and are made of atomic steps.
  *
- * Elements are shared: a removed one keeps its own corners and ends, and lives on in recorded steps.
+ * Elements are shared: a removed one keeps its own corners and ends, and is kept alive by recorded steps.
  */
 export abstract class StructuredGeometryTemplate extends Geometry {
   readonly verticesSet = new ElementSet<Vertex>();
@@ -375,7 +375,7 @@ export abstract class StructuredGeometryTemplate extends Geometry {
     return vert1;
   }
 
-  /** Makes the faces of a vertex that is about to go anew on the vertex that stays. */
+  /** Rebuilds the faces of the vertex that will be removed on the vertex that stays. */
   protected rebuildFaces(
     _undoredo: Recorder,
     _vert1: Vertex,

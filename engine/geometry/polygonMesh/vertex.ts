@@ -14,7 +14,7 @@ let nextId = 0;
  * and faces at the vertex. A clone is a new vertex at the same position, in no mesh.
  */
 export class Vertex extends Vector3 implements Placed {
-  /** For look-ups; who walks through the edges or faces takes `edges` or `faces`. */
+  /** For look-ups; iterate over `edges` or `faces` instead. */
   edgeIncidences: Incidences<Edge> = NO_INCIDENCES;
   faceIncidences: Incidences<Face> = NO_INCIDENCES;
   readonly id = nextId++;

@@ -57,7 +57,7 @@ export function weldTwoSets(
     if (survivors.has(vertex)) continue;
     const own = numbers.get(vertex) ?? -1;
     place.copy(vertex).applyMatrix4(objectMatrix);
-    // In a large mesh most vertices have none near, which is sooner known than who they are.
+    // Most vertices of a large mesh have no neighbour in range, and testing that is faster than collecting neighbours.
     if (!grid.hasNear(place, own)) continue;
     const cell = candidates.getCell(vertex);
     let near = grid.getNear(place, 2 * threshold);

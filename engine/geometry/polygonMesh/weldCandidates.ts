@@ -34,7 +34,7 @@ export class WeldCandidates {
     return getBinCoordinateForPosition(position, this.bins, min, max);
   }
 
-  /** Whether the vertex with a number, in the list of vertices, touched a cell. */
+  /** Whether the vertex with this index touched a cell. */
   touched(number: number, { x, y, z }: Vector3Like): boolean {
     const { ranges } = this;
     const i = 6 * number;

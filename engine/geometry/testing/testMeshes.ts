@@ -76,7 +76,7 @@ function describeElements(mesh: StructuredGeometryTemplate): string[] {
   ];
 }
 
-/** All there is to a mesh and its UV meshes, each in its order: the very elements, positions, links and normals. */
+/** Describes a mesh and its UV meshes completely and in order: element ids, positions, links and normals. */
 export function describeMesh(mesh: StructuredGeometry): string[] {
   const lines = describeElements(mesh);
   mesh.forEachTextureGeometry((textureGeometry, type) => {

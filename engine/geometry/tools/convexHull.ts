@@ -2,7 +2,7 @@ import type { Vector2Like } from "../../core/math";
 
 /**
  * The corners of the convex hull, counter-clockwise from the leftmost and lowest one. Points on its sides are left
- * out. Sorts the given list.
+ * out. Sorts the given array.
  */
 export function convexHull<T extends Vector2Like>(points: T[]): T[] {
   points.sort((a, b) => a.x - b.x || a.y - b.y);
@@ -21,7 +21,7 @@ function getChain<T extends Vector2Like>(points: readonly T[]): T[] {
   return chain.slice(0, -1);
 }
 
-/** Positive when the way from a over b to the point turns left. */
+/** Positive when the path from a through b to the point turns left. */
 function getTurn(a: Vector2Like, b: Vector2Like, point: Vector2Like): number {
   return (a.x - point.x) * (b.y - point.y) - (a.y - point.y) * (b.x - point.x);
 }

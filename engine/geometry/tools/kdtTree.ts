@@ -5,7 +5,7 @@ import {
   getTriangleBoundingBoxIntersection,
 } from "./triangles";
 
-/** A triangle in a tree, which holds the very object. */
+/** A triangle in a tree, which keeps a reference to it. */
 export interface TreeTriangle {
   readonly vertices: readonly [Vector3, Vector3, Vector3];
 }
@@ -152,7 +152,7 @@ interface Split<T> {
   readonly sides: readonly [left: T[], right: T[]];
 }
 
-/** Cuts the longest side of a box where a search has least to do; null when no cut is worth it. */
+/** Splits the longest side of a box at the lowest search cost; null when no split pays off. */
 function splitTriangles<T extends TreeTriangle>(triangles: readonly T[], box: Box3): Split<T> | null {
   const { x, y, z } = box.getSize(size);
   const axis = x > y && x > z ? "x" : y > z ? "y" : "z";

@@ -25,7 +25,7 @@ export function getLineClosestPointParameter(
 ): number {
   along.subVectors(endA, startA);
   across.crossVectors(directionB, along);
-  // The normal of the plane that holds B and the shortest way between the lines.
+  // The normal of the plane that holds B and the shortest segment between the lines.
   const normal = across.crossVectors(directionB, across).normalize();
   return normal.dot(offset.subVectors(startA, pointB)) / -along.dot(normal);
 }

@@ -60,14 +60,14 @@ function getInnerLoops<T extends Vector2Like>(loops: readonly T[][]): ReadonlyMa
 
 /**
  * Groups nested loops into outlines with holes. Loops that run counter-clockwise are outlines and the others holes,
- * which `autoOrient` sees to.
+ * which `autoOrient` ensures.
  */
 export function getLoopCascadeFaces<T extends Vector2Like>(loops: T[][], autoOrient = false): FaceData<T>[] {
   if (autoOrient) autoOrientLoops(loops);
   const innerLoops = getInnerLoops(loops);
   const nested = new Set([...innerLoops.values()].flat());
   const stack = loops.filter((loop) => !nested.has(loop));
-  const done = new Set<T[]>(); // equal loops lie in each other, and would take turns for ever
+  const done = new Set<T[]>(); // equal loops contain each other, which would never end
   const faces: FaceData<T>[] = [];
   for (let root = stack.pop(); root; root = stack.pop()) {
     if (done.has(root)) continue;

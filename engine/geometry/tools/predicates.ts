@@ -72,7 +72,7 @@ export function getSeparatingDistance(a: readonly Vector2Like[], b: readonly Vec
   return distance;
 }
 
-/** How far the points go in a direction. */
+/** The extent of the points along a direction. */
 function getReach(points: readonly Vector2Like[], x: number, y: number): number {
   let reach = Number.NEGATIVE_INFINITY;
   for (const point of points) reach = Math.max(reach, point.x * x + point.y * y);

@@ -93,7 +93,7 @@ export function getPointToTriangleDistance(
   return offset.addScaledVector(toSecond, s).addScaledVector(toThird, t).length();
 }
 
-/** How much of the whole a part is, from 0 to 1. */
+/** The ratio of a part to the whole, clamped to 0..1. */
 function getShare(part: number, whole: number): number {
   if (part <= 0) return 0;
   return part >= whole ? 1 : part / whole;
@@ -127,7 +127,7 @@ function isBoxApartAlong(axis: Vector3): boolean {
   return Math.min(a, b, c) > reach || Math.max(a, b, c) < -reach;
 }
 
-/** How far the box goes from its centre in a direction. */
+/** The half extent of the box along a direction. */
 function getBoxReach({ x, y, z }: Vector3): number {
   return halfBox.x * Math.abs(x) + halfBox.y * Math.abs(y) + halfBox.z * Math.abs(z);
 }

@@ -32,7 +32,7 @@ export interface MorphTarget {
  * The form in which meshes are stored, drawn and exported: arrays of values per triangle corner, without an index
  * buffer. Corner c of triangle t is corner 3t + c. An optional array that is empty counts as absent.
  *
- * The arrays are there to be written; who does so calls `markTransformed` afterwards.
+ * The arrays may be written to; call `markTransformed` afterwards.
  */
 export class QeltBufferGeometry extends Geometry {
   static readonly getNgonVerticesFromTriangulation = getNgonVerticesFromTriangulation;
@@ -93,7 +93,7 @@ export class QeltBufferGeometry extends Geometry {
     setFromIndexedBuffers(this, { vertices, indices, normals, uvsMap, tangents, joints, jointWeights });
   }
 
-  /** Takes over a triangle geometry of the maths library, or one of its groups. */
+  /** Copies a triangle geometry of the maths library, or one of its groups. */
   createFromAttributeGeometry(source: BufferGeometry, groupIndex = -1): this {
     createFromAttributeGeometry(this, source, groupIndex);
     return this;
@@ -247,7 +247,7 @@ export class QeltBufferGeometry extends Geometry {
     return getIndicesFromNgons(this);
   }
 
-  /** The outline edges of all polygons, two corners per edge. One list per revision, not to be changed. */
+  /** The outline edges of all polygons, two corners per edge. Cached per revision; don't modify it. */
   getEdgeArray(): Uint32Array {
     return getEdgeArray(this);
   }

@@ -5,7 +5,7 @@ import { createValidArrayOfIndices, groupByIndex, toDenseIndices } from "./corne
 /** In polygons whose triangles have more corners, edges are found by hash; in smaller ones a scan is faster. */
 const MAX_SCANNED_CORNERS = 300;
 
-/** The corner after the given one in its triangle. Edges are known by the corner that they start at. */
+/** The corner after the given one in its triangle. Edges are identified by the corner that they start at. */
 function getNextCorner(corner: number): number {
   return corner % 3 === 2 ? corner - 2 : corner + 1;
 }
@@ -105,7 +105,7 @@ function getOuterEdgesByHash<T>(keys: readonly T[]): number[] {
   return edges;
 }
 
-/** The values that a per-corner list has at the corners of some triangles. */
+/** The values that a per-corner array has at the corners of some triangles. */
 export function getCornerValues(values: ArrayLike<number>, triangles: readonly number[]): number[] {
   const result: number[] = [];
   for (const triangle of triangles) {
@@ -161,7 +161,7 @@ export function getIndicesFromNgons(geometry: QeltBufferGeometry): Uint32Array {
 }
 
 /**
- * Turns a per-corner array into one value per distinct index and a list of the places in it: one per corner or,
+ * Turns a per-corner array into one value per distinct index and an array of indices into it: one per corner or,
  * with polygons, the outline of each polygon after the other.
  */
 export function reduceArrayUsingIndices<A extends CornerArray>(

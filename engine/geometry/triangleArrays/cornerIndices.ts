@@ -97,7 +97,7 @@ export interface IndexGroups {
   readonly items: Uint32Array;
 }
 
-/** Lists, for every index, the positions at which it stands, in ascending order. */
+/** Lists, for every index, the positions at which it occurs, in ascending order. */
 export function groupByIndex({ indices, count }: DenseIndices): IndexGroups {
   const offsets = new Uint32Array(count + 1);
   for (let i = 0; i < indices.length; i++) offsets[indices[i] + 1]++;

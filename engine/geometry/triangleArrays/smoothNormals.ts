@@ -92,7 +92,7 @@ function writeCreaseNormals(all: Polygons, creases: Uint8Array, minDot: number, 
 }
 
 /**
- * The polygons of a mesh as they lie at a list of corners, in which those of one vertex stand together. Averages are
+ * The polygons of a mesh at a list of corners that is grouped by vertex. Averages are
  * left in `normal`.
  */
 class PolygonsAtCorners {
@@ -127,7 +127,7 @@ class PolygonsAtCorners {
     else normal.fromArray(planes, i);
   }
 
-  /** The normals of the polygons from one place to another, for a vertex that has very many. */
+  /** The normal tree of the polygons in a range of corners, for a vertex that has very many. */
   createTree(start: number, end: number): NormalTree {
     const polygons = new Set<number>();
     for (let place = start; place < end; place++) polygons.add(this.getPolygon(place));

@@ -38,9 +38,9 @@ const SIDES: readonly (readonly [normal: Axis, left: Axis, up: Axis])[] = [
 /** A side of a box that textures are projected from. */
 export interface BoxSide {
   readonly normal: Vector3;
-  /** The way in which u grows, as long as the side is wide. */
+  /** The direction of u, with the width of the side as its length. */
   readonly left: Vector3;
-  /** The way in which v grows, as long as the side is high. */
+  /** The direction of v, with the height of the side as its length. */
   readonly up: Vector3;
 }
 

@@ -58,7 +58,7 @@ export class Island {
   /** Where the overlap tests take the island to be. */
   readonly position = new Vector2();
   private detail: IslandsIntersectionDetail = AABB;
-  /** Each is made when it is first asked for: packing needs none of them. */
+  /** Each is created lazily: packing needs none of them. */
   private structures: Partial<Structures> = {};
 
   constructor(readonly vertices: readonly Vertex[]) {}
@@ -75,7 +75,7 @@ export class Island {
     this.structures = {};
   }
 
-  // Structures, as far as the detail goes
+  // Structures for each level of detail
 
   private derive<K extends keyof Structures>(key: K, create: () => Structures[K]): Structures[K] {
     this.structures[key] ??= create();
@@ -120,7 +120,7 @@ export class Island {
 
   // Overlaps
 
-  /** Whether the island covers a place twice or, with `boundaryOnly`, a border of it crosses itself. */
+  /** Whether the island overlaps itself or, with `boundaryOnly`, a border of it crosses itself. */
   hasSelfIntersections(boundaryOnly = false): boolean {
     if (hasCrossingBorder(this.faces)) return true;
     return !boundaryOnly && (hasVertexInFace(this.vertices, this.faces) || hasEdgeIntersection(this.edges));

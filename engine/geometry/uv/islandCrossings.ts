@@ -6,7 +6,7 @@ import { isPointInPolygon, isPointLoopSelfIntersecting, linesIntersect } from ".
 
 // Charts have many edges, so only those are compared that are side by side in u.
 
-/** Finds the pairs of edges that cross, by their places in the list. */
+/** Finds the pairs of edges that cross, by their indices. */
 function* findCrossings(edges: readonly Edge[]): Generator<readonly [number, number]> {
   const starts = edges.map(({ start, end }) => Math.min(start.x, end.x));
   const ends = edges.map(({ start, end }) => Math.max(start.x, end.x));
@@ -59,7 +59,7 @@ export function hasVertexInFace(vertices: readonly Vertex[], faces: ReadonlySet<
   return false;
 }
 
-/** The place of the first vertex that isn't before x. */
+/** The index of the first vertex that isn't before x. */
 function findFirst(sorted: readonly Vertex[], x: number): number {
   let [low, high] = [0, sorted.length];
   while (low < high) {

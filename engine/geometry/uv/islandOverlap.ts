@@ -3,7 +3,7 @@ import { type FaceData, isInnerLoop } from "../tools/loops";
 import { getSeparatingDistance, pathsIntersect } from "../tools/predicates";
 import type { Island } from "./island";
 
-/** How much is known of an island, and how exactly overlaps with others are found. */
+/** The level of detail of an island, which decides how exactly overlaps are found. */
 export const IslandsIntersectionDetail = {
   AABB: 0,
   CONVEX: 1,

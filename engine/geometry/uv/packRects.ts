@@ -10,7 +10,7 @@ import { packRectangles } from "./rectanglePacker";
 export const IslandsAlign = { DONT_CHANGE: 0, TO_MIN_AABB: 1, TO_WORLD: 2 } as const;
 export type IslandsAlign = (typeof IslandsAlign)[keyof typeof IslandsAlign];
 
-/** How UV islands are packed. Callers change what they want otherwise. */
+/** Options for packing UV islands, with their defaults. */
 export class IslandInitOptions {
   uvType: UV_TYPE = UV_TYPE.TEXCOORD1;
   align: IslandsAlign = IslandsAlign.TO_MIN_AABB;

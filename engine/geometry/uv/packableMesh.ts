@@ -6,7 +6,7 @@ import { Vertex } from "../polygonMesh/vertex";
 import type { QeltBufferGeometry } from "../triangleArrays/bufferGeometry";
 import { createValidArrayOfIndices } from "../triangleArrays/cornerIndices";
 
-/** A polygon mesh that can be packed in place of a geometry, which stays as it is should that fail. */
+/** A polygon mesh to pack instead of the geometry, so that a failure leaves the geometry unchanged. */
 export function toPackableMesh(
   geometry: StructuredGeometry | QeltBufferGeometry,
   uvType: UV_TYPE,

@@ -1,4 +1,4 @@
-/** A box to be packed, which gets the place of its lower corner. */
+/** A box to be packed, which receives the position of its lower corner. */
 export interface PackingBox {
   readonly w: number;
   readonly h: number;
@@ -46,7 +46,7 @@ export function packRectangles(boxes: readonly PackingBox[], isThorough: boolean
   return packIntoStrip(best.sorted, best.width);
 }
 
-/** Puts each box where it comes to lie lowest. */
+/** Places each box at the lowest possible position. */
 function packIntoStrip(boxes: readonly PackingBox[], stripWidth: number): PackedExtent {
   const steps: Step[] = [{ x: 0, y: 0 }];
   const extent = { w: 0, h: 0 };

@@ -39,7 +39,7 @@ export function isSampleInShape(sample: Vector2Like, shape: number): boolean {
   return true;
 }
 
-/** The first point of the sequence in the aperture, from the index on, and the index to go on with. */
+/** The first point of the sequence in the aperture, from the index on, and the index to continue from. */
 export function findSample(shape: number, index: number): { sample: Vector2; nextIndex: number } {
   const sample = new Vector2();
   do {

@@ -45,11 +45,11 @@ import type { FieldOfViewSettings } from "./fieldOfViewSettings";
 const { SETTINGS, DEFAULT, CAMERA_SAFE_FRAME } = PluginChangeType;
 
 /**
- * What a scene is seen through. It looks along its negative z axis, with y up, at a target on that axis, and is never
+ * A scene camera. It looks along its negative z axis, with y up, at a target on that axis, and is never
  * scaled.
  *
  * Its settings are groups of its own, of which the field of view and the aspect ratio emit their changes through
- * the camera. Getters hand out copies, and setters copy values in.
+ * the camera. Getters return copies, and setters copy values in.
  */
 export class Camera extends Plugin<CameraSettings | null> {
   override type: string = sceneObjects.CAMERA;
@@ -62,11 +62,11 @@ export class Camera extends Plugin<CameraSettings | null> {
   readonly settingsPreviewControls = new CameraSettingsPreview();
   readonly settingsPreviewTurntable = new CameraSettingsTurntable();
   readonly settingsAspectRatio = new CameraSettingsAspectRatio();
-  /** The place in the sequence of lens samples. */
+  /** The index in the sequence of lens samples. */
   dofSampleIndex = 0;
   /** Shifts the rendered image, in pixels. */
   aaOffset: Vector2 | null = null;
-  /** Stands in for the projection of the settings, in a camera between two kinds. */
+  /** Overrides the projection of the settings while blending between two kinds of camera. */
   mixedProjectionMatrix: Matrix4 | null = null;
   readonly targetPoint = new PluginTarget(this);
 
@@ -112,7 +112,7 @@ export class Camera extends Plugin<CameraSettings | null> {
     return clone;
   }
 
-  /** Takes over everything but the offset for anti-aliasing. */
+  /** Copies everything but the offset for anti-aliasing. */
   override copy(other: Camera): void {
     super.copy(other);
     this.cameraType = other.cameraType;
@@ -136,7 +136,7 @@ export class Camera extends Plugin<CameraSettings | null> {
     return clone;
   }
 
-  /** Whether both cameras show the scene from the same place in the same direction. */
+  /** Whether both cameras show the scene from the same position in the same direction. */
   equalsInView(other: Camera): boolean {
     return (
       this.cameraType === other.cameraType &&
@@ -299,7 +299,7 @@ export class Camera extends Plugin<CameraSettings | null> {
     this.settingsPerspective.fovInput = input;
   }
 
-  /** Shows as much in the orthographic view as the perspective one shows at the distance. */
+  /** Sizes the orthographic view to match the perspective view at the given distance. */
   setOrthographicSizeAccordingToPerspectiveFOV(
     fov = this.settingsPerspective.fov,
     distance = this.getTargetDistance(),
@@ -315,7 +315,7 @@ export class Camera extends Plugin<CameraSettings | null> {
     ];
   }
 
-  // Place and target
+  // Position and target
 
   override changeScale(): boolean {
     return false;

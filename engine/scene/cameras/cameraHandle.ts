@@ -15,7 +15,7 @@ export function createTriangleBG(): QeltBufferGeometry {
   return geometry;
 }
 
-/** The triangle on the frame that stands for a camera. Picking it on a selected camera selects it instead of that. */
+/** The triangle on a camera's frame. Picking it on a selected camera selects the handle instead of the camera. */
 export class SelectableHelperCameraTriangle extends Selectable {
   private geometry = new QeltBufferGeometry();
 

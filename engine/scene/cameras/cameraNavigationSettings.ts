@@ -15,7 +15,7 @@ export class OrbitLimits extends withFields(CameraSettingsGroup, {
   rightLimit: 30,
 }) {}
 
-/** How far users may go in and out: shares of the way to the nearest and the farthest distance there is. */
+/** How far users may dolly in and out, as fractions of the way to the minimum and the maximum distance. */
 export class DollyLimits extends withFields(CameraSettingsGroup, {
   enabled: true,
   inLimit: field(1, { limit: clamp01 }),

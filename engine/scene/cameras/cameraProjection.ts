@@ -13,7 +13,7 @@ import { CameraType } from "./cameraSettings";
 /** A camera of the maths library, set up to draw or pick through. */
 export type RendererCamera = PerspectiveCamera | OrthographicCamera;
 
-/** Where a camera stands and looks in the world. The vectors are of unit length. */
+/** A camera's position and orientation in the world. The vectors are of unit length. */
 export interface CameraViewData {
   readonly target: Vector3;
   readonly position: Vector3;
@@ -99,7 +99,7 @@ export function getProjectionMatrix(camera: Camera): Matrix4 {
   }
 }
 
-/** The renderer camera with the projection's parameters. Its place and view offset stay as they were. */
+/** The renderer camera with the projection's parameters. Its pose and view offset stay as they were. */
 export function createThreeCamera(camera: Camera): RendererCamera {
   const { clipNear: near, clipFar: far } = camera.settingsCommon;
   const { cameraAspect: aspect } = camera.settingsAspectRatio;

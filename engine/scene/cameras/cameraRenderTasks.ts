@@ -15,7 +15,7 @@ import type { Camera } from "./camera";
 const TRIANGLE_SCALE_X = 300;
 const TRIANGLE_SCALE_Y = 100;
 
-/** Draws the camera, while the scene is edited, as the frame and the pyramid of what it sees. */
+/** Draws the camera in edit mode, as its frame and its frustum. */
 export function collectRenderTasks(
   camera: Camera,
   scene: RenderScene,

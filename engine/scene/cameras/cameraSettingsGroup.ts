@@ -10,7 +10,7 @@ export abstract class CameraSettingsGroup extends Settings<CameraSettingsChange>
     return field === null ? { copy: true } : undefined;
   }
 
-  /** New settings, in which these values are on their way to those of the other group. The rest is at its defaults. */
+  /** Returns new settings with these values interpolated towards the other group. The rest keep their defaults. */
   protected createMixed(
     other: this,
     names: readonly (keyof this)[],

@@ -26,11 +26,11 @@ const IGNORED_CHANGES: ReadonlySet<PluginChangeType | null> = new Set([
 ]);
 
 /**
- * The base of operators: objects that draw, measure and bake what they make of their children.
+ * The base of operators: objects that draw, measure and bake a result computed from their children.
  *
- * Changes only queue the child they happened in. The result is computed when it is next needed and the operator shows,
+ * Changes only queue the child they happened in. The result is computed when it is next needed and the operator is visible,
  * in two steps that each kind supplies: taking the geometry of the queued children, and computing from what was taken.
- * An operator that is turned off stands for its children as they are.
+ * An operator that is turned off passes its children through unchanged.
  */
 export abstract class CollectChildrenThatNeedUpdate<
   Settings extends PluginSettings | null = PluginSettings | null,
@@ -46,7 +46,7 @@ export abstract class CollectChildrenThatNeedUpdate<
    * stays, so that the next result leaves it out again. Baking a child can queue it: the queue is emptied last.
    */
   abstract updateOrigGeometries(ignoreVisibility?: boolean): void;
-  /** Computes the result when what it is made of has changed. */
+  /** Recomputes the result when its inputs have changed. */
   abstract updateOperationResult(): void;
   abstract override createBakedGeometries(settings: BakeSettings): GeometryBake<BakedShape>[];
   abstract collectRenderTasksInternal(
@@ -62,7 +62,7 @@ export abstract class CollectChildrenThatNeedUpdate<
     return true;
   }
 
-  /** Whether the result takes the place of the children's geometry in statistics. */
+  /** Whether the result replaces the children's geometry in statistics. */
   canModifyChildren(): boolean {
     return false;
   }
@@ -151,7 +151,7 @@ export abstract class CollectChildrenThatNeedUpdate<
 
   // Drawing
 
-  /** Runs one of the two when the operator shows: the first when it is turned off, else the second on a new result. */
+  /** If the operator is visible, runs `passThrough` when it is turned off, else `collect` on an updated result. */
   whenReadyToCollect(passThrough: () => void, collect: () => void): void {
     if (!this.isEffectivelyVisible()) return;
     if (!this.isTurnedOn()) {

@@ -26,7 +26,7 @@ import * as projected from "./projectedChildren";
 const MATERIAL_LINES = new MaterialLine(new Vector3().setFromColor(constants.COLOR.BLACK));
 const NO_HIGHLIGHT = new Vector4(0, 0, 0, 0);
 
-/** What each projected copy was made of. */
+/** The inputs of each projected copy. */
 const copyInputs = new WeakMap<QeltBufferGeometry, readonly unknown[]>();
 
 /** All that a projected copy depends on, besides the projection. */

@@ -5,7 +5,7 @@ import { Vertex } from "../../geometry/polygonMesh/vertex";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { PluginSettings } from "../plugin/pluginSettings";
 
-/** What marks the place of a group while the scene is edited. */
+/** The marker of a group in edit mode. */
 export const EmptyObjectType = { GROUP: "GROUP", AXES: "AXES", BOX: "BOX" } as const;
 export type EmptyObjectType = (typeof EmptyObjectType)[keyof typeof EmptyObjectType];
 
@@ -120,7 +120,7 @@ export class EmptyObjectSettings extends PluginSettings<EmptyObjectSettingsChang
     return { ...this.pVisualData };
   }
 
-  /** Null brings back the default of the type. */
+  /** Null restores the default of the type. */
   set visualData(visualData: VisualData | null) {
     const data = visualData ?? getDefautaultVisualaDataByType(this.pVisualType);
     if (differsInKeys(this.pVisualData, data).length === 0) return;

@@ -18,10 +18,10 @@ import { EmptyObject } from "./emptyObject";
 const { ACTIVE_CHILD_ID } = STATE_OBJECT_SWITCHER_FIELDS;
 const { OBJECT_SWITCHER } = PluginChangeType;
 
-/** A group of variants, of which only the active one shows. */
+/** A group of variants, of which only the active one is visible. */
 export class ObjectSwitcher extends EmptyObject {
   override type: string = sceneObjects.OBJECT_SWITCHER;
-  /** Need not name a child; then no variant shows. */
+  /** May match no child; then no variant is visible. */
   private activeChildId: string | null = "";
 
   constructor(
@@ -43,7 +43,7 @@ export class ObjectSwitcher extends EmptyObject {
     return false;
   }
 
-  /** Variants that aren't active don't show, whatever their own flag says. */
+  /** Inactive variants are invisible, regardless of their own flag. */
   override isEffectivelyVisible(queryingChild: Plugin | null = null): boolean {
     const isActive = queryingChild === null || queryingChild.databaseId === this.activeChildId;
     return isActive && super.isEffectivelyVisible();
@@ -82,7 +82,7 @@ export class ObjectSwitcher extends EmptyObject {
     return (objects.findLast((object) => object.getType() === sceneObjects.CAMERA) ?? null) as Camera | null;
   }
 
-  /** The child shows as soon as it is the active one; the first child is that at once. */
+  /** The child is visible whenever it is active; the first child becomes active at once. */
   override setChild(child: Plugin, insertBefore: Plugin | null = null): void {
     super.setChild(child, insertBefore);
     child.setVisible(true);
@@ -91,7 +91,7 @@ export class ObjectSwitcher extends EmptyObject {
     this.emitChange(OBJECT_SWITCHER);
   }
 
-  /** The first of the remaining children takes the place of an active one. */
+  /** When the active child is removed, the first remaining one becomes active. */
   override unsetChildren(children: readonly Plugin[] = this.children): void {
     super.unsetChildren(children);
     if (this.getActiveChild() === null) this.setActiveChildId(this.children[0]?.databaseId ?? null);
@@ -114,7 +114,7 @@ export class ObjectSwitcher extends EmptyObject {
     return key === ACTIVE_CHILD_ID ? this.activeChildId : super.getStateField(key, getValue);
   }
 
-  // What shows of the children
+  // The visible children
 
   override getAllMaterialsRecursive(onlyEffectivelyVisible = false): MaterialInterface[] {
     if (!onlyEffectivelyVisible) return super.getAllMaterialsRecursive();
@@ -122,7 +122,7 @@ export class ObjectSwitcher extends EmptyObject {
     return this.getActiveChild()?.getAllMaterialsRecursive(true) ?? [];
   }
 
-  /** The UV projection only shows when the switcher is drawn. */
+  /** The UV projection applies to drawing only, not to bakes. */
   override createBakedGeometries(settings: BakeSettings): GeometryBake<BakedShape>[] {
     return createContainerBake(
       this,

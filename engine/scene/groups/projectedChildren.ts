@@ -40,7 +40,7 @@ export function collectUvProjectedGeometryInstanceIds(
   for (const { original } of leaves.get(child) ?? []) ids.add(original.getGeometryInstanceId());
 }
 
-/** Draws the copies of a child with the look and the ids of the host, in the pose of the meshes they were made of. */
+/** Draws the copies of a child with the materials and ids of the host, in the pose of their source meshes. */
 export function addBakedChildMeshTasks(
   host: MeshObject,
   copies: ChangedCopies,

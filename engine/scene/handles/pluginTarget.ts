@@ -13,7 +13,7 @@ export class PluginTarget extends SelectableWithoutRotateAndScale {
     super();
   }
 
-  /** The kind of the parent, for which the target stands in lists and menus. */
+  /** The parent's type, which lists and menus show for the target. */
   getType(): string {
     return this.parentObject.getType();
   }

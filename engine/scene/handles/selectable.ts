@@ -144,7 +144,7 @@ export class Selectable {
     return false;
   }
 
-  /** Whether it stands for its camera when that is picked. */
+  /** Whether picking it counts as picking its camera. */
   isCameraHandle(): boolean {
     return false;
   }

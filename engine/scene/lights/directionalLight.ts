@@ -33,7 +33,7 @@ export class DirectionalLightSettings extends withFields(LightSettings, {
   }
 }
 
-/** A light from far away, like the sun: its place only says where it is drawn. */
+/** A light from far away, like the sun: its position only affects where its outline is drawn. */
 export class DirectionalLight extends LightWithTarget<DirectionalLightSettings> {
   override type: string = sceneObjects.DIRECTIONAL_LIGHT;
 
@@ -69,7 +69,7 @@ export class DirectionalLight extends LightWithTarget<DirectionalLightSettings> 
     return { type: "directional" };
   }
 
-  /** Nothing of the light shows where the scene isn't edited. */
+  /** The light itself is drawn only in edit mode. */
   protected override collectRenderTasksInternal(
     scene: RenderScene,
     parentTransformation: Matrix4,

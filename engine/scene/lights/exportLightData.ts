@@ -56,6 +56,6 @@ export class ExportLightData extends ExportObjectData {
   }
 }
 
-/** What a kind of light adds to its record. */
+/** The export fields specific to a kind of light. */
 export type ExportLightValues = Pick<ExportLightData, "type"> &
   Partial<Pick<ExportLightData, "range" | "spot" | "rectangle">>;

@@ -46,9 +46,9 @@ export type LightShape = readonly [geometry: QeltBufferGeometry, matrix: Matrix4
  * not by their parents.
  */
 export abstract class Light<Settings extends LightSettings = LightSettings> extends Plugin<Settings> {
-  /** The look of the shape that shines. */
+  /** The material of the emitting shape. */
   readonly lightMaterial = LIGHT_MATERIAL_TEMPLATE.clone();
-  /** Whether that shape also shows where the scene isn't edited. */
+  /** Whether that shape is also drawn outside edit mode. */
   renderLightGeometry = false;
 
   constructor(
@@ -65,7 +65,7 @@ export abstract class Light<Settings extends LightSettings = LightSettings> exte
   /** The size of the surface that shines. */
   abstract getSurfaceArea(): number;
   protected abstract getExportValues(): ExportLightValues;
-  /** What shines, and after it what only shows while the scene is edited. The matrix places the light in the world. */
+  /** Adds the emitting shape, then the edit-mode helpers. The matrix places the light in the world. */
   protected abstract getShapes(world: Matrix4, options: RenderSceneOptions | null): LightShape[];
 
   // Settings
@@ -133,7 +133,7 @@ export abstract class Light<Settings extends LightSettings = LightSettings> exte
     this.emitChange(PluginChangeType.DEFAULT);
   }
 
-  // Place
+  // Transform
 
   /** The world matrix, in which the scale of parents doesn't count. */
   override getMatrix(target = new Matrix4()): Matrix4 {

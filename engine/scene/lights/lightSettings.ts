@@ -16,7 +16,7 @@ const clampIntensity = (intensity: number) => Math.min(Math.max(intensity, 0), M
 /** The settings themselves after an edit; a copy is marked. */
 export type LightSettingsChange = LightSettings | { readonly s: LightSettings; readonly isCopy: true };
 
-/** Of lights with a place in the scene. The distance is that of their shadows: the light itself has no end. */
+/** For lights with a position. The distance limits their shadows; the light itself has no range. */
 export const LOCAL_LIGHT_FIELDS = { maxDistance: 10000, falloffOffset: 1 };
 
 /** Without a fallback, an input that has never given a value has none. */

@@ -5,7 +5,7 @@ import type { Selection } from "../selection/selection";
 import { Light, type LightShape, type LightType } from "./light";
 import type { LightSettings } from "./lightSettings";
 
-/** Where a light stands and shines in the world. The vectors are of unit length. */
+/** A light's position and orientation in the world. The vectors are of unit length. */
 export interface LightViewData {
   readonly target: Vector3;
   readonly position: Vector3;

@@ -54,7 +54,7 @@ export class BoneObject extends Plugin<BoneSettings> {
 
   setSmoothThreshold(_value: number): void {}
 
-  /** The bone's place alone. */
+  /** Only the bone's position. */
   getBBox(bbox: Box3, matrix?: Matrix4): Box3 {
     const origin = new Vector3();
     return bbox.expandByPoint(matrix ? origin.applyMatrix4(matrix) : origin);

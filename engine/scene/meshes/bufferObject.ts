@@ -117,7 +117,7 @@ export class BufferObject extends MeshObject<null> {
     return this.geometryWithUVMapping ?? this.geometry;
   }
 
-  /** The copy is made anew when it is next needed. */
+  /** The copy is rebuilt when it is next needed. */
   override setUV0Projection(uv0Projection: UV0Projection | null): boolean {
     const isChanged = super.setUV0Projection(uv0Projection);
     if (isChanged) this.geometryWithUVMappingReferenceRevision = STALE;
@@ -167,7 +167,7 @@ export class BufferObject extends MeshObject<null> {
     ids.add(this.databaseId);
   }
 
-  /** Callers that move a skin themselves hand in its joint matrices. */
+  /** Callers that move a skin themselves pass its joint matrices. */
   override collectRenderTasks(
     scene: RenderScene,
     parentTransformation: Matrix4,

@@ -27,7 +27,7 @@ interface XrayCopy {
 
 const xrayCopies = new WeakMap<MaterialInterface, XrayCopy>();
 
-/** A see-through copy of the material, which serves until the material changes. */
+/** A translucent copy of the material, cached until the material changes. */
 export function getXrayMaterial(original: MaterialInterface): MaterialInterface {
   const revision = original.getRevision();
   const former = xrayCopies.get(original);

@@ -16,7 +16,7 @@ import { ViewType } from "./viewType";
 
 const { BOXED, WIRED, SHADED, BAKE_PREVIEW } = ViewType;
 
-/** The base of every object that is drawn as a mesh, be it its own or made of its children. */
+/** The base of every object that is drawn as a mesh, either its own or one computed from its children. */
 export abstract class MeshObject<
   Settings extends PluginSettings | null = PluginSettings | null,
 > extends Plugin<Settings> {

@@ -3,7 +3,7 @@ import { Vector3 } from "../../core/math";
 import { MaterialFlatColor } from "../../materials/materialFlatColor";
 import { MaterialLine } from "../../materials/materialLine";
 
-// The look of cameras and lights in a scene that is edited. All of them share these, and never change them.
+// The materials of cameras and lights in edit mode. They are shared and must not be modified.
 
 const { r, g, b } = constants.COLOR.QELT_PURPLE;
 

@@ -2,12 +2,12 @@ import { createTetrahedron } from "../../geometry/builders/backdrop";
 import { createPlane } from "../../geometry/builders/plane";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 
-// The shapes by which cameras and lights show. All of them share these, and never change them.
+// The outline shapes of cameras and lights. They are shared and must not be modified.
 
-/** What a camera sees at its distance of focus, or the surface that a rectangle shines from. */
+/** A camera's frame at its focus distance, or the emitting surface of a rectangle light. */
 export const FRAME_GEOMETRY = createPlane({ width: 1, depth: 1, createUVs: false });
 
-/** What a camera sees on the way there: the square with a top at (0, 0, 1), which is the camera. */
+/** A camera's frustum: a pyramid over that square with its apex, the camera, at (0, 0, 1). */
 export const PYRAMID_GEOMETRY = createTetrahedron();
 
 /** A line from the origin to (0, 0, -1): a triangle without area. */

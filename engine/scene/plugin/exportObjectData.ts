@@ -5,7 +5,7 @@ import type { MaterialInterface } from "../../materials/materialInterface";
 const Z_UP_TO_Y_UP = new Quaternion().setFromAxisAngle(new Vector3(-1, 0, 0), Math.PI / 2);
 
 /**
- * What exporters read of one object: a node in a flat list of records, whose `parent` and `children` are places in that
+ * What exporters read of one object: a node in a flat list of records, whose `parent` and `children` are indices into that
  * list. The transform is relative to the parent record.
  */
 export class ExportObjectData {
@@ -28,7 +28,7 @@ export class ExportObjectData {
     this.scale = scale.clone();
   }
 
-  /** Whether the record stands for nothing that a file has to hold. */
+  /** Whether the record is empty and can be left out of a file. */
   isEmpty(): boolean {
     return this.children.length === 0;
   }

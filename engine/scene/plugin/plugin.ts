@@ -265,7 +265,7 @@ export abstract class Plugin<
     this.emitChange(PluginChangeType.EXPAND);
   }
 
-  // What the kind can do
+  // Capabilities
 
   /** Whether there is nothing to show. */
   isEmpty(): boolean {
@@ -366,7 +366,7 @@ export abstract class Plugin<
     super.forEachChildAndThis(cb as NodeVisitor, canContinue as NodeTest | undefined, recursionType);
   }
 
-  /** Appends the child when it is given no place. The caller has taken it out of its former parent. */
+  /** Appends the child when no position is given. The caller has removed it from its former parent. */
   setChild(child: Plugin, insertBefore: Plugin | null = null): void {
     tree.setChild(this, child, insertBefore);
   }
@@ -386,7 +386,7 @@ export abstract class Plugin<
     tree.copyPlugin(this, other);
   }
 
-  /** Notes which object became which, for the whole subtree. */
+  /** Maps each object of the subtree to its copy. */
   fillCopyMap(copy: Plugin, originalToCopyMap: Map<Plugin, Plugin>): void {
     tree.fillCopyMap(this, copy, originalToCopyMap);
   }
@@ -549,7 +549,7 @@ export abstract class Plugin<
     transform.changeTransform.call(this, position, orientation, euler, scale);
   }
 
-  // The component setters take a state-field key. A text becomes the component's formula; angles are in degrees as text
+  // The component setters take a state-field key. A string becomes the component's input; angles are in degrees as strings
   // and in radians as number.
 
   setPositionComponent(value: string | number, channel: string): void {
@@ -720,7 +720,7 @@ export abstract class Plugin<
     return this.ownMaterial;
   }
 
-  /** A temporary material comes before that of the list. */
+  /** A temporary material takes precedence over that of the list. */
   getActiveMaterial(canBeTemporary = true): Material {
     return this.material.getActiveMaterial(canBeTemporary);
   }
@@ -955,7 +955,7 @@ export abstract class Plugin<
     return this.uv0Projection !== null;
   }
 
-  /** Projects anew after the projection has changed. */
+  /** Projects again after the projection has changed. */
   onUpdateUVProjection(): void {}
 
   /** Writes the first UV set of the geometries. */
@@ -991,7 +991,7 @@ export abstract class Plugin<
     return [];
   }
 
-  /** As `createBakedGeometries`, and nothing for an object that doesn't show. */
+  /** Like `createBakedGeometries`, but empty for an invisible object. */
   getBakedGeometries(settings: bakes.BakeSettings): GeometryBake<BakedShape>[] {
     return settings.ignoreVisibility || this.isEffectivelyVisible()
       ? this.createBakedGeometries(settings)

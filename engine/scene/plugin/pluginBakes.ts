@@ -14,7 +14,7 @@ import type { UV1Data, UV1Library } from "../sceneServices";
 import { ExportBoneData, ExportMeshData, ExportObjectData } from "./exportObjectData";
 import type { Plugin } from "./plugin";
 
-/** What a caller wants of baked geometry. What is missing is off. */
+/** Options for baking geometry. Missing flags are off. */
 export interface BakeSettings {
   /** The geometries are the caller's to change; otherwise the object may keep them. */
   readonly enforceClone?: boolean;

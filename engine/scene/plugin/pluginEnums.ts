@@ -7,7 +7,7 @@ export const PluginChangeType = {
   /** The object got another parent; only the scene library's change tracking reports it. */
   MOVE: "MOVE",
   NAME: "NAME",
-  /** More than one thing changed, as when children come or go or the object becomes a copy. */
+  /** More than one thing changed, as when children are added or removed or the object becomes a copy. */
   DEFAULT: "DEFAULT",
   /** The look changed, but neither settings nor geometry. */
   APPEARANCE: "APPEARANCE",

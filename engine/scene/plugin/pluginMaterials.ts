@@ -37,7 +37,7 @@ export function replaceMaterialInList(
   oldMaterial: Material,
 ): void {
   if (newMaterial === oldMaterial) return;
-  // Without a place to take, a listed material keeps its own.
+  // Without an index, a listed material keeps its own.
   if (plugin.hasMaterial(oldMaterial)) {
     if (plugin.hasMaterial(newMaterial)) plugin.removeMaterialFromList(undoredo, newMaterial);
     plugin.material.replaceMaterialInList(undoredo, newMaterial, oldMaterial);
@@ -45,7 +45,7 @@ export function replaceMaterialInList(
   if (plugin.getActiveMaterial() === oldMaterial) plugin.material.setActiveMaterial(undoredo, newMaterial);
 }
 
-/** A new material goes to the front, and a copied one to the end, when it is given no place. */
+/** A new material goes to the front, and a copied one to the end, when no index is given. */
 export function addMaterialToList(
   plugin: Plugin,
   undoredo: Recorder,

@@ -10,7 +10,7 @@ import { recordTransform, restoreTransform, type TransformRecord, type VectorInp
 /** Where a new pivot goes on the object's box; all are in the middle of its width and depth. */
 export type PivotPreset = "top" | "center" | "bottom";
 
-/** How an object that shares the baked geometry has to change its own transform to keep its look. */
+/** How an object that shares the baked geometry has to change its own transform to look the same. */
 export interface BakedTransformation {
   readonly translation: Vector3;
   readonly rotation: Quaternion;
@@ -46,7 +46,7 @@ export function applyMatrixOnSubObjects(plugin: Plugin, matrix: Matrix4): void {
   }
 }
 
-/** What the inverse of a matrix doesn't bring back: formulas, and the shear that a transform can't hold. */
+/** What the inverse matrix can't restore: formulas, and the shear that a transform can't hold. */
 interface Content {
   readonly projection: UV0Projection["transform"];
   readonly children: readonly (readonly [child: Plugin, transform: TransformRecord])[];

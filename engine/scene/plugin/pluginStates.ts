@@ -75,7 +75,7 @@ export function getStateField(plugin: Plugin, key: string, getValue: boolean): S
   }
 }
 
-/** Who sets a field knows the kind of value that it takes. */
+/** The caller passes a value of the field's type. */
 export function setStateField(plugin: Plugin, key: string, value: StateValue): void {
   const vector = VECTORS.get(key);
   if (vector === POSITION) plugin.setPositionComponent(value as string | number, key);

@@ -91,7 +91,7 @@ export function changeTransform(this: Plugin, ...[position, quaternion, euler, s
   if (isChanged.includes(true)) this.emitChange(PluginChangeType.TRANSFORM);
 }
 
-/** Makes a transform that the object has already gone through a step that can be undone. */
+/** Records a transform that was already applied as an undoable step. */
 export function recordTransformEnd(plugin: Plugin, start: TransformInput, undoredo: UndoRedo): void {
   const end: TransformInput = [
     plugin.getPosition(),
@@ -102,7 +102,7 @@ export function recordTransformEnd(plugin: Plugin, start: TransformInput, undore
   undoredo.do(new Command(plugin, changeTransform, end, changeTransform, start));
 }
 
-/** Places an object by the parts of a matrix; shear is lost. */
+/** Sets an object's transform from a decomposed matrix; shear is lost. */
 export function setTransformFromMatrix(object: Plugin, matrix: Matrix4): void {
   const { pos, rot, scale } = getTRSDecomposition(matrix);
   object.setPosition(pos);
@@ -165,7 +165,7 @@ export function getHiddenLocalMatrix({ hiddenTransformations }: Plugin): Matrix4
   return new Matrix4().compose(position.toVector3(), quaternion, scale.toVector3());
 }
 
-/** Takes over the transform, the hidden one too. */
+/** Copies the transform, including the hidden one. */
 export function copyTransformation(plugin: Plugin, other: Plugin): void {
   plugin.rotationType = other.rotationType;
   writeTransformation(plugin, {

@@ -7,7 +7,7 @@ import { PluginChangeType } from "./pluginEnums";
 
 /**
  * One of the three vectors of a transform. Objects make theirs with the first value that isn't the default: most stay
- * at their default, and a vector of formulas takes over a kilobyte.
+ * at their default, and a vector of formulas takes more than a kilobyte.
  */
 export interface TransformVector {
   readonly field: "ownPosition" | "ownEuler" | "ownScale";
@@ -77,7 +77,7 @@ export function getVector(plugin: Plugin, { field, options, onChange }: Transfor
   return vector;
 }
 
-/** The marker "freeze" comes with every change that this makes. */
+/** Every change that this emits is marked "freeze". */
 export function writeVector(
   plugin: Plugin,
   kind: TransformVector,

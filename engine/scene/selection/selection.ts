@@ -73,7 +73,7 @@ export class Selection {
     return this.revision;
   }
 
-  // Adding: what is selected again becomes the last, where nothing else is said
+  // Adding: reselected elements move to the end, unless noted otherwise
 
   addVertex(vertex: Optional<Vertex>): void {
     this.addEach(this.sets.vertex, [vertex]);
@@ -99,7 +99,7 @@ export class Selection {
     this.change();
   }
 
-  /** A point that is selected keeps its place. */
+  /** A point that is already selected keeps its order. */
   addSplatPoint(index: number): void {
     this.sets.splatPoint.add(index);
     this.change();
@@ -131,7 +131,7 @@ export class Selection {
     this.addWholes(this.sets.userInterface, userInterfaces);
   }
 
-  /** Points that are selected keep their places. */
+  /** Points that are already selected keep their order. */
   addSplatPoints(indices: Iterable<number>): void {
     const added = [...indices];
     if (added.length === 0) return;
@@ -289,7 +289,7 @@ export class Selection {
     return getFirstValueInSet(this.sets.userInterface);
   }
 
-  // These walk the whole set: nothing for every frame.
+  // These iterate over the whole set; don't call them every frame.
 
   getLastAddedVertex(): Vertex | null {
     return getLastValueInSet(this.sets.vertex);
@@ -395,7 +395,7 @@ export class Selection {
     return this.object === other.object && KINDS.every((k) => equalSets(this.getSet(k), other.getSet(k)));
   }
 
-  /** Adds what the other one has, and takes over its owner if it has one. Parts and whole objects stay side by side. */
+  /** Adds the other's elements and adopts its owner if it has one. Parts and whole objects stay side by side. */
   mergeWith(other: Selection): this {
     for (const kind of KINDS) {
       const set = this.getSet(kind);

@@ -33,7 +33,7 @@ const ID_LENGTH = 36;
 
 /**
  * Lays out the UVs of all geometries together when an update is requested. Otherwise they get those of the last time,
- * and packed ones are packed again when a geometry has come or changed since.
+ * and packed ones are packed again when a geometry was added or changed since.
  */
 export function applyPackedUVs(
   plugin: Plugin,

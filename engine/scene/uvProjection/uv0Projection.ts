@@ -17,7 +17,7 @@ export const ProjectionType = {
 } as const;
 export type ProjectionType = (typeof ProjectionType)[keyof typeof ProjectionType];
 
-/** Only kept for editors: the placement says all that a projection needs. */
+/** Only kept for editors: projecting needs nothing but the placement. */
 export const ProjectionAxis = { x: "x", y: "-y", z: "z", zBox: "zBox" } as const;
 export type ProjectionAxis = (typeof ProjectionAxis)[keyof typeof ProjectionAxis];
 
@@ -29,7 +29,7 @@ export interface ProjectionTransform {
 }
 
 export interface UnwrappingAndPacking {
-  /** The UVs have to be computed anew. */
+  /** The UVs have to be computed again. */
   readonly requestedUpdate?: boolean;
   /** Whether the UVs come from the unwrapping module instead of a packed box projection. */
   readonly newUnwrapper?: boolean;

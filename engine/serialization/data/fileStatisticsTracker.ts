@@ -19,7 +19,7 @@ function sort<Entry>(entries: Entry[], getSize: (entry: Entry) => number): void 
   entries.sort((a, b) => getSize(b) - getSize(a));
 }
 
-/** The bytes that one save writes, by what they are of. Entries come when their bytes are there, also after the nodes. */
+/** The bytes that one save writes, by category. Entries are added when their bytes are ready, even after the nodes. */
 export class FileStatisticsTracker {
   readonly geometries: Size[] = [];
   readonly uv1s: Size[] = [];

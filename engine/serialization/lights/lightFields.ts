@@ -42,7 +42,7 @@ export type LightField<Kind extends Light = Light> = Field<Kind["settings"], Kin
 
 export const VERSION: LightField = constant("version", 1);
 
-/** Lights that name one id share their settings, which the loader sees to. */
+/** Lights with the same id share their settings; the loader ensures that. */
 export const SETTINGS_ID: LightField = { key: "settingsId", write: (settings) => settings.id };
 
 export const COMMON: LightField = {

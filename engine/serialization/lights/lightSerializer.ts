@@ -33,7 +33,7 @@ export abstract class LightSerializer<Kind extends Light> extends LibraryObjectS
 
   deserialize(serializedObject: LibraryObjectNode, light: Kind): void {
     deserializeLibraryObject(light, serializedObject);
-    // An older layout has the record in a list.
+    // An older layout wraps the record in an array.
     const [record] = [serializedObject.settings].flat();
     light.setSettings(readFields(this.fields, record, this.makeSettingsInstance(), light));
   }

@@ -5,7 +5,7 @@ import type { Plugin } from "../../scene/plugin/plugin";
 import { getRequired } from "./getRequired";
 import { deserializeVector3, type StoredVector3 } from "./valueEncodings";
 
-/** The part of a settings record that says what a camera or a light is aimed at. */
+/** The part of a settings record that holds the target of a camera or a light. */
 export interface TargetRecord {
   /** Missing in the oldest layout. */
   readonly version?: number;

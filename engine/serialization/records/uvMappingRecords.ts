@@ -24,7 +24,7 @@ export interface UVMappingNode {
   readonly unwrappingAndPacking?: { readonly resolution?: number; readonly newUnwrapper?: boolean };
 }
 
-/** UVs that took long to compute, by the place of their object among the references of the node. */
+/** UVs that took long to compute, by the index of their object among the references of the node. */
 export interface UnwrappedUV0Node {
   readonly uvs: readonly { readonly index?: number; readonly uvs: readonly number[] }[];
 }
@@ -55,7 +55,7 @@ function isPlacement(transform: UV0Projection["transform"]): transform is Projec
   return transform?.position !== undefined;
 }
 
-/** For objects that can have a projection. UVs of the older packer aren't stored, so they are requested anew. */
+/** For objects that can have a projection. UVs of the older packer aren't stored, so they are requested again. */
 export function deserializeUVMapping(
   object: Plugin,
   { uvMapping }: { uvMapping?: UVMappingNode | null },

@@ -93,7 +93,7 @@ export function downScaleCanvas(canvas: HTMLCanvasElement, scale: number): HTMLC
   return createSourceCanvasFromImageData(toPixelBuffer(reduced));
 }
 
-/** The very buffer when there is nothing to shrink. */
+/** Returns the same buffer when there is nothing to shrink. */
 export function downScaleImageData(buffer: PixelBuffer, scale: number): PixelBuffer {
   return scale >= 1 ? buffer : toPixelBuffer(downScaleImage(buffer, scale));
 }

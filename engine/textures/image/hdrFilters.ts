@@ -23,7 +23,7 @@ function toFloatImage(source: HDRData | EXRData): { image: FloatImage; max: numb
 
 /**
  * A decoded image at a resolution, which is that of its width and -1 for its own, and with its colours adjusted
- * unless `resizeOnly` is set. The very source when there is nothing to change.
+ * unless `resizeOnly` is set. Returns the source itself when there is nothing to change.
  */
 export function getProcessedRGBEData(
   source: HDRData | EXRData | null,

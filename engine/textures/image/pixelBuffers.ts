@@ -45,7 +45,7 @@ export function createCanvas(width = 0, height = 0): HTMLCanvasElement {
   return canvas;
 }
 
-/** The context of a surface whose pixels are often read back. It has to be the first one asked of the surface. */
+/** The context of a canvas whose pixels are often read back. It has to be the first one requested from the canvas. */
 export function getReadableContext(canvas: HTMLCanvasElement): CanvasRenderingContext2D {
   const context = canvas.getContext("2d", { willReadFrequently: true });
   if (context === null) throw new Error("The browser offers no surface to draw pictures on");

@@ -13,7 +13,7 @@ const packedRowMark = (width: number) => [2, 2, width >> 8, width & 255];
 const MAX_SINGLES = 128;
 const MAX_RUN = 127;
 
-/** The pixels of a Radiance file as they stand in it. */
+/** The raw pixels of a Radiance file. */
 export function readHDR(file: Uint8Array): HDRData {
   let position = 0;
   const readLine = () => {

@@ -5,7 +5,7 @@ import { AppContext } from "../../core/settings/appContext";
 
 /** A font file that was read. */
 export interface ParsedFont {
-  /** A text of the file's naming table; nothing when it has no English one. */
+  /** A string of the font's naming table; undefined when it has no English one. */
   getEnglishName(name: "fontFamily" | "fontSubfamily"): string | undefined;
 }
 

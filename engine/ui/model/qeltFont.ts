@@ -84,7 +84,7 @@ export class QeltFont extends LibraryObject {
   }
 }
 
-/** The fonts of texts that have none of their own, as far as the engine's host sets them. */
+/** The default fonts of text elements, as far as the engine's host sets them. */
 export const DEFAULT_FONTS: { openSans: QeltFont | null; inter: QeltFont | null } = {
   openSans: null,
   inter: null,

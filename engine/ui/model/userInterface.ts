@@ -17,7 +17,7 @@ export interface UIChange {
   readonly data?: unknown;
 }
 
-/** Does a step, and records it when there is a recorder. */
+/** Runs a step, and records it when there is a recorder. */
 export function runStep(undoredo: UndoRedo | null | undefined, step: Undoable): void {
   if (undoredo) undoredo.do(step);
   else step.execute();
@@ -77,7 +77,7 @@ export abstract class UserInterface<
     return clone;
   }
 
-  /** Takes over what `clone` doesn't hand to the constructor. The element doesn't join the other's parent. */
+  /** Copies what `clone` doesn't pass to the constructor. The element isn't added to the other's parent. */
   copy(other: UserInterface): void {
     this.children = [];
     const isPanel = other.type === userInterfaceObjects.CUSTOMIZER;
@@ -172,7 +172,7 @@ export abstract class UserInterface<
     this.sigChange.emit({ self: this, type: UIChangeType.VISIBILITY });
   }
 
-  /** Whether the element shows, which also takes the elements around it and the object that it is listed under. */
+  /** Whether the element is visible, which also requires its ancestors and the object that it is listed under to be. */
   isEffectivelyVisible(): boolean {
     return (
       this.isVisible() &&
@@ -212,7 +212,7 @@ export abstract class UserInterface<
     return descendants;
   }
 
-  /** Appends the child when it is given no place. The caller has taken it out of its former parent. */
+  /** Appends the child when no position is given. The caller has removed it from its former parent. */
   setChild(child: UserInterface, insertBefore: UserInterface | null = null): void {
     if (child.parent === this && this.children.includes(child)) return;
     const place = this.children.findIndex((other) => other.getDatabaseId() === insertBefore?.getDatabaseId());
@@ -290,7 +290,7 @@ export abstract class UserInterface<
 
   // States and expressions
 
-  /** What a configurator state holds of the element; animations move none of it. */
+  /** The element's fields in a configurator state; none of them can be animated. */
   getCurrentStatePairs(isAnimationMode = false): [field: string, value: boolean][] {
     return isAnimationMode ? [] : [[VISIBILITY, this.visible]];
   }

@@ -1,4 +1,4 @@
-// The fixed words of the in-scene user interface. Projects store them as they stand, misspellings included.
+// The enumerations of the in-scene user interface. Projects store these values, misspellings included.
 
 /** The kinds of elements. There are no titles; only the word is reserved. */
 export const userInterfaceObjects = {
@@ -70,7 +70,7 @@ export type FLEX_POSITION = (typeof FLEX_POSITION)[keyof typeof FLEX_POSITION];
 export const SINGLE_CHOICE_COMPS = { SELECT: "SELECT", SWATCH: "SWATCH" } as const;
 export type SINGLE_CHOICE_COMPS = (typeof SINGLE_CHOICE_COMPS)[keyof typeof SINGLE_CHOICE_COMPS];
 
-/** The four sides, and the nine places of a grid with the horizontal word first. */
+/** The four sides, and the nine cells of a grid with the horizontal word first. */
 export const PREDEFINED_POSITIONS = {
   TOP: "TOP",
   LEFT: "LEFT",

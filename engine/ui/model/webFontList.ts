@@ -1,4 +1,4 @@
-/** The service that lists web fonts, as the engine's host sets it. Without a key it is never asked. */
+/** The service that lists web fonts, as the engine's host sets it. Without a key it is never called. */
 export const webFontService = { url: "https://www.googleapis.com", key: "" };
 
 /** A family of the list. */

@@ -5,12 +5,12 @@ import { LabelMixin } from "../mixins/labelMixin";
 import { DIMENSION_TYPE, LIGHT_GREY, SOFT_GREY, userInterfaceObjects } from "../vocabulary";
 import { LabelWidget } from "./labelWidget";
 
-/** The two looks that buttons once had. */
+/** The two legacy button styles. */
 export const BUTTON_STYLE = { DARK: "DARK", LIGHT: "LIGHT" } as const;
 export type BUTTON_STYLE = (typeof BUTTON_STYLE)[keyof typeof BUTTON_STYLE];
 
 export class ButtonDataSettings extends LabelMixin(CssBorderBgFontLayout) {
-  /** What a new button says. */
+  /** The label of a new button. */
   static readonly initialString = "Button";
 
   constructor() {

@@ -6,7 +6,7 @@ import { FLEX_DIRECTION, PREDEFINED_POSITIONS, userInterfaceObjects } from "../v
 
 const CONTAINER = {
   flexDirection: FLEX_DIRECTION.ROW as FLEX_DIRECTION,
-  /** Where the children stand as a group: one of the nine places. */
+  /** The alignment of the children: one of the nine grid positions. */
   alignElements: PREDEFINED_POSITIONS.LEFT_TOP as PREDEFINED_POSITIONS,
   /** The pixels between neighbours. */
   gap: 8,

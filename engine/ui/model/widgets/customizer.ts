@@ -29,7 +29,7 @@ export class Customizer extends UserInterface<CustomizerSettings> {
     return true;
   }
 
-  /** Asks for a new name when the copied type makes the old one wrong. */
+  /** Requests a new name when the copied type no longer matches the old one. */
   override onSettingsChange(change: SettingsChange): void {
     if (!("typeChange" in change) || !change.typeChange) return;
     const namedType = getNamedType(this.getName());

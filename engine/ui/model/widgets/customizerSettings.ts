@@ -19,9 +19,9 @@ const SIDES: readonly PREDEFINED_POSITIONS[] = [TOP, LEFT, BOTTOM, RIGHT];
 
 const CUSTOMIZER = {
   type: CUSTOMIZER_TYPE.FLOATING as CUSTOMIZER_TYPE,
-  /** The side of a docked panel, else one of the nine places. */
+  /** The side of a docked panel, else one of the nine grid positions. */
   position: LEFT_TOP as PREDEFINED_POSITIONS,
-  /** Where the children stand as a group: one of the nine places. */
+  /** The alignment of the children: one of the nine grid positions. */
   alignElements: PREDEFINED_POSITIONS.CENTER as PREDEFINED_POSITIONS,
   /** The distance of a floating panel from the edges of the view, in pixels. */
   margin: new Vector2(16, 16),
@@ -47,7 +47,7 @@ export class CustomizerSettings extends withGroup(CssEffectBorderBgLayout, "own"
     return peekField(this, "type");
   }
 
-  /** Gives the panel the place and size of new panels of the type. */
+  /** Resets position and size to the defaults of the type. */
   override set type(type: CUSTOMIZER_TYPE) {
     if (isNullValue(type) || type === this.type) return;
     storeFields<CustomizerSettings>(this, { type });
@@ -89,7 +89,7 @@ export class CustomizerSettings extends withGroup(CssEffectBorderBgLayout, "own"
     return clone;
   }
 
-  /** A change of type sets the place and size of the new type, and then only the position is the other's. */
+  /** A change of type resets position and size to its defaults; then only the position is copied. */
   override ownCopy(other: CustomizerSettings): void {
     const isTypeChange = other.type !== this.type;
     super.ownCopy(other);

@@ -15,7 +15,7 @@ const EMBED = {
   code: "",
 };
 
-/** Keeps of the markup what can do no harm. That takes a page, unless there is no markup. */
+/** Sanitises markup. Needs a DOM, unless the markup is empty. */
 export function sanitizeEmbedCode(code: string): string {
   return code ? DOMPurify.sanitize(code, { ALLOWED_TAGS: ["iframe", "embed", "div"] }) : "";
 }

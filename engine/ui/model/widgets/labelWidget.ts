@@ -7,7 +7,7 @@ import type { SettingsChange, WidgetSettings } from "../widgetSettings";
 export abstract class LabelWidget<
   Settings extends WidgetSettings & LabelFields,
 > extends UserInterface<Settings> {
-  /** The initial text stands in for a missing one. A given one may be a copy, which isn't evaluated yet. */
+  /** The initial text replaces a missing one. A given one may be a copy, which isn't evaluated yet. */
   constructor(
     settings: Settings,
     initialString: string,

@@ -9,7 +9,7 @@ import { SINGLE_CHOICE_COMPS, userInterfaceObjects } from "../vocabulary";
 import { SwitcherSettings } from "./switcherSettings";
 
 const MATERIAL_SWITCHER = {
-  /** Whether the materials of objects that don't show are offered too. */
+  /** Whether the materials of objects that are invisible are offered too. */
   includeHidden: false,
 };
 

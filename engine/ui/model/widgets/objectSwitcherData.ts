@@ -16,7 +16,7 @@ export class ObjectSwitcherDataSettings extends SwitcherSettings {
     });
   }
 
-  /** Hands the slot of an object on to another, or drops it when there is none. A moved slot is the last one. */
+  /** Moves the slot of an object to another, or drops it when there is none. A moved slot becomes the last one. */
   replacePreviewConfigObject(oldObject: LibraryObject, newObject: LibraryObject | null): void {
     const configs = this.getPreviewConfigMap();
     const config = configs.get(oldObject);
@@ -63,7 +63,7 @@ export class ObjectSwitcherData extends UserInterface<ObjectSwitcherDataSettings
     return super.setReferenceObject(object instanceof ObjectSwitcher ? object : null, undoredo);
   }
 
-  /** Follows the scene when another object takes the place of a variant, or none does. */
+  /** Updates the slots when a variant is replaced by another object or removed. */
   replaceObjectReference(
     oldObject: LibraryObject,
     newObject: LibraryObject | null,

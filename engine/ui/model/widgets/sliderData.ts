@@ -5,7 +5,7 @@ import { LIGHT_GREY, userInterfaceObjects } from "../vocabulary";
 import { BoundWidget } from "./boundWidget";
 
 const SLIDER = {
-  /** The variable's values at the ends of the track, and between two places of the knob. */
+  /** The variable's values at the ends of the track, and the step between two knob positions. */
   min: 0,
   max: 100,
   step: 1,

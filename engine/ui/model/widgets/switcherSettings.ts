@@ -29,7 +29,7 @@ const SWITCHER = {
 const accepts = (value: unknown, field: string) => field === "swatchPreserveAspectRatio" || isPresent(value);
 
 /**
- * What the widgets have in common that offer a choice of objects, in a list or as swatches. Swatches have no background.
+ * The base of widgets that offer a choice of objects, in a list or as swatches. Swatches have no background.
  *
  * The images of the swatches are texture slots, in the order in which projects store them. Copies of the settings share
  * the slots, but only the settings that were given a slot follow its changes.
@@ -57,7 +57,7 @@ export class SwitcherSettings extends withGroup(CssBorderBgFontLayout, "own", SW
     return this.style === SINGLE_CHOICE_COMPS.SWATCH;
   }
 
-  /** Whether all swatches have to be made anew. Who draws them says when that is done. */
+  /** Whether all swatches have to be redrawn. The code that draws them resets it. */
   override get swatchesNeedUpdate(): boolean {
     return peekField(this, "swatchesNeedUpdate") && this.isSwatch();
   }

@@ -4,7 +4,7 @@ import { userInterfaceObjects } from "../vocabulary";
 import { LabelWidget } from "./labelWidget";
 
 export class TextDataSettings extends LabelMixin(CssFontLayout) {
-  /** What a new text says. */
+  /** The content of a new text widget. */
   static readonly initialString = "Text";
 }
 
