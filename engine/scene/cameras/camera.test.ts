@@ -146,6 +146,10 @@ describe("the place of a camera", () => {
     scaled.setQuaternion(camera.getQuaternion());
     camera.copyTransformation(scaled);
     expectVector(camera.getScale(), 1, 1, 1);
+    scaled.setTransformationHidden(true);
+    camera.copyTransformation(scaled);
+    camera.setTransformationHidden(false);
+    expectVector(camera.getScale(), 1, 1, 1);
     camera.setPosition(new Vector3(0, 0, 10));
     const { position, distance } = camera.getTargetViewData();
     expectVector(position, 5, 0, 10);
