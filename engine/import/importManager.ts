@@ -43,7 +43,11 @@ export class ImportManager {
     const animations = results.flatMap((result) => result.animations);
     if (objects.length > 0 || animations.length > 0)
       await addLibraryObjects({ rootLos: objects, animations }, this.library, { signal });
-    return new ImportResult(objects, animations);
+    return new ImportResult(
+      objects,
+      animations,
+      results.flatMap((result) => result.gaussianSplats),
+    );
   }
 
   async importSingleFile(

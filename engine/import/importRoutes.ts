@@ -2,7 +2,12 @@ import type { FileData, NamedBlob } from "../core/files/files";
 import type { SceneLibrary } from "../library/sceneLibrary";
 import type { QeltImportType } from "../loading/load/importType";
 import type { ProjectLoader } from "../loading/projectLoader";
-import { GEOMETRY_EXTENSION, PROJECT_EXTENSIONS, TEXTURE_FILE_EXTENSIONS } from "./extensions";
+import {
+  GEOMETRY_EXTENSION,
+  PROJECT_EXTENSIONS,
+  SPLAT_EXTENSIONS,
+  TEXTURE_FILE_EXTENSIONS,
+} from "./extensions";
 import { importProjectFile } from "./importProjectFile";
 import type { ImportResult } from "./importResult";
 import type { ImporterBase } from "./model/importerBase";
@@ -46,4 +51,5 @@ export const IMPORT_ROUTES: readonly (readonly [extensions: readonly string[], I
   [["fbx"], withImporter(async () => (await import("./fbx/fbxImporter")).FbxImporter)],
   [["obj"], withImporter(async () => (await import("./obj/objImporter")).ObjImporter)],
   [["stl"], withImporter(async () => (await import("./stl/stlImporter")).StlImporter)],
+  [SPLAT_EXTENSIONS, async ({ file }) => (await import("./splat/importSplatFile")).importSplatFile(file)],
 ];

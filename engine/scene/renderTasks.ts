@@ -46,12 +46,14 @@ export interface SpriteLine {
   readonly depthTest: boolean;
 }
 
-export interface SplatData {
+/** What the renderer reads of a cloud of gaussian splats. */
+export interface DrawnSplats {
   readonly numSplats: number;
   /** Three numbers for each splat. */
   readonly positions: Float32Array;
+  /** The natural logarithms of the extents along a splat's own axes. */
   readonly scales: Float32Array;
-  /** Four numbers for each splat. */
+  /** Quaternions in the order w, x, y, z. */
   readonly rotations: Float32Array;
   /** RGBA bytes. */
   readonly colors: Uint8Array;
@@ -59,7 +61,7 @@ export interface SplatData {
 
 export interface GaussianSplatTask {
   readonly worldMatrix: Matrix4;
-  readonly splatData: SplatData | null;
+  readonly splatData: DrawnSplats | null;
   /** The key of the cloud's GPU data, which is rebuilt when the version changes. */
   readonly objectId: string;
   readonly dataVersion: number;

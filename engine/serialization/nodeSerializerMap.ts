@@ -1,5 +1,6 @@
 import { sceneObjects } from "../core/sceneObjects";
 import { userInterfaceObjects } from "../ui/model/vocabulary";
+import { ClippingPlaneSerializer } from "./clipping/clippingPlaneSerializer";
 import {
   DirectionalLightSerializer,
   PointLightSerializer,
@@ -32,6 +33,8 @@ import {
   PrimitiveTubeSerializer,
 } from "./primitives/solidSerializers";
 import type { Serializer } from "./serializer";
+import { GaussianSplatObjectSerializer } from "./splats/gaussianSplatObjectSerializer";
+import { Text3DSerializer } from "./text/text3DSerializer";
 import {
   ColorDataSerializer,
   InputFieldDataSerializer,
@@ -87,9 +90,12 @@ const ROWS: readonly Row[] = [
   [sceneObjects.POINT_LIGHT, PointLightSerializer],
   [sceneObjects.DIRECTIONAL_LIGHT, DirectionalLightSerializer],
   [sceneObjects.RECTANGLE_LIGHT, RectangleLightSerializer],
+  [sceneObjects.TEXT3D, Text3DSerializer],
   [sceneObjects.IMAGE_PLANE, ImagePlaneSerializer],
   [sceneObjects.HOTSPOT, HotspotSerializer],
   [sceneObjects.BONE, BoneObjectSerializer],
+  [sceneObjects.CLIPPING_PLANE, ClippingPlaneSerializer],
+  [sceneObjects.GAUSSIAN_SPLAT, GaussianSplatObjectSerializer],
   [userInterfaceObjects.CUSTOMIZER, CustomizerSerializer],
   [userInterfaceObjects.MATERIAL_SWITCHER_DATA, MaterialSwitcherDataSerializer],
   [userInterfaceObjects.OBJECT_SWITCHER_DATA, ObjectSwitcherDataSerializer],

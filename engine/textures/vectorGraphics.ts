@@ -1,5 +1,6 @@
 import { deferredLibImports, deferredLibs } from "../core/page/deferredLibs";
 import { importDeferredModule, initImportMap } from "../core/page/moduleLoader";
+import { requirePackage } from "../core/page/requirePackage";
 import { getModuleLoaderUrl } from "../core/page/scriptLoading";
 import { AppContext } from "../core/settings/appContext";
 
@@ -16,6 +17,18 @@ export function loadVectorGraphicsModule(): Promise<VectorGraphics> {
 }
 
 async function load(): Promise<VectorGraphics> {
+  const [library, offset] =
+    typeof document === "undefined"
+      ? await Promise.all([
+          requirePackage<VectorGraphics>("paper"),
+          requirePackage<PathOffset>("paperjs-offset"),
+        ])
+      : await loadIntoPage();
+  offset.extendPaperJs(library);
+  return library;
+}
+
+async function loadIntoPage(): Promise<[VectorGraphics, PathOffset]> {
   const { assetsPath } = AppContext.conf;
   await initImportMap({ imports: deferredLibImports(assetsPath), loaderUrl: getModuleLoaderUrl(assetsPath) });
   const library = await importDeferredModule<VectorGraphics>(deferredLibs.VECTOR_GRAPHICS);
@@ -23,6 +36,5 @@ async function load(): Promise<VectorGraphics> {
   if (library === undefined || offset === undefined) {
     throw new Error("The vector-graphics module failed to load");
   }
-  offset.extendPaperJs(library);
-  return library;
+  return [library, offset];
 }

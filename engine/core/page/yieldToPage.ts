@@ -12,3 +12,15 @@ export function yieldToPage(): Promise<void> {
     port2.postMessage(null);
   });
 }
+
+/** How long jobs may run before the page gets a turn. */
+const BUSY_MS = 25;
+let lastTurn = 0;
+
+/** For every step of a job whose steps differ widely in cost: yields only when the page hasn't had a turn for a while. */
+export function yieldWhenBusy(): Promise<void> | undefined {
+  if (performance.now() - lastTurn < BUSY_MS) return undefined;
+  return yieldToPage().then(() => {
+    lastTurn = performance.now();
+  });
+}

@@ -1,4 +1,5 @@
 import { sceneObjects } from "../../core/sceneObjects";
+import type { GaussianSplatObject } from "../../objects/splats/gaussianSplatObject";
 import type { BufferObject } from "../../scene/meshes/bufferObject";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { NodeRecord } from "../../serialization/nodeRecord";
@@ -25,9 +26,14 @@ const mesh: BinaryOwner<BufferObject> = {
   adoptHash: (object, { hash }) => object.getGeometry().setDatabaseId(hash),
 };
 
-const getFont = ({ settings }: UserInterface) => (settings as { font?: QeltFont | null }).font;
+const splats: BinaryOwner<GaussianSplatObject> = {
+  getBinaryIds: (object) => [object.getBinaryHash()],
+  adoptHash: (object, { hash }) => object.setBinaryHash(hash),
+};
 
-const labelledWidget: BinaryOwner<UserInterface> = {
+const getFont = ({ settings }: Plugin | UserInterface) => (settings as { font?: QeltFont | null }).font;
+
+const lettering: BinaryOwner = {
   getBinaryIds(element) {
     const font = getFont(element);
     return font ? [font.databaseId] : [];
@@ -38,9 +44,11 @@ const labelledWidget: BinaryOwner<UserInterface> = {
 /** The binaries of a kind without a row are written by every save. */
 export const BINARY_OWNERS: ReadonlyMap<string, BinaryOwner> = new Map<string, BinaryOwner>([
   [sceneObjects.BUFFER_OBJECT, mesh],
-  [userInterfaceObjects.BUTTON, labelledWidget],
-  [userInterfaceObjects.MATERIAL_SWITCHER_DATA, labelledWidget],
-  [userInterfaceObjects.OBJECT_SWITCHER_DATA, labelledWidget],
-  [userInterfaceObjects.TEXT, labelledWidget],
-  [userInterfaceObjects.INPUT_FIELD, labelledWidget],
+  [sceneObjects.TEXT3D, lettering],
+  [sceneObjects.GAUSSIAN_SPLAT, splats],
+  [userInterfaceObjects.BUTTON, lettering],
+  [userInterfaceObjects.MATERIAL_SWITCHER_DATA, lettering],
+  [userInterfaceObjects.OBJECT_SWITCHER_DATA, lettering],
+  [userInterfaceObjects.TEXT, lettering],
+  [userInterfaceObjects.INPUT_FIELD, lettering],
 ]);

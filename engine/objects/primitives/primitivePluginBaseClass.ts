@@ -4,12 +4,13 @@ import type { Expression } from "../../expressions/expression";
 import { GeometryWithAdditionalTransformCache } from "../../geometry/transformCache";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { MeshObject } from "../../scene/meshes/meshObject";
-import { beginMeshTask, type MeshTask } from "../../scene/meshTask";
+import type { MeshTask } from "../../scene/meshTask";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { BakeSettings } from "../../scene/plugin/pluginBakes";
 import { readLocalMatrix } from "../../scene/plugin/pluginMatrices";
 import { hasReflections } from "../../scene/reflections";
 import type { ReflectionSelection, RenderScene } from "../../scene/sceneServices";
+import { beginObjectTask, reuseMatrix } from "../objectTasks";
 import {
   type PrimitiveSettings,
   type PrimitiveSettingsChange,
@@ -27,7 +28,6 @@ export abstract class PrimitivePluginBaseClass<
   protected readonly geometryWithAdditionalTransform =
     new GeometryWithAdditionalTransformCache<QeltBufferGeometry>();
   private ownGeometry: QeltBufferGeometry | null = null;
-  /** Where the mesh was last drawn. Render tasks hold on to it, so it is replaced, never changed. */
   private drawnMatrix: Matrix4 | null = null;
 
   constructor(settings: Settings, name: string, id?: string | null, instanceId?: string | null) {
@@ -155,19 +155,11 @@ export abstract class PrimitivePluginBaseClass<
     ssr: ReflectionSelection | null,
   ): void {
     if (!this.isEffectivelyVisible()) return;
-    const { options } = scene;
     product.multiplyMatrices(parentTransformation, readLocalMatrix(this)).multiply(this.additionalMatrix);
-    if (!this.drawnMatrix?.equals(product)) this.drawnMatrix = product.clone();
-    const task = beginMeshTask(this.drawnMatrix, this.getActiveGeometry());
+    this.drawnMatrix = reuseMatrix(this.drawnMatrix, product);
+    const task = beginObjectTask(this, scene.options, this.drawnMatrix, this.getActiveGeometry());
     task.geometryInstanceId = this.databaseId;
-    task.facesMaterial = this.getRenderingMaterial(options?.xray);
-    task.edgesMaterial = this.getEdgeMaterial(options?.xray);
-    task.bboxMaterial = this.getBBoxEdgeMaterial();
-    task.bakePreview = this.isBakePreviewEnabled();
     task.ssr = hasReflections(this, ssr);
-    task.objectID = this.getSelectID(options, this);
-    task.active = options?.activeObject === this;
-    task.highlight = this.highlightColor;
     this.submitTask(scene, task);
   }
 

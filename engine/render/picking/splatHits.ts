@@ -2,13 +2,13 @@ import { constants } from "../../core/constants";
 import { Box2, Box3, Vector2, Vector3 } from "../../core/math";
 import { sceneObjects } from "../../core/sceneObjects";
 import type { Plugin } from "../../scene/plugin/plugin";
-import type { SplatData } from "../../scene/renderTasks";
+import type { DrawnSplats } from "../../scene/renderTasks";
 import { Selection } from "../../scene/selection/selection";
 import type { Pointer } from "./hitQuery";
 
 // Splats aren't drawn into the index textures; their centres are projected here.
 
-export type SplatCloud = Plugin & { getSplatData(): SplatData | null };
+export type SplatCloud = Plugin & { getSplatData(): DrawnSplats | null };
 
 const MAX_SAMPLES = 5000;
 

@@ -5,7 +5,7 @@ import type { Face } from "../../geometry/polygonMesh/face";
 import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { getTangentAtTriangleVertex, type IndexTriple } from "../../geometry/triangulation";
-import type { SplatData } from "../../scene/renderTasks";
+import type { DrawnSplats } from "../../scene/renderTasks";
 import type { Selection } from "../../scene/selection/selection";
 import type { VertexAttribPointer } from "../gl/glState";
 
@@ -167,7 +167,7 @@ function countCorners(faces: Iterable<Face>): number {
   return count;
 }
 
-/** Never more than `countCorners` has made room for; a fan where the polygon can't be triangulated. */
+/** Never more than `countCorners` has reserved; a fan where the polygon can't be triangulated. */
 function getTriangles(face: Face): readonly IndexTriple[] {
   const length = face.vertices.length - 2;
   const triangles = face.getTriangulatedIndices();
@@ -286,7 +286,7 @@ export function createLinesFromSelection(selection: Selection): VertexData {
 
 /** The selected vertices and, where the selection belongs to a splat cloud, its selected points. */
 export function createVerticesFromSelection(selection: Selection): VertexData {
-  const owner = selection.object as { getSplatData?(): SplatData | null } | null;
+  const owner = selection.object as { getSplatData?(): DrawnSplats | null } | null;
   const positions = owner?.getSplatData?.()?.positions;
   const splats = positions
     ? [...selection.getSplatPoints()].map((i) => new Vector3().fromArray(positions, 3 * i))

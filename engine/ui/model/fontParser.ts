@@ -1,10 +1,27 @@
 import { deferredLibImports, deferredLibs } from "../../core/page/deferredLibs";
 import { importDeferredModule, initImportMap } from "../../core/page/moduleLoader";
+import { requirePackage } from "../../core/page/requirePackage";
 import { getModuleLoaderUrl } from "../../core/page/scriptLoading";
 import { AppContext } from "../../core/settings/appContext";
 
+/** An outline as drawing commands, with y down. Curves have one or two control points before their end point. */
+export interface GlyphPath {
+  readonly commands: readonly ({ type: "M" | "L" | "Q" | "C" | "Z" } & Partial<
+    Record<`${"x" | "y"}${"" | 1 | 2}`, number>
+  >)[];
+}
+
+export interface Glyph {
+  /** In the font's units. */
+  readonly advanceWidth?: number;
+  getPath(x: number, y: number, fontSize: number): GlyphPath;
+}
+
 /** A font file that was read. */
 export interface ParsedFont {
+  readonly unitsPerEm: number;
+  /** Returns the missing glyph for a character that the font lacks. */
+  charToGlyph(character: string): Glyph;
   /** A string of the font's naming table; undefined when it has no English one. */
   getEnglishName(name: "fontFamily" | "fontSubfamily"): string | undefined;
 }
@@ -18,6 +35,7 @@ interface FontParser {
 let loading: Promise<FontParser> | null = null;
 
 async function load(): Promise<FontParser> {
+  if (typeof document === "undefined") return requirePackage<FontParser>("opentype.js");
   const { assetsPath } = AppContext.conf;
   await initImportMap({ imports: deferredLibImports(assetsPath), loaderUrl: getModuleLoaderUrl(assetsPath) });
   const parser = await importDeferredModule<FontParser>(deferredLibs.FONT_PARSER);

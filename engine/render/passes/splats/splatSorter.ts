@@ -1,5 +1,5 @@
 import type { Matrix4, Vector3Like } from "../../../core/math";
-import type { SplatData } from "../../../scene/renderTasks";
+import type { DrawnSplats } from "../../../scene/renderTasks";
 import type { SplatSortRequest, SplatSortResponse } from "./splatSortSession";
 // Bundled as text and started from a blob, so that the engine needs no file for it.
 import SplatSortWorker from "./splatSortWorker?worker&inline";
@@ -53,7 +53,7 @@ export class GaussianSplatSorterManager {
 }
 
 export interface PlacedSplats {
-  readonly splatData: SplatData;
+  readonly splatData: DrawnSplats;
   readonly worldMatrix: Matrix4;
 }
 

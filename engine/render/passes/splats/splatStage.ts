@@ -1,4 +1,4 @@
-import type { GaussianSplatTask, SplatData } from "../../../scene/renderTasks";
+import type { DrawnSplats, GaussianSplatTask } from "../../../scene/renderTasks";
 import type { RenderInfo } from "../../frame/renderInfo";
 import { gammaToLinear } from "../../gl/uniformHelpers";
 import type { WebGLContext } from "../../gl/webglContext";
@@ -19,7 +19,7 @@ function hasSplats(task: GaussianSplatTask): task is Cloud {
   return task.splatData !== null && task.splatData.numSplats > 0;
 }
 
-function createPointCloud({ numSplats, positions, colors }: SplatData): VertexData {
+function createPointCloud({ numSplats, positions, colors }: DrawnSplats): VertexData {
   const data = new VertexData(numSplats, [
     [LineSlot.POSITION, 3],
     [LineSlot.COLOR, 3],

@@ -1,5 +1,5 @@
 import type { Matrix4 } from "../../../core/math";
-import type { SplatData } from "../../../scene/renderTasks";
+import type { DrawnSplats } from "../../../scene/renderTasks";
 import { createDataTexture } from "../../gl/textures";
 import type { WebGLContext } from "../../gl/webglContext";
 
@@ -21,7 +21,7 @@ export class SplatTextures {
 
   constructor(
     private readonly webGL: WebGLContext,
-    clouds: readonly SplatData[],
+    clouds: readonly DrawnSplats[],
   ) {
     const gl = webGL.gl2!;
     this.splatCount = clouds.reduce((sum, cloud) => sum + cloud.numSplats, 0);
@@ -119,8 +119,8 @@ export class SplatTextures {
 /** Writes a texel for each splat. Attributes of three numbers get their cloud's place as the fourth. */
 function pack<Texels extends Float32Array | Uint8Array>(
   texels: Texels,
-  clouds: readonly SplatData[],
-  attribute: Exclude<keyof SplatData, "numSplats">,
+  clouds: readonly DrawnSplats[],
+  attribute: Exclude<keyof DrawnSplats, "numSplats">,
   size: 3 | 4,
 ): Texels {
   let to = 0;

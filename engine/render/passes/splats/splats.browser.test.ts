@@ -2,7 +2,7 @@ import { expect, it, vi } from "vitest";
 import { Matrix4 } from "../../../core/math";
 import { hasSampleFiles, readSampleFile } from "../../../core/testing/sampleFiles";
 import { BackgroundType } from "../../../materials/bgOptions";
-import type { GaussianSplatTask, SplatData } from "../../../scene/renderTasks";
+import type { DrawnSplats, GaussianSplatTask } from "../../../scene/renderTasks";
 import { createTestRenderer, type Point, TestStage } from "../../testing/testRenderer";
 import { BLACK, createFlatStage, RED, square, toByte } from "../../testing/unlitScenes";
 import { expectNear } from "../testing/images";
@@ -12,9 +12,9 @@ const renderer = createTestRenderer();
 const GREEN = [0, 255, 0, 255];
 let nextId = 0;
 
-/** Of round splats, unless told otherwise. */
+/** Of round splats by default. */
 function createCloud(splats: [Point, number[]][], scale: Point = [8, 8, 8], rotation = [1, 0, 0, 0]) {
-  const splatData: SplatData = {
+  const splatData: DrawnSplats = {
     numSplats: splats.length,
     positions: Float32Array.from(splats.flatMap(([position]) => position)),
     scales: Float32Array.from(splats.flatMap(() => scale.map(Math.log))),

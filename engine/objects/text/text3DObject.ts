@@ -1,0 +1,105 @@
+import { yieldWhenBusy } from "../../core/page/yieldToPage";
+import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
+import type { ParsedFont } from "../../ui/model/fontParser";
+import type { Letter, LetterStyle } from "./letterGeometry";
+import type { Text3DSettings } from "./text3DSettings";
+import { type LetterPlacement, layOutText, setTextHeight } from "./textLayout";
+
+/** Corners this near to the front or back of a bevelled letter belong to it. */
+const CAP_TOLERANCE = 0.001;
+
+/** The letters of one style. Another style starts another cache, so that overlapping rebuilds never mix them. */
+interface LetterCache {
+  readonly style: LetterStyle;
+  readonly letters: Map<string, Letter>;
+}
+
+/** Builds the letters of a text in one font, each character once, and places them. */
+export class Text3DObject {
+  private font: ParsedFont | null = null;
+  private cachedLetters: LetterCache | null = null;
+  private geometries: readonly LetterPlacement[] = [];
+  private latestRun = 0;
+
+  constructor(
+    private smoothThreshold = 0,
+    private readonly applyUVMapping: (placements: readonly LetterPlacement[]) => void = () => {},
+  ) {}
+
+  setFont(font: ParsedFont): void {
+    if (font === this.font) return;
+    this.font = font;
+    this.cachedLetters = null;
+  }
+
+  getGeometries(): readonly LetterPlacement[] {
+    return this.geometries;
+  }
+
+  /** Letters that were copied for a UV projection keep their normals until the next rebuild. */
+  setSmoothThreshold(degrees: number): void {
+    this.smoothThreshold = degrees;
+    for (const { geometry } of this.cachedLetters?.letters.values() ?? []) this.smooth(geometry);
+  }
+
+  /**
+   * Resolves with whether the placements were replaced: without a font they aren't, and a later call takes over. With
+   * `copyLetters`, every placement gets a mesh of its own.
+   */
+  async recreateGeometries(settings: Text3DSettings, copyLetters: boolean, baseId: string): Promise<boolean> {
+    const run = ++this.latestRun;
+    const { font } = this;
+    if (!font) return false;
+    const { createLetterGeometry } = await import("./letterGeometry");
+    if (run !== this.latestRun) return false;
+
+    const { fontSettings } = settings;
+    const text = setTextHeight(settings.text, fontSettings.textHeight);
+    const cache = this.getCache(settings);
+    const letters = new Map<string, Letter>();
+    for (const character of new Set(` ${text.replaceAll("\n", "")}`.split(""))) {
+      let letter = cache.letters.get(character);
+      if (!letter) {
+        await yieldWhenBusy();
+        letter = await createLetterGeometry(character, font, cache.style);
+        if (run !== this.latestRun) return false;
+        this.smooth(letter.geometry);
+        cache.letters.set(character, letter);
+      }
+      letters.set(character, letter);
+    }
+
+    const placements = layOutText({ text, letters, fontSettings, matrix: settings.object.matrix, baseId });
+    this.geometries = copyLetters
+      ? placements.map((placement) => ({ ...placement, g: placement.g.clone() }))
+      : placements;
+    this.applyUVMapping(this.geometries);
+    return true;
+  }
+
+  private getCache({ fontSettings: { fontSize }, object, bevelSettings }: Text3DSettings): LetterCache {
+    const { amount, contourOffset, curveSegments } = object;
+    const style = { fontSize, amount, contourOffset, curveSegments, bevelSettings };
+    if (!this.cachedLetters || JSON.stringify(style) !== JSON.stringify(this.cachedLetters.style)) {
+      this.cachedLetters = { style, letters: new Map() };
+    }
+    return this.cachedLetters;
+  }
+
+  private smooth(geometry: QeltBufferGeometry | null): void {
+    if (!geometry) return;
+    geometry.computeSmoothNormals(this.smoothThreshold);
+    if (this.cachedLetters?.style.bevelSettings) flattenCaps(geometry);
+  }
+}
+
+/** Keeps the smoothing of a bevel from bulging the front and back. */
+function flattenCaps(geometry: QeltBufferGeometry): void {
+  const { vertices, normals } = geometry;
+  const { min, max } = geometry.getBoundaryBox();
+  for (let i = 0; i < vertices.length; i += 3) {
+    if (vertices[i + 1] >= max.y - CAP_TOLERANCE) normals?.set([0, 1, 0], i);
+    else if (vertices[i + 1] <= min.y + CAP_TOLERANCE) normals?.set([0, -1, 0], i);
+  }
+  geometry.markTransformed();
+}
