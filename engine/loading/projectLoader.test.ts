@@ -12,7 +12,7 @@ import { TestProject } from "./testing/testProject";
 
 const { WITH_ADDING_TO_LIBRARY } = QeltImportType;
 
-/** The nodes as the platform sends them, and its storage. `fail` may answer a request with a status instead. */
+/** The nodes as the platform sends them, and its storage. `fail` may respond with a status instead. */
 function publish(
   { nodes, binaries }: ProjectPayload,
   fail: (hash: string, request: number) => number | false = () => false,

@@ -46,7 +46,7 @@ describe("Component", () => {
     ]);
   });
 
-  it("tells a drag from a click", async () => {
+  it("distinguishes a drag from a click", async () => {
     const icon = new DraggableIcon({ icon: ICON.PLUS });
     (await createStage()).append(icon.element());
     const log: string[] = [];
