@@ -1,5 +1,6 @@
 import type { RendererSettings } from "../../library/settings/rendererSettings";
 import type { RenderImageOptions } from "../../library/settings/renderImageOptions";
+import type { HDRImage } from "../../materials/hdrImage";
 import type { RenderScene } from "../scene/renderScene";
 
 export interface ImageRequest {
@@ -20,4 +21,6 @@ export interface RenderedImage {
 /** What thumbnailers need of the viewer's renderer. */
 export interface ImageRenderer {
   renderToImage(request: ImageRequest): RenderedImage;
+  /** Resolves when the environment can light an image. */
+  cacheCubemap(image: HDRImage): Promise<void>;
 }

@@ -63,8 +63,9 @@ export class MaterialThumbnailer {
     this.sigInit.emit();
   }
 
-  /** Waits for `init` and for the environment to load. */
+  /** Waits for `init`, the material's textures and the environment: what is drawn without them would stay cached. */
   async createRender(material: MaterialInterface): Promise<MaterialThumbnail> {
+    await Promise.allSettled(material.getTextures().map((texture) => texture.load()));
     const objects = await this.waitForObjects();
     const { databaseId, revision } = material;
     const cached = this.cache.get(databaseId);
@@ -94,6 +95,8 @@ export class MaterialThumbnailer {
       }
       await new Promise((resolve) => setTimeout(resolve, POLL_MS));
     }
+    await this.renderer.cacheCubemap(this.settings.background.hdrOptions.hdrImage);
+    if (!this.objects) throw new Error("The material thumbnailer has been disposed");
     return this.objects;
   }
 

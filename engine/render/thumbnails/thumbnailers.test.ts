@@ -27,6 +27,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   requests = [];
   thumbnailers = new Thumbnailers({
+    cacheCubemap: async () => {},
     renderToImage(request) {
       requests.push(request);
       return { blob: new Blob() } as RenderedImage;

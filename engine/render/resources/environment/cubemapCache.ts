@@ -8,6 +8,7 @@ const CUBEMAP_UNUSED_FRAME_LIMIT = 50;
 interface CubemapCacheEntry extends CacheEntry {
   /** Null until the image has been filtered. */
   cubemap: EnvironmentCubemap | null;
+  filtering?: Promise<void>;
 }
 
 /** The filtered cube maps of HDR images. Any change of an image drops its entry, and the next request filters anew. */
@@ -33,10 +34,11 @@ export class CubemapCache {
     return entry.cubemap;
   }
 
-  /** Resolves when the image has been filtered, or at once if that is done or under way. */
+  /** Resolves when the image has been filtered, also when an earlier call has started that. */
   async cacheCubemap(image: HDRImage, doNotDelete: boolean): Promise<void> {
     const id = image.getDatabaseId();
-    if (this.entries.get(id)) return;
+    const existing = this.entries.get(id);
+    if (existing) return existing.filtering;
     const remove = () => this.entries.delete(id);
     const entry: CubemapCacheEntry = {
       cubemap: null,
@@ -49,9 +51,13 @@ export class CubemapCache {
     };
     this.entries.set(id, entry);
     image.sigChange.connect(remove, this);
+    entry.filtering = this.fill(entry, image);
+    return entry.filtering;
+  }
 
+  private async fill(entry: CubemapCacheEntry, image: HDRImage): Promise<void> {
     const pixels = await image.loadProcessed();
-    if (pixels === null || this.entries.get(id) !== entry) return;
+    if (pixels === null || this.entries.get(image.getDatabaseId()) !== entry) return;
     const minRoughness = Math.max(CubemapCache.minRoughness, image.filters.filteringMinRoughness);
     entry.cubemap = this.filter.filter(pixels, minRoughness);
   }
