@@ -19,6 +19,7 @@ import { GeometryUV1Data } from "../../library/collections/geometryUV1Data";
 import { BackgroundType } from "../../materials/bgOptions";
 import { HDRImage } from "../../materials/hdrImage";
 import { MaterialPBR } from "../../materials/materialPbr";
+import { Hotspot } from "../../objects/hotspot/hotspot";
 import { Camera } from "../../scene/cameras/camera";
 import { EmptyObject } from "../../scene/groups/emptyObject";
 import { ObjectSwitcher } from "../../scene/groups/objectSwitcher";
@@ -94,6 +95,9 @@ export function buildEveryKind(): TestProject {
   twin.skinJoints = [
     new SkinJoint("Hip", project.add(new BoneObject(), "Bone"), new Matrix4().makeTranslation(1, 2, 3)),
   ];
+  const hotspot = new Hotspot();
+  Object.assign(hotspot.settings, { texture: wood.colorConfig.texture, activeHoverSize: true, fade: 0.25 });
+  project.add(hotspot);
   project.attachedCamera = project.add(new Camera(), "Close-up");
   const selection = new PluginSelection("Seats", null, [twin, chair]);
   library.pluginSelections.add(selection);

@@ -16,11 +16,14 @@ export const FALLBACK_MARKER_SIZE: MarkerSize = { w: 16, h: 16 };
 
 let defaultImageSize: MarkerSize | undefined;
 
-function measureDefaultImage(): MarkerSize {
+/** Measured once, at the first call. */
+function getDefaultImageSize(): MarkerSize {
+  if (defaultImageSize) return defaultImageSize;
   const { texture } = DEFAULT_HOTSPOT_IMAGE;
   const svg = texture instanceof SVGTexture ? texture.getSvgElement() : null;
   const [w, h] = ["width", "height"].map((name) => Number.parseInt(svg?.getAttribute(name) ?? "", 10));
-  return w > 0 && h > 0 ? { w, h } : FALLBACK_MARKER_SIZE;
+  defaultImageSize = w > 0 && h > 0 ? { w, h } : FALLBACK_MARKER_SIZE;
+  return defaultImageSize;
 }
 
 export class HotspotSettings extends withFields(PluginSettings<{ readonly s: HotspotSettings }>, {
@@ -63,8 +66,7 @@ export class HotspotSettings extends withFields(PluginSettings<{ readonly s: Hot
   /** The image's own size, or that size scaled to the given width. */
   getImageDimensions(useWidth: boolean, width: number): MarkerSize {
     const size = this.textureSize;
-    defaultImageSize ??= measureDefaultImage();
-    const { w, h } = size ? { w: size.width, h: size.height } : defaultImageSize;
+    const { w, h } = size ? { w: size.width, h: size.height } : getDefaultImageSize();
     return useWidth && width ? { w: width, h: (width / w) * h } : { w, h };
   }
 

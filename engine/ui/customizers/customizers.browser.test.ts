@@ -1,0 +1,272 @@
+import { beforeAll, expect, it } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { ViewCameraType } from "../../core/enums";
+import { Vector3 } from "../../core/math";
+import { TextureLibrary } from "../../library/collections/textureLibrary";
+import { getDefaultDataPromises } from "../../library/defaultData";
+import { TestProject } from "../../loading/testing/testProject";
+import type { Hotspot } from "../../objects/hotspot/hotspot";
+import { createEnvironment } from "../../render/testing/testRenderer";
+import type { ObjectSwitcher } from "../../scene/groups/objectSwitcher";
+import { Selection } from "../../scene/selection/selection";
+import { createTextureFromFile } from "../../textures/createTextureFromFile";
+import { readTestFile } from "../../textures/testing/testFile";
+import type { App } from "../../viewer/app";
+import { TestApp } from "../../viewer/testing/testApp";
+import type { UserInterface } from "../model/userInterface";
+import type { Customizer } from "../model/widgets/customizer";
+import type { ImageData } from "../model/widgets/imageData";
+import { fillShowroom } from "./testing/showroom";
+
+let archive: File;
+let viewer: TestApp;
+let app: App;
+let host: HTMLElement;
+
+beforeAll(async () => {
+  await Promise.all(getDefaultDataPromises("/zintara/assets"));
+  const project = new TestProject();
+  fillShowroom(project.library);
+  project.camera.setView(new Vector3(260, -520, 260), new Vector3(0, 0, 100), new Vector3(0, 0, 1));
+  project.library.rendererSettings.background.hdrOptions.hdrImage = await createEnvironment((u, v) => {
+    const light = v < 0.35 && u < 0.4 ? 4 : 1.1 - v;
+    return [light, light, light];
+  });
+  project.library.rendererSettings.background.hdrOptions.intensity = 1;
+  archive = new File([await project.pack()], "showroom.qelt3");
+  project.library.clearLibraryData();
+});
+
+async function open(): Promise<void> {
+  await page.viewport(900, 680);
+  viewer = await TestApp.open(archive);
+  ({ app, host } = viewer);
+  host.style.cssText = "position: fixed; inset: 0";
+  await expect.poll(() => app.renderer.canvas.width).toBe(900 - 248);
+  await expect.poll(() => find("finish", "img[src]")).toBeTruthy();
+}
+
+const element = <Kind extends UserInterface>(name: string) => app.library.uiLibrary.getByName(name) as Kind;
+const object = <Kind = Hotspot>(name: string) => app.library.getByName(name) as Kind;
+const variable = (name: string) => app.library.variableLibrary.getByName(name);
+
+/** The DOM node of a widget, or the first of its inner nodes that matches. */
+function find<Node extends HTMLElement = HTMLElement>(name: string, selector?: string): Node {
+  const widget = host.shadowRoot?.querySelector(`[uuid^="${element(name).databaseId}"]`);
+  if (!selector) return widget as Node;
+  return (widget?.querySelector(selector) ?? widget?.shadowRoot?.querySelector(selector)) as Node;
+}
+
+const marker = (name: string) => host.shadowRoot?.querySelector(`[aria-label="${name}"]`) as HTMLElement;
+const markerImage = (name: string) => marker(name).shadowRoot?.lastElementChild as HTMLElement;
+const isShown = (node: Element) => node.checkVisibility({ visibilityProperty: true });
+const shot = (name: string) => page.screenshot({ path: `../../../e2e/shots/customizers-${name}.png` });
+
+function centre(node: Element): number[] {
+  const { x, y, width, height } = node.getBoundingClientRect();
+  return [x + width / 2, y + height / 2];
+}
+
+async function clickAt([x, y]: number[]): Promise<void> {
+  await viewer.input.move({ x, y });
+  await viewer.input.click({ x, y });
+}
+
+const click = (node: Element) => clickAt(centre(node));
+
+/** Resolves once neither the canvas nor a panel has been drawn for a while. */
+async function rest(): Promise<void> {
+  await viewer.settle();
+  let changes = 1;
+  const count = () => changes++;
+  const observer = new MutationObserver(count);
+  observer.observe(app.ui.element(), { subtree: true, attributes: true, childList: true });
+  app.renderer.sigPreRender.connect(count);
+  const isQuiet = () => {
+    const seen = changes;
+    changes = 0;
+    return seen === 0;
+  };
+  await expect.poll(isQuiet, { interval: 600, timeout: 30_000 }).toBe(true);
+  observer.disconnect();
+  app.renderer.sigPreRender.disconnect(count);
+}
+
+it("docks and floats the panels of a project, wide and narrow", async () => {
+  await open();
+  const corner = () => {
+    const { left, bottom } = find("floating").getBoundingClientRect();
+    return [left, window.innerHeight - bottom];
+  };
+  await expect.poll(corner).toEqual([16, 16]);
+  expect(getComputedStyle(find("button", "button")).letterSpacing).toBe("2px");
+  expect(isShown(find("card"))).toBe(false);
+  await rest();
+  await shot("wide");
+
+  await page.viewport(390, 760);
+  Object.assign(element<Customizer>("docked").settings, {
+    position: "BOTTOM",
+    heightType: "FIXED",
+    height: 300,
+  });
+  await expect.poll(() => app.renderer.canvas.clientHeight).toBe(460);
+  await expect.poll(corner).toEqual([16, 316]);
+  await rest();
+  await shot("narrow");
+
+  // What doesn't fit can be scrolled to.
+  const isInside = (name: string) => {
+    find(name).scrollIntoView();
+    const { top, bottom } = find(name).getBoundingClientRect();
+    return top >= 0 && bottom <= window.innerHeight;
+  };
+  expect(["hex", "title"].map(isInside)).toEqual([true, true]);
+  await page.viewport(700, 320);
+  element<Customizer>("docked").settings.type = "FLOATING";
+  element<Customizer>("docked").settings.position = "RIGHT_BOTTOM";
+  element<Customizer>("docked").settings.alignElements = "CENTER";
+  await expect
+    .poll(() => find("docked").getBoundingClientRect())
+    .toMatchObject({ top: 16, bottom: 304, right: 684 });
+  expect(["hex", "title"].map(isInside)).toEqual([true, true]);
+  await rest();
+  await shot("low");
+});
+
+it("switches materials and variants, and hides the switchers of hidden parts", async () => {
+  await open();
+  await click(find("finish", '[title="Ink"]'));
+  expect(object("Pedestal").getActiveMaterial()?.getName()).toBe("Ink");
+  await expect.poll(() => find("finish", ".qelt-swatch_display-name").textContent).toBe("Ink");
+
+  expect(find("coneFinish")).toBeNull();
+  await click(find("shape", "button"));
+  await shot("list");
+  await click(find("shape", "li:nth-child(2)"));
+  expect(object<ObjectSwitcher>("Top").getActiveChild()?.getName()).toBe("Cone");
+  await expect.poll(() => find("coneFinish", "button")?.textContent.trim()).toBe("Chalk");
+
+  object("Top").setVisible(false);
+  await expect.poll(() => find("coneFinish")).toBeNull();
+});
+
+it("keeps variables and their widgets in step, and then comes to rest", async () => {
+  await open();
+  const text = (name: string) => find(name, "span").textContent;
+  await click(find("slider", ".qelt-slider"));
+  expect(object("Top").getPosition().z).toBe(140);
+  await expect
+    .poll(() => [text("readout"), find<HTMLInputElement>("number", "input").value])
+    .toEqual(["Lift: 40 mm", "40"]);
+
+  // The first digit lies below the field's range, and must still stay.
+  await click(find("number", "input"));
+  await userEvent.keyboard("{Control>}a{/Control}6");
+  await expect.poll(() => text("readout")).toBe("Lift: 6 mm");
+  await userEvent.keyboard("5{Enter}");
+  await expect.poll(() => text("readout")).toBe("Lift: 65 mm");
+
+  await click(find("name", "input"));
+  await userEvent.keyboard('{Control>}a{/Control}6" <b>');
+  await expect.poll(() => text("title")).toBe('6" <b> pedestal');
+
+  await click(find("picker", ".qelt-color-picker_hue-slider"));
+  expect(variable("tint")?.input).toMatch(/^HSB\(1[78]\d, 72, 88\)$/);
+  await expect.poll(() => find<HTMLInputElement>("hex", "input").value).toMatch(/^#3F[DE].[DE].$/);
+  await rest();
+  await shot("variables");
+});
+
+it("moves hotspots with the camera, fades the covered ones, and opens panels at them", async () => {
+  await open();
+  const projected = (name: string) =>
+    app.renderer.viewport.getCanvasCSSCoordinatesFromWorldPosition(object(name).getPosition()).toArray();
+  const opacities = () => ["Front", "Back"].map((name) => getComputedStyle(marker(name)).opacity);
+  await expect.poll(opacities).toEqual(["1", "0.4"]);
+  expect(markerImage("Front").getAttribute("width")).toBe("32");
+  expect(centre(markerImage("Front"))).toEqual(projected("Front"));
+
+  await click(markerImage("Front"));
+  const cardOffset = () => {
+    const { left, top } = find("card").getBoundingClientRect();
+    const [x, y] = projected("Front");
+    return isShown(find("card")) && [left - x, top - y];
+  };
+  await expect.poll(cardOffset).toEqual([20, 20]);
+  await rest();
+  await shot("hotspot");
+
+  const before = projected("Front");
+  const camera = app.orbitControls.getCamera().clone();
+  camera.setView(new Vector3(260, 520, 260), new Vector3(0, 0, 100), new Vector3(0, 0, 1));
+  app.initCameraForViewControls(camera, ViewCameraType.DEFAULT);
+  app.renderer.requestRender();
+  await expect.poll(opacities).toEqual(["0.4", "1"]);
+  expect(projected("Front")).not.toEqual(before);
+  expect(centre(markerImage("Front"))).toEqual(projected("Front"));
+  expect(cardOffset()).toEqual([20, 20]);
+
+  await clickAt([500, 40]);
+  await expect.poll(cardOffset).toBe(false);
+  expect(element("card").isVisible()).toBe(false);
+
+  await click(find("button", "button"));
+  await viewer.input.hover({ x: 300, y: 100 });
+  const corner = () => [find("card").offsetLeft, find("card").offsetTop];
+  await expect.poll(corner).toEqual([320, 120]);
+});
+
+it("plays animated images, keeps a project's SVG to itself, and leaves nothing behind", async () => {
+  await open();
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="64" height="32" onload="window.ran = true">
+    <style>* { display: block; color: rgb(1, 2, 3) }</style><rect width="64" height="32" fill="teal"/></svg>`;
+  const load = async (file: File) => {
+    const texture = await createTextureFromFile(file);
+    app.library.textures.add(texture);
+    return texture;
+  };
+  Object.assign(object("Front").settings, { activeCustomDimensions: true, customWidth: 40 });
+  object("Front").settings.texture = await load(new File([svg], "tag.svg", { type: "image/svg+xml" }));
+  object("Back").settings.texture = await load(await readTestFile("moving.json", "application/json"));
+  element<ImageData>("image").settings.texture = await load(await readTestFile("moving.gif", "image/gif"));
+
+  await expect.poll(() => markerImage("Front").getAttribute("height")).toBe("20");
+  await expect.poll(() => markerImage("Back").querySelector("svg")).toBeTruthy();
+  await expect.poll(() => find("image", "canvas")).toBeTruthy();
+  expect(getComputedStyle(app.renderer.canvas).color).not.toBe("rgb(1, 2, 3)");
+  expect(window).not.toHaveProperty("ran");
+  expect(TextureLibrary.cashedAnimatedTextures.size).toBe(2);
+  await shot("animated");
+
+  app.release();
+  expect(TextureLibrary.cashedAnimatedTextures.size).toBe(0);
+  expect(host.shadowRoot?.childElementCount).toBe(0);
+  expect(document.getElementById("qelt-font-faces")).toBeNull();
+});
+
+it("shows only the selected panel in edit mode", async () => {
+  await open();
+  const shown = () => ["docked", "floating", "card"].filter((name) => isShown(find(name)));
+  const { customizersController: controller } = app;
+  controller.setOperationMode("EDIT");
+  expect(shown()).toEqual([]);
+
+  const selection = new Selection();
+  selection.addUserInterfaces([element("docked")]);
+  controller.onSelectionChange(selection);
+  await expect.poll(() => find("coneFinish")).toBeTruthy();
+  expect(shown()).toEqual(["docked"]);
+  await click(find("slider", ".qelt-slider"));
+  expect(variable("lift")?.value).toBe(20);
+
+  controller.setOperationMode("VIEW");
+  await expect.poll(shown).toEqual(["docked", "floating"]);
+});
+
+it("drops the panels and markers of a scene that was cleared", async () => {
+  await open();
+  app.library.clearLibraryData();
+  await app.sceneManager.startCustomizers();
+  expect(host.shadowRoot?.querySelectorAll("qelt-customizer-popup, .hotspots")).toHaveLength(0);
+});

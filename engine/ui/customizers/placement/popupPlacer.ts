@@ -1,0 +1,119 @@
+import type { Vector2Like } from "../../../core/math";
+import type { Viewport } from "../../../render/viewport";
+import type { Plugin } from "../../../scene/plugin/plugin";
+import type { Customizer } from "../../model/widgets/customizer";
+import type { WebCompPopup } from "../../panels/webCompPopup";
+import { CUSTOMIZER_MODE } from "../customizerMode";
+import { applyCustomizerShadowAndBlur } from "../styling/stylePasses";
+import {
+  applyCounterScale,
+  applyMargin,
+  applyScrolling,
+  getContentHeight,
+  getPaintScale,
+  getPositionVectorByAnchor,
+} from "./anchorRules";
+import { projectToCanvas, type XRView } from "./canvasProjection";
+
+/** What an interaction has opened a panel at. */
+export type PlacementTarget = Plugin | "POINTER";
+
+export interface Panel {
+  readonly customizer: Customizer;
+  readonly popup: WebCompPopup;
+}
+
+export interface PlacementOptions {
+  /** Measured when it is missing. */
+  readonly paintScale?: number;
+  /** Leaves the transition, shadow and blur as they are. */
+  readonly skipEffects?: boolean;
+}
+
+/** Places popups on the canvas: at one of nine positions, at an object, or at the pointer. */
+export class PopupPlacer {
+  readonly positionRelativeToInteraction = new Map<Customizer, PlacementTarget>();
+  /** From 0 to 1, from the top left corner of the canvas. */
+  pointer: Vector2Like = { x: 0, y: 0 };
+  xrView: XRView | null = null;
+  /** The customizers whose last placement had a target. */
+  private readonly anchored = new WeakSet<Customizer>();
+  private readonly pendingEffects = new Map<WebCompPopup, Customizer>();
+  private effectsTimer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(
+    private readonly canvas: HTMLElement,
+    public viewport: Viewport,
+    private readonly getOperationMode: () => CUSTOMIZER_MODE,
+  ) {}
+
+  /** Measures all popups before it moves any, so that a frame costs one layout however many there are. */
+  place(panels: readonly Panel[], { paintScale, skipEffects }: PlacementOptions = {}): void {
+    const shown = panels.filter(({ popup }) => popup.isVisible());
+    if (shown.length === 0) return;
+    for (const panel of shown) this.prepare(panel, skipEffects);
+
+    const canvasSize = this.getCanvasSize();
+    const measured = this.xrView ? 1 : (paintScale ?? getPaintScale(this.canvas));
+    const scale = measured > 0 && Number.isFinite(measured) ? measured : 1;
+    const boxes = shown.map(({ popup }) => popup.element().getBoundingClientRect());
+    const contentHeights = shown.map(({ popup }) => getContentHeight(popup.element()));
+
+    shown.forEach(({ customizer, popup }, index) => {
+      const { x, y, width, height } = boxes[index];
+      if (!(x || y || width || height)) return; // not laid out
+      const size = { x: width / scale, y: height / scale };
+      const anchor = this.getAnchor(customizer, canvasSize, scale);
+      popup.updatePosition(
+        canvasSize,
+        getPositionVectorByAnchor(canvasSize, customizer.settings, size, anchor),
+        size,
+      );
+      applyCounterScale(popup, customizer.settings, scale);
+      // This may change the size, which has the popup placed again.
+      applyScrolling(popup, customizer.settings, contentHeights[index], canvasSize.y * scale);
+    });
+  }
+
+  dispose(): void {
+    clearTimeout(this.effectsTimer);
+    this.pendingEffects.clear();
+    this.positionRelativeToInteraction.clear();
+  }
+
+  private prepare({ customizer, popup }: Panel, skipEffects = false): void {
+    const wasAnchored = this.anchored.has(customizer);
+    const isAnchored = this.positionRelativeToInteraction.has(customizer);
+    // The jump between a place on the screen and one at a target isn't animated.
+    if (wasAnchored !== isAnchored) popup.style.transition = "unset";
+    if (isAnchored) this.anchored.add(customizer);
+    else this.anchored.delete(customizer);
+    applyMargin(popup, customizer.settings);
+    if (wasAnchored || skipEffects) return;
+    if (this.pendingEffects.size === 0) this.effectsTimer = setTimeout(() => this.restoreEffects());
+    this.pendingEffects.set(popup, customizer);
+  }
+
+  private restoreEffects(): void {
+    for (const [popup, { settings }] of this.pendingEffects) {
+      if (popup.isDisposed()) continue;
+      popup.element().getBoundingClientRect(); // commits the new position while the transition is still off
+      applyCustomizerShadowAndBlur(popup, settings, this.getOperationMode());
+    }
+    this.pendingEffects.clear();
+  }
+
+  private getCanvasSize(): Vector2Like {
+    if (!this.xrView) return { x: this.canvas.clientWidth, y: this.canvas.clientHeight };
+    const { z: width, w: height } = this.xrView.viewport;
+    return { x: width / devicePixelRatio, y: height / devicePixelRatio };
+  }
+
+  private getAnchor(customizer: Customizer, canvasSize: Vector2Like, scale: number): Vector2Like | null {
+    const target = this.positionRelativeToInteraction.get(customizer);
+    if (!target || this.getOperationMode() === CUSTOMIZER_MODE.EDIT) return null;
+    if (target === "POINTER") return { x: this.pointer.x * canvasSize.x, y: this.pointer.y * canvasSize.y };
+    const { x, y } = projectToCanvas(target, this.viewport, this.xrView);
+    return { x: x / scale, y: y / scale };
+  }
+}

@@ -1,0 +1,146 @@
+import { Signal } from "../../../core/signal";
+import type { ObjectOrSelection } from "../../../interactions/objectLists";
+import type { AnalyticsLogger } from "../../../interactions/runtime/viewerServices";
+import type { SceneLibrary } from "../../../library/sceneLibrary";
+import type { ObjectSwitcher } from "../../../scene/groups/objectSwitcher";
+import type { WebCompChange } from "../../elements/events";
+import type { UserInterface } from "../../model/userInterface";
+import { MIXIN_TYPE } from "../../model/vocabulary";
+import type { WidgetSettings } from "../../model/widgetSettings";
+import type { Customizer } from "../../model/widgets/customizer";
+import { MaterialSwitcherData } from "../../model/widgets/materialSwitcherData";
+import { ObjectSwitcherData, ObjectSwitcherDataSettings } from "../../model/widgets/objectSwitcherData";
+import type { WebComp } from "../../panels/webComp";
+import type { WebCompPopup } from "../../panels/webCompPopup";
+import { CUSTOMIZER_MODE } from "../customizerMode";
+import {
+  applyBackgroundStyle,
+  applyFontColorStyle,
+  type BackgroundSettings,
+  type FontStyleSettings,
+  paintFocusBackground,
+  paintHoverBackground,
+  paintHoverFontColor,
+} from "../styling/stylePasses";
+import { styleUniqueTargets } from "../styling/styleTargets";
+import { findCustomizerItem, getUuidPart } from "./customizerItems";
+import { getSwitchedObjects, type SwitcherOption } from "./switcherChoices";
+import type { SwitcherElement } from "./switcherWidgets";
+import { getBoundVariable, getVariableInput } from "./variableValues";
+
+export type LoggerGetter = () => AnalyticsLogger | null | undefined;
+
+const hasBackground = (settings: WidgetSettings): settings is BackgroundSettings =>
+  MIXIN_TYPE.BACKGROUND in settings;
+const hasFont = (settings: WidgetSettings): settings is FontStyleSettings => MIXIN_TYPE.FONT in settings;
+
+const refer = (item: SwitcherOption) => ({ name: item.getName(), databaseId: item.getDatabaseId() });
+
+/** Reacts to what the user does with widgets: hover and focus colours, variables, variants and materials. */
+export class CustomizerEventBinder {
+  /** The size of a popup's content may have changed. */
+  readonly sigRequestPositionUpdate = new Signal<{ customizer: Customizer; floatingUi: WebCompPopup }>();
+
+  constructor(
+    private readonly library: SceneLibrary,
+    private readonly getOperationMode: () => CUSTOMIZER_MODE,
+    private readonly getLogger?: LoggerGetter,
+  ) {}
+
+  /** Lasts until the popup is disposed. */
+  bind(customizer: Customizer, popup: WebCompPopup): void {
+    popup.connectTo<WebCompChange>((event) => {
+      const id = getUuidPart(event.self ?? "", 0);
+      const element = customizer.findChildAndThis((each) => each.getDatabaseId() === id);
+      if (!element) return;
+      const widget = findCustomizerItem(popup, event.self ?? "");
+      if (widget) this.onWidgetEvent(widget, element, event);
+      if (event.type === "UPDATE") this.sigRequestPositionUpdate.emit({ customizer, floatingUi: popup });
+    }, "change");
+  }
+
+  onBackgroundHover(widget: WebComp, settings: WidgetSettings, { type, data, self }: WebCompChange): void {
+    if (!hasBackground(settings)) return;
+    const activeItems = [data, self];
+    if (type === "FOCUS" || type === "BLUR") widget.setFocused(type === "FOCUS");
+    if (type === "FOCUS")
+      applyBackgroundStyle(widget, settings, { activeItems, callback: paintFocusBackground(settings) });
+    if (widget.isFocused()) return;
+    const callback = paintHoverBackground(settings, data);
+    if (type === "MOUSE_ENTER") applyBackgroundStyle(widget, settings, { activeItems, callback });
+    if (type === "MOUSE_LEAVE" || type === "BLUR") {
+      const isVariants = settings instanceof ObjectSwitcherDataSettings;
+      applyBackgroundStyle(widget, settings, isVariants ? { activeItems: [], callback } : undefined);
+    }
+  }
+
+  onFontHover(widget: WebComp, settings: WidgetSettings, { type, data }: WebCompChange): void {
+    if (!hasFont(settings)) return;
+    if (type === "MOUSE_LEAVE") applyFontColorStyle(widget, settings);
+    if (type === "MOUSE_ENTER")
+      applyFontColorStyle(widget, settings, {
+        activeItems: [data],
+        callback: paintHoverFontColor(settings, data),
+      });
+  }
+
+  onInput(element: UserInterface, { type, data }: WebCompChange): void {
+    const variable = getBoundVariable(element);
+    if (!variable || type !== "VALUE" || this.getOperationMode() === CUSTOMIZER_MODE.EDIT) return;
+    const input = getVariableInput(element, data);
+    // A number field echoes every value that it is given. Writing that back would rebuild the panel for ever.
+    const isEcho =
+      input === variable.input || (typeof variable.value === "number" && input === `${variable.value}`);
+    if (input !== null && !isEcho) variable.input = input;
+  }
+
+  onObjectSwitcherChange(element: ObjectSwitcherData, { type, data }: WebCompChange): void {
+    const switcher = element.getReferenceObject() as ObjectSwitcher | null;
+    const child = type === "SELECT" && switcher?.findChildAndThis(({ databaseId }) => databaseId === data);
+    if (!switcher || !child) return;
+    this.library.setCurrentConfigurationState({
+      osChanges: [{ object: refer(switcher), active: refer(child) }],
+      msChanges: [],
+    });
+    this.logChoice(element, { variant: switcher.getName(), active_object: child.getName() });
+  }
+
+  onMaterialSwitcherChange(element: MaterialSwitcherData, { type, data }: WebCompChange): void {
+    const reference = element.getReferenceObject() as ObjectOrSelection | null;
+    if (!reference || type !== "SELECT") return;
+    const msChanges = getSwitchedObjects(element).flatMap((object) => {
+      const materials = [...object.getMaterialList(), ...object.getTemporaryMaterialList()];
+      const material = materials.find((each) => each?.databaseId === data);
+      return material ? [{ object: refer(object), active: refer(material) }] : [];
+    });
+    if (msChanges.length === 0) return;
+    this.library.setCurrentConfigurationState({ osChanges: [], msChanges });
+    this.logChoice(element, { object: reference.getName(), active_material: msChanges[0].active.name });
+  }
+
+  private onWidgetEvent(widget: WebComp, element: UserInterface, event: WebCompChange): void {
+    if (element instanceof ObjectSwitcherData) {
+      this.onObjectSwitcherChange(element, event);
+      this.onArrowHover(widget, element, event);
+    } else if (element instanceof MaterialSwitcherData) {
+      if (element.settings.isSwatch() && event.data === event.self) return;
+      this.onMaterialSwitcherChange(element, event);
+      this.onArrowHover(widget, element, event);
+    }
+    this.onBackgroundHover(widget, element.settings, event);
+    this.onFontHover(widget, element.settings, event);
+    this.onInput(element, event);
+  }
+
+  private onArrowHover(widget: WebComp, { settings }: SwitcherElement, { type }: WebCompChange): void {
+    if (type === "MOUSE_ENTER") styleUniqueTargets(widget, { stroke: settings.fontHoverColor });
+    if (type === "MOUSE_LEAVE") styleUniqueTargets(widget, { stroke: settings.fontColor });
+  }
+
+  private logChoice(element: UserInterface, data: Record<string, string>): void {
+    this.getLogger?.()?.logEvent([
+      "ui_element_click",
+      { element_name: element.getName(), type: element.type, data },
+    ]);
+  }
+}

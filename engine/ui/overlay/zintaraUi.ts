@@ -1,0 +1,151 @@
+import { AppContext } from "../../core/settings/appContext";
+import { toCssString } from "../customizers/styling/cssValues";
+import { registerWebConponents } from "../elements/register";
+import { Component } from "../framework/component";
+import { CLASS_HIDDEN } from "../framework/constants";
+import { Container } from "../framework/container";
+import { createElement } from "../framework/markup";
+import { WindowListeners } from "../framework/windowListeners";
+import { installStyles } from "../installStyles";
+import { DockedUIsWrapper } from "../panels/dockedUisWrapper";
+import { SystemUIsWrapper } from "../panels/systemUisWrapper";
+import type { WebCompPopup } from "../panels/webCompPopup";
+import { DebugPopup } from "./debugPopup";
+import { FallbackModalUI } from "./fallbackModalUi";
+import type { PromptOptions } from "./interactionPromptOptions";
+import { LoadingScreen } from "./loadingScreen";
+import type { LoadingScreenOptions } from "./loadingScreenOptions";
+import type { LottieLoader } from "./lottieLoader";
+import styles from "./overlay.css?inline";
+import { TouchAnimation } from "./touchAnimation";
+import { Watermark, type WatermarkValue } from "./watermark";
+
+export interface ZintaraUiOptions {
+  /** The page's document, or the shadow root of the viewer's host element. */
+  readonly documentRoot: Document | ShadowRoot;
+  /** The id of the element that the overlay is rendered into. */
+  readonly rootId: string;
+  readonly lottieWrapper: LottieLoader;
+  readonly iconsSpriteUrl?: string;
+}
+
+const INTER_FILES = { "400": "Inter-Regular.woff", "600 700": "Inter-600.woff" };
+
+/** Font faces only work in the document, not in a shadow root. */
+function installInterFont(assetsPath: string): HTMLStyleElement {
+  const rules = Object.entries(INTER_FILES).map(([weight, file]) => {
+    const url = toCssString(`${assetsPath}/font/${file}`);
+    return `@font-face { font-family: Inter; src: url(${url}); font-weight: ${weight}; font-display: swap; }`;
+  });
+  return document.head.appendChild(createElement("style", "", rules.join("\n")));
+}
+
+/** The root of one viewer's DOM: the canvas and every layer above it. It passes on the watermark's reports. */
+export class ZintaraUi extends Component {
+  readonly fallbackModalUI = new FallbackModalUI();
+  readonly debuggPopup = new DebugPopup();
+  private readonly popupWrapper = new Container<WebCompPopup>();
+  private readonly dockedWrapper = new DockedUIsWrapper<WebCompPopup>();
+  private readonly hotspotsWrapper = new SystemUIsWrapper({ css: CLASS_HIDDEN });
+  private readonly watermark = new Watermark();
+  private readonly touchAnimation: TouchAnimation;
+  private readonly loadingScreen: LoadingScreen;
+  private readonly windowListeners: WindowListeners;
+  private readonly sheets: readonly HTMLStyleElement[];
+
+  constructor(private readonly options: ZintaraUiOptions) {
+    super({ HTMLElementId: "zintara_ui_wrapper", css: "zintara" });
+    const { documentRoot, lottieWrapper, iconsSpriteUrl } = options;
+    const { assetsPath } = AppContext.conf;
+    // Components register with the current instance when their elements are built.
+    this.windowListeners = WindowListeners.setInstance(documentRoot);
+    registerWebConponents();
+    this.touchAnimation = new TouchAnimation(assetsPath);
+    this.loadingScreen = new LoadingScreen(lottieWrapper, assetsPath);
+    this.createCanvas();
+    this.sheets = [
+      installStyles(documentRoot, { spriteUrl: iconsSpriteUrl, sheets: [styles] }),
+      ...(documentRoot instanceof ShadowRoot ? [installInterFont(assetsPath)] : []),
+    ];
+  }
+
+  get canvas(): HTMLCanvasElement | null {
+    return this.dockedWrapper.getCanvas();
+  }
+
+  getRootId(): string {
+    return this.options.rootId;
+  }
+
+  getRootElement(): HTMLElement | null {
+    return this.options.documentRoot.getElementById(this.options.rootId);
+  }
+
+  getDockedWrapper(): DockedUIsWrapper<WebCompPopup> {
+    return this.dockedWrapper;
+  }
+
+  getPopupWrapper(): Container<WebCompPopup> {
+    return this.popupWrapper;
+  }
+
+  getHotspotsWrapper(): SystemUIsWrapper {
+    return this.hotspotsWrapper;
+  }
+
+  getLoadingScreen(): LoadingScreen {
+    return this.loadingScreen;
+  }
+
+  render(): this {
+    this.getRootElement()?.append(this.element());
+    return this;
+  }
+
+  initLoadingScreen(options: LoadingScreenOptions): void {
+    this.element().prepend(this.loadingScreen.init(options).element());
+  }
+
+  /** Hides the loading cover and shows the hotspots. */
+  removeLoding(): void {
+    this.loadingScreen.setVisible(false);
+    this.hotspotsWrapper.removeClass(CLASS_HIDDEN);
+  }
+
+  initInteractionPrompt(options: PromptOptions): void {
+    this.touchAnimation.init(options);
+  }
+
+  removeInteractionPrompt(): void {
+    this.touchAnimation.destroy();
+  }
+
+  updateWatermark(value?: WatermarkValue | null): void {
+    if (!value) return;
+    this.dockedWrapper.appendChildrenToCanvasWrapper([
+      this.watermark.setVisible(true).setValue(value).element(),
+    ]);
+  }
+
+  override content(): HTMLElement {
+    return createElement("div", "", this.dockedWrapper, this.fallbackModalUI, this.debuggPopup);
+  }
+
+  override setConnections(): void {
+    this.connections.connect(this.watermark.sigState, (state) => this.emit(state));
+  }
+
+  /** Also removes the overlay and its style sheets from the page. */
+  override dispose(withListeners = true): void {
+    this.getElement()?.remove();
+    for (const sheet of this.sheets) sheet.remove();
+    super.dispose(withListeners);
+    this.windowListeners.dispose();
+  }
+
+  /** Puts the layers that go with the canvas into its wrapper. */
+  private createCanvas(): void {
+    const layers = [this.popupWrapper, this.touchAnimation, this.hotspotsWrapper];
+    this.dockedWrapper.appendChildrenToCanvasWrapper(layers.map((layer) => layer.element()));
+  }
+}
