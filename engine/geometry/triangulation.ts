@@ -41,15 +41,17 @@ const alongV = new Vector3();
 
 /** The unit normal of a polygon, by Newell's method; the zero vector when it has no area. */
 export function getNormal(points: readonly Vector3Like[], normal = new Vector3()): Vector3 {
-  normal.set(0, 0, 0);
+  let x = 0;
+  let y = 0;
+  let z = 0;
   let a = points[points.length - 1];
   for (const b of points) {
-    normal.x += (a.y - b.y) * (a.z + b.z);
-    normal.y += (a.z - b.z) * (a.x + b.x);
-    normal.z += (a.x - b.x) * (a.y + b.y);
+    x += (a.y - b.y) * (a.z + b.z);
+    y += (a.z - b.z) * (a.x + b.x);
+    z += (a.x - b.x) * (a.y + b.y);
     a = b;
   }
-  return normal.normalize();
+  return normal.set(x, y, z).normalize();
 }
 
 /** The unit normal of a triangle, or +X when it has no area. */

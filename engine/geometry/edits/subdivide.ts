@@ -55,6 +55,7 @@ export function subdivide(
     }
     const prepared = isWhole ? null : preprocess(geometry, undoredo, region);
     const result = refine(geometry, undoredo, prepared ?? region, { ...options, edgeSharpnessMap }, isWhole);
+    if (isWhole && subs <= 1) return; // the rest only tracks the region
     const { edgePoints, facePoints } = result.points;
     vertices = vertices.concat([...edgePoints.values()], [...facePoints.values()]);
     ({ edges, faces, edgeSharpnessMap } = result);
@@ -135,8 +136,9 @@ function refine(
     const halves = [edge.start, edge.end].map((end) => geometry.addEdgeFromVertices(undoredo, end, point)!);
     for (const half of halves) {
       result.edges.push(half);
+      if (!result.edgeSharpnessMap) continue;
       const around = meanSharpness.get(half.start) ?? 0;
-      result.edgeSharpnessMap?.set(half, Math.max((around + 3 * points.getSharpness(edge)) / 4 - 1, 0));
+      result.edgeSharpnessMap.set(half, Math.max((around + 3 * points.getSharpness(edge)) / 4 - 1, 0));
     }
     passOn(originalEdgeIndexMap, edge, halves);
   }
@@ -146,6 +148,7 @@ function refine(
   for (const [face, center] of facePoints) {
     const sides = face.edges.map((edge) => edgePoints.get(edge)!); // a region holds the edges of its faces
     const index = faceIndices.get(face);
+    const uvSets = oldUvs.get(face);
     face.vertices.forEach((vertex, corner) => {
       const quad = geometry.addFaceFromVertices(
         undoredo,
@@ -155,7 +158,8 @@ function refine(
       )!;
       result.faces.push(quad);
       if (index !== undefined) originalFaceIndexMap?.set(quad, index);
-      for (const [type, uvs] of oldUvs.get(face) ?? []) {
+      if (!uvSets) return;
+      for (const [type, uvs] of uvSets) {
         const uvFace = geometry
           .getTextureGeometry(type)
           ?.addFaceFromVertices(undoredo, faceToUVface(uvs, corner), null, false);

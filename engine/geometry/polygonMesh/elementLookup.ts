@@ -8,7 +8,15 @@ import type { Vertex } from "./vertex";
 export function getEdgeByVertices(start: Vertex, end: Vertex): Edge | null {
   const from = start.edgeIncidences.length <= end.edgeIncidences.length ? start : end;
   const to = from === start ? end : start;
-  return from.edgeIncidences.find((edge) => edge.getOtherVertex(from) === to) ?? null;
+  const list = from.edgeIncidences;
+  if (!Array.isArray(list)) return findAtHub(from, to);
+  // Runs for every side of every new face, so it allocates no closure.
+  for (const edge of list as Edge[]) if (edge.getOtherVertex(from) === to) return edge;
+  return null;
+}
+
+function findAtHub(hub: Vertex, to: Vertex): Edge | null {
+  return hub.edgeIncidences.find((edge) => edge.getOtherVertex(hub) === to) ?? null;
 }
 
 /** The face on a loop of vertices, from any vertex on and in either direction. */

@@ -269,9 +269,11 @@ export abstract class StructuredGeometryTemplate extends Geometry {
     const existing = testIfFaceAlreadyExists ? getFaceByVertices(vertices) : null;
     if (existing) return existing;
     const face = new Face(vertices, normals);
-    face.edges = vertices.map((vertex, i) =>
-      this.addEdgeFromVertices(undoredo, vertex, vertices[(i + 1) % vertices.length]),
-    ) as Edge[];
+    face.edges = new Array(vertices.length);
+    for (let i = 0; i < vertices.length; i++) {
+      // Not null, since the loop has no missing vertex.
+      face.edges[i] = this.addEdgeFromVertices(undoredo, vertices[i], vertices[(i + 1) % vertices.length])!;
+    }
     this.addFace(undoredo, face);
     return face;
   }
