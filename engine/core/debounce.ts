@@ -1,8 +1,16 @@
+export interface Debounced<T> {
+  (argument: T): void;
+  /** Drops the call that is waiting. */
+  cancel(): void;
+}
+
 /** Wraps a function so that only the last call of a burst reaches it, `waitTime` milliseconds later. */
-export function debounce<T>(func: (argument: T) => void, waitTime = 25): (argument: T) => void {
+export function debounce<T>(func: (argument: T) => void, waitTime = 25): Debounced<T> {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  return (argument) => {
-    clearTimeout(timer);
+  const cancel = () => clearTimeout(timer);
+  const call = (argument: T) => {
+    cancel();
     timer = setTimeout(() => func(argument), waitTime);
   };
+  return Object.assign(call, { cancel });
 }

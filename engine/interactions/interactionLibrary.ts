@@ -99,7 +99,7 @@ export class InteractionLibrary extends InteractionCollection {
     const { type, transforms = null, phase = WhileTriggerPhase.None } = report;
     if (this.previewableData?.interactions.size === 0 || this.entries.every(isDisabled)) return undefined;
     // Reported on every frame.
-    if (type === "ON_UPDATE" && !this.entries.some(hasUpdateTrigger)) return undefined;
+    if (type === "ON_UPDATE" && !this.hasUpdateInteractions()) return undefined;
 
     const candidates = this.entries.filter(
       (interaction) => !interaction.isDisabled() && interaction.hasTriggerOfType(type),
@@ -143,6 +143,11 @@ export class InteractionLibrary extends InteractionCollection {
     return interactions
       .map((interaction) => ({ interaction, triggersMet: interaction.meetsTrigger(event) }))
       .filter(({ triggersMet }) => triggersMet.length > 0);
+  }
+
+  /** Whether anything listens to the report of every frame. */
+  hasUpdateInteractions(): boolean {
+    return this.entries.some(runsOnUpdate);
   }
 
   // Applying
@@ -210,6 +215,6 @@ function isDisabled(interaction: Interaction): boolean {
   return interaction.isDisabled();
 }
 
-function hasUpdateTrigger(interaction: Interaction): boolean {
-  return interaction.hasTriggerOfType("ON_UPDATE");
+function runsOnUpdate(interaction: Interaction): boolean {
+  return !interaction.isDisabled() && interaction.hasTriggerOfType("ON_UPDATE");
 }

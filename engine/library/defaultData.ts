@@ -6,12 +6,19 @@ import { ORIGINAL_SIZE, type QeltTexture } from "../textures/qeltTexture";
 import { SVGTexture } from "../textures/svgTexture";
 import { loadDefaultUiImage } from "../ui/model/defaultUiImage";
 
-const DEFAULT_TEXTURES: readonly (readonly [slot: builtIn.BuiltInTexture, path: string, name: string])[] = [
+type DefaultTexture = readonly [slot: builtIn.BuiltInTexture, path: string, name: string];
+
+const DEFAULT_IMAGE: DefaultTexture = [
+  builtIn.DEFAULT_IMAGE_TEXTURE,
+  "textures/default_image.png",
+  "Image Texture",
+];
+const DEFAULT_TEXTURES: readonly DefaultTexture[] = [
   [builtIn.IMAGE_PLANE_TEXTURE, "images/addons/2d_image_plane.png", "Image Plane"],
   [builtIn.MATCAP_VIOLET_TEXTURE, "textures/matcap_shade.jpg", "Matcap violet"],
   [builtIn.MATCAP_WHITE_TEXTURE, "textures/matcap_shade_white.jpg", "Matcap white"],
   [builtIn.DEFAULT_NORMAL_MAP_TEXTURE, "textures/default_normal_map.png", "Normal Map"],
-  [builtIn.DEFAULT_IMAGE_TEXTURE, "textures/default_image.png", "Image Texture"],
+  DEFAULT_IMAGE,
   [builtIn.DEFAULT_ANIMATED_TEXTURE, "textures/default_animated_image.gif", "Animated Texture"],
   [
     builtIn.DEFAULT_ANIMATED_NORMAL_MAP_TEXTURE,
@@ -22,12 +29,18 @@ const DEFAULT_TEXTURES: readonly (readonly [slot: builtIn.BuiltInTexture, path: 
 ];
 
 /** Each texture becomes the process-wide default of its kind as soon as its file has arrived. */
+async function loadTexture(assetsPath: string, [slot, path, name]: DefaultTexture): Promise<QeltTexture> {
+  const file = await fetchAssetBlob(`${assetsPath}/${path}`);
+  slot.texture = path.endsWith(".gif") ? new GIFTexture(file, name) : new ImageTexture(file, name);
+  return slot.texture;
+}
+
 export function loadDefaultTextures(assetsPath: string): Promise<QeltTexture>[] {
-  return DEFAULT_TEXTURES.map(async ([slot, path, name]) => {
-    const file = await fetchAssetBlob(`${assetsPath}/${path}`);
-    slot.texture = path.endsWith(".gif") ? new GIFTexture(file, name) : new ImageTexture(file, name);
-    return slot.texture;
-  });
+  return DEFAULT_TEXTURES.map((row) => loadTexture(assetsPath, row));
+}
+
+export function loadDefaultImageTexture(assetsPath: string): Promise<QeltTexture> {
+  return loadTexture(assetsPath, DEFAULT_IMAGE);
 }
 
 export async function loadDefaultHotspotImage(assetsPath: string): Promise<QeltTexture> {

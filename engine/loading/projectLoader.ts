@@ -1,5 +1,6 @@
 import type { NodeInfo } from "../api/records/nodeInfo";
 import { isProjectNodeType, NodeType } from "../api/records/nodeType";
+import { isAbort } from "../core/abort";
 import { ErrorReportCategory, ErrorReportType } from "../core/enums";
 import { fileDataFromBuffer, NamedBlob } from "../core/files/files";
 import type { ProjectFile } from "../core/settings/projectInfo";
@@ -236,11 +237,13 @@ export class ProjectLoader {
     if (!load.isAdding) return loadProjectNodeAsData(load, node, dependencies, this.sigProjectRef);
     loadProjectNodeIntoLibrary(load, node, dependencies);
     this.installedProjects++;
-    if (!this.library.rendererSettings.background.hdrOptions.hdrImage) {
+    if (this.library.rendererSettings.background.hdrOptions.hdrImage) {
+      this.library.sigUpdateMaterialThumbnailer.emit();
+    } else {
       // Offline this always fails, and the scene does without.
-      this.loadDefaultEnvironment(load, node).catch((error) =>
-        console.warn("The default environment did not load:", error),
-      );
+      this.loadDefaultEnvironment(load, node).catch((error) => {
+        if (!isAbort(error)) console.warn("The default environment did not load:", error);
+      });
     }
     return undefined;
   }

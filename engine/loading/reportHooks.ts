@@ -12,3 +12,11 @@ export function getReportHooks(library: SceneLibrary): ReportHooks {
 export function installReportHooks(serializers: SerializerMap, library: SceneLibrary): void {
   for (const serializer of serializers.values()) Object.assign(serializer, getReportHooks(library));
 }
+
+/** Lets go of a library whose viewer is gone, unless another has taken its place. */
+export function uninstallReportHooks(serializers: SerializerMap, library: SceneLibrary): void {
+  for (const serializer of serializers.values()) {
+    if (serializer.throwSentryError !== library.throwSentryErrorCb) continue;
+    Object.assign(serializer, { throwSentryError: undefined, warningNotification: undefined });
+  }
+}

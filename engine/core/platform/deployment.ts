@@ -18,4 +18,11 @@ export const deployment = {
     production: `https://cloudfront.${PLATFORM_DOMAIN}`,
     other: `https://cloudfront.staging.${PLATFORM_DOMAIN}`,
   },
+  faviconUrl: `https://www.${PLATFORM_DOMAIN}/favicon.ico`,
+  /** The folders that hold the stock environments. */
+  stockEnvironmentFolderIds: ["3b1f7c52-9d64-4a0e-8c27-5e90a1d4f6b3", "a84e02d9-71c5-4f38-b6da-0c3f92e7185b"],
+  /** The stage on which the upload mode shows models. */
+  uploadSceneProjectId: "6c0d94e1-25ab-47f3-9e18-d7b2403a8f5c",
+  /** Every viewer may import the projects of this workspace. */
+  sharedLibraryWorkspaceId: "f2975ab8-0e43-4c6d-a3b1-84d61c5e09f7",
 } as const;

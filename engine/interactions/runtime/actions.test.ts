@@ -407,7 +407,8 @@ describe("the viewer", () => {
   ])("renders a screenshot of %j", (data: ActionData, width, height) => {
     const renderToImage = vi.spyOn(viewer.services.renderer, "renderToImage");
     viewer.run("TAKE_SCREENSHOT", null, data);
-    const [[{ camera, heightPixels }, , , , settings]] = renderToImage.mock.calls;
+    const [[{ options, settings = viewer.scene.rendererSettings }]] = renderToImage.mock.calls;
+    const { camera, heightPixels } = options;
     expect([Math.round(heightPixels * camera.getAspectRatioSettings().cameraAspect), heightPixels]).toEqual([
       width,
       height,

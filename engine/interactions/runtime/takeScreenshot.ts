@@ -19,11 +19,6 @@ export function takeScreenshot(
 
   const settings = scene.rendererSettings.clone();
   if (transparent) settings.background.type = BackgroundType.NONE;
-  viewer.renderer.renderToImage(
-    { camera, heightPixels, imageFormat: "png" },
-    false,
-    (blob) => downloadBlob(blob),
-    undefined,
-    settings,
-  );
+  const options = { camera, heightPixels, imageFormat: "png" };
+  viewer.renderer.renderToImage({ options, settings }, (blob) => downloadBlob(blob));
 }

@@ -1,5 +1,4 @@
-import type { RendererSettings } from "../../library/settings/rendererSettings";
-import type { RenderImageOptions } from "../../library/settings/renderImageOptions";
+import type { ImageRequest } from "../../render/thumbnails/imageRenderer";
 import type { Camera } from "../../scene/cameras/camera";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { InteractionCondition } from "../model/interactionCondition";
@@ -13,13 +12,7 @@ export interface InteractionRenderer {
   requestRender(): void;
   /** See `meetsBreakpoint`. */
   meetsBreakpointCondition(condition: InteractionCondition): boolean;
-  renderToImage(
-    options: RenderImageOptions,
-    thumbnail: boolean,
-    onBlob: (blob: Blob) => void,
-    renderScene: undefined,
-    settings: RendererSettings,
-  ): void;
+  renderToImage(request: ImageRequest, onBlob: (blob: Blob) => void): void;
 }
 
 export interface AnalyticsLogger {

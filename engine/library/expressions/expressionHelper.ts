@@ -14,11 +14,14 @@ export interface LintData extends Lint {
 
 /** Shows a scene to the expression language, and to editors that complete expressions. */
 export class ExpressionHelper {
+  private static bound: ExpressionHelper | null = null;
+
   constructor(private readonly library: SceneLibrary) {}
 
   /** The interpreter is process-wide: the scene that binds last resolves the names of all expressions. */
   bindInterpreter(): void {
     const { library } = this;
+    ExpressionHelper.bound = this;
     ExpressionInterpreter.setAllLosGetterCbMap(
       new Map<EXPRESSION_ENTITY_TYPE, EntityGetter>([
         [EXPRESSION_ENTITY_TYPE.OBJECT_3D, () => library.getAllRecursive()],
@@ -28,6 +31,13 @@ export class ExpressionHelper {
         [EXPRESSION_ENTITY_TYPE.DATASET, () => library.dataSetLibrary.getAll()],
       ]),
     );
+  }
+
+  /** Lets go of the scene, unless another has bound since. */
+  unbindInterpreter(): void {
+    if (ExpressionHelper.bound !== this) return;
+    ExpressionHelper.bound = null;
+    ExpressionInterpreter.setAllLosGetterCbMap(new Map());
   }
 
   /** Returns what to suggest for the caret at a character offset. */

@@ -43,7 +43,6 @@ it.each<[new () => PrimitivePluginBaseClass, name: string, bounds: number[], inp
   expect(
     object
       .getExpressions()
-      .slice(9)
       .map(({ input }) => input)
       .join(" "),
   ).toBe(inputs);

@@ -1,0 +1,60 @@
+import { createProjectStateId, fetchProjectState } from "../../api/projectStates";
+import type { ProjectState, SceneConfiguration } from "../../library/configuration/stateRecords";
+import type { ApiContext } from "../apiContext";
+
+function shareableProjectConfig({ app }: ApiContext): SceneConfiguration {
+  const placements = app.customizersController.getFuiInteractionPlacmentMap();
+  return app.library.getShareableProjectConfiguration(placements, app.orbitControls.getAttachedCamera());
+}
+
+/** The stored configuration of that id, or else the current one. */
+async function getProjectState(
+  context: ApiContext,
+  request?: { readonly stateId?: string },
+): Promise<SceneConfiguration> {
+  if (!request?.stateId) return shareableProjectConfig(context);
+  const { app } = context;
+  const stored: unknown = await app.whileAlive(
+    fetchProjectState(request.stateId, app.parameters.model, app.domain),
+  );
+  return stored as SceneConfiguration;
+}
+
+export const configurationOperations = {
+  shareableProjectConfig,
+  getProjectState,
+
+  getConfigurationOptions: ({ app }: ApiContext) => app.library.getConfigurationOptions(),
+  getConfigurationState: ({ app }: ApiContext) => app.library.getCurrentConfigurationState(),
+
+  setConfigurationState(
+    { app: { library } }: ApiContext,
+    { state }: { readonly state: readonly ProjectState[] },
+  ) {
+    return library.setCurrentConfigurationState(library.projectStatesToCurrStateProps(state));
+  },
+
+  /** Resolves with the id under which the platform has stored the current configuration. */
+  saveProjectState(context: ApiContext): Promise<string> {
+    return createProjectStateId(
+      context.app.parameters.model,
+      shareableProjectConfig(context),
+      context.app.domain,
+    );
+  },
+
+  async loadProjectState(
+    context: ApiContext,
+    { stateIdOrState }: { readonly stateIdOrState: string | SceneConfiguration },
+  ) {
+    const { library, renderer } = context.app;
+    const configuration =
+      typeof stateIdOrState === "string"
+        ? await getProjectState(context, { stateId: stateIdOrState })
+        : stateIdOrState;
+    library.loadSceneConfiguration(configuration);
+    library.loadPendingTransformations();
+    renderer.requestRender();
+    return configuration;
+  },
+};

@@ -1,0 +1,56 @@
+import { toLiteral } from "../../expressions/expressionText";
+import type { ExpressionValue } from "../../expressions/expressionValue";
+import type { InteractionTriggerType } from "../../interactions/model/interactionTypes";
+import { isApiEvent, postMessageWithTransfer } from "../../ui/statics/apiMessages";
+import type { ApiContext } from "../apiContext";
+import type { EventCallback } from "../eventManager";
+
+interface ListenerRequest {
+  readonly eventType: string;
+  /** Functions can't cross a frame: a request without one has the events posted to the framing page. */
+  readonly callback?: EventCallback;
+}
+
+interface TriggersRequest {
+  readonly triggers: readonly InteractionTriggerType[];
+}
+
+export const eventOperations = {
+  addEventListener({ app, apiId }: ApiContext, { eventType, callback }: ListenerRequest): void {
+    const forward = (eventData: unknown) =>
+      postMessageWithTransfer(window.parent, {
+        qelt_uuid: apiId,
+        method: "eventUpdated",
+        ok: true,
+        data: { eventType, eventData },
+      });
+    const listener = typeof callback === "function" ? callback : app.isInIframe() && forward;
+    if (listener) app.eventManager?.connectCallback(eventType, listener);
+  },
+
+  removeEventListener({ app }: ApiContext, { eventType, callback }: ListenerRequest): void {
+    app.eventManager?.disconnectCallback(eventType, callback);
+  },
+
+  /** Sets the variable whose name is most like the event's, then triggers the event. */
+  dispatchEvent(
+    { app: { library } }: ApiContext,
+    { eventType, value }: { readonly eventType: string; readonly value?: ExpressionValue },
+  ): void {
+    if (isApiEvent(eventType))
+      throw new Error(`Not possible to dispatch internal Orbiden event "${eventType}".`);
+    const variable = library.variableLibrary.search(eventType);
+    // The value comes from outside, and must not be read as a formula.
+    if (variable && value !== undefined)
+      variable.input = typeof value === "number" ? String(value) : (toLiteral(value) ?? "0");
+    library.qeltEventLibrary.caughtEvent(eventType);
+  },
+
+  disableInteractions({ app }: ApiContext, { triggers }: TriggersRequest): void {
+    for (const trigger of triggers) app.interactionsController.disabledInteractions.add(trigger);
+  },
+
+  enableInteractions({ app }: ApiContext, { triggers }: TriggersRequest): void {
+    for (const trigger of triggers) app.interactionsController.disabledInteractions.delete(trigger);
+  },
+};

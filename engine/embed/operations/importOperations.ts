@@ -1,0 +1,102 @@
+import { fetchProject } from "../../api/projectQueries";
+import type { ProjectSharingInfo } from "../../api/projectSharingInfo";
+import { isAbort } from "../../core/abort";
+import { deployment } from "../../core/platform/deployment";
+import { ImportManager } from "../../import/importManager";
+import { processProjectUUIDs, UUIDProcessing } from "../../loading/archive/processProjectUUIDs";
+import { QeltImportType } from "../../loading/load/importType";
+import type { SceneLoadedData } from "../../loading/load/projectNodeLoader";
+import type { App } from "../../viewer/app";
+import type { ApiContext } from "../apiContext";
+
+/** Strings are URLs. */
+export type ImportSource = string | Blob | FileList | readonly (string | Blob)[];
+
+export interface ImportFilesRequest {
+  readonly files: ImportSource;
+  readonly importType?: QeltImportType;
+  /** The caller runs the on-load interactions later. */
+  readonly deferInteractionsOnLoad?: boolean;
+}
+
+export const importOperations = {
+  async importFiles(
+    { app }: ApiContext,
+    { files, importType, deferInteractionsOnLoad }: ImportFilesRequest,
+  ): Promise<void> {
+    const blobs = await app.whileAlive(toBlobs(files, app.lifetime));
+    await app.runImport(() =>
+      new ImportManager(app.loader, app.library).import(blobs, importType, app.lifetime),
+    );
+    reinitializeAfterImport(app, deferInteractionsOnLoad === true);
+  },
+
+  /** Imports a published project. It logs refusals and failures, and never rejects. */
+  async importProject(
+    { app }: ApiContext,
+    projectId: string,
+    importType: QeltImportType = QeltImportType.WITHOUT_SCENE_SETTINGS,
+  ): Promise<void> {
+    try {
+      const info = await app.whileAlive(app.getProjectInfo(projectId));
+      const publishedId = info.published?.[0];
+      if (!publishedId) return console.warn("Can't import a project that has not been shared");
+      const refusal = findRefusal(app, info);
+      if (refusal) return console.warn(refusal);
+
+      const request = { projectId: publishedId, ownerId: app.parameters.ownerId, sharedProject: true };
+      const project = await app.whileAlive(fetchProject(request, app.domain));
+      processProjectUUIDs(project, UUIDProcessing.RECREATE_IMPORT);
+      const load = () => app.loader.progressiveLoad(importType, project.rootNodes[0], project, true);
+      const parts = (await app.runImport(load)) as SceneLoadedData | undefined; // the root is a project node
+      app.loader.initSceneLoadedData(parts);
+      if (parts) reinitializeAfterImport(app, false);
+    } catch (error) {
+      if (!isAbort(error)) console.error("Error importing project:", error);
+    }
+  },
+
+  clearScene({ app }: ApiContext): void {
+    app.library.clearLibraryData();
+    app.renderer.requestRender();
+  },
+};
+
+function findRefusal(app: App, { folder, view }: ProjectSharingInfo): string | null {
+  const { id } = folder.workspace;
+  if (id !== app.getWorkspace()?.uuid && id !== deployment.sharedLibraryWorkspaceId) {
+    return "Can't import a project from another workspace";
+  }
+  return view?.access === "private" && app.getLink()?.access !== "private"
+    ? "Can't import a project marked as private"
+    : null;
+}
+
+/** The blobs of a list's URLs come last and have no names, so they can only be ZIP archives. */
+async function toBlobs(files: ImportSource, signal: AbortSignal): Promise<Blob[]> {
+  if (typeof files === "string") {
+    const blob = await fetchBlob(files, signal);
+    const { pathname } = new URL(files, location.href);
+    return [new File([blob], pathname.slice(pathname.lastIndexOf("/") + 1), { type: blob.type })];
+  }
+  const entries: (string | Blob)[] =
+    files instanceof FileList || Array.isArray(files) ? [...files] : [files as Blob];
+  const fetched = await Promise.all(
+    entries.flatMap((entry) => (typeof entry === "string" ? fetchBlob(entry, signal) : [])),
+  );
+  return [...entries.filter((entry) => typeof entry !== "string"), ...fetched];
+}
+
+async function fetchBlob(url: string, signal: AbortSignal): Promise<Blob> {
+  const response = await fetch(url, { signal });
+  if (!response.ok) throw new Error(`Failed to fetch ${url}: HTTP ${response.status}`);
+  return response.blob();
+}
+
+function reinitializeAfterImport(app: App, skipInteractionsOnLoad: boolean): void {
+  app.sceneManager.prepareConfigurator();
+  app.runInBackground(app.sceneManager.startCustomizers());
+  if (!skipInteractionsOnLoad) app.interactionsController.applyInteractionsOnLoad();
+  app.ui.removeLoding();
+  app.renderer.requestRender();
+}

@@ -1,0 +1,38 @@
+import { uuidToUuidBase62 } from "../../core/uuid";
+import { API_READY_REQUEST_ID, postMessageWithTransfer } from "../../ui/statics/apiMessages";
+import type { ApiContext } from "../apiContext";
+
+export interface ApiReadyInfo {
+  readonly projectName?: string;
+  readonly modelId?: string;
+  readonly modelIdBase62?: string;
+  readonly publishedId?: string;
+  readonly workspaceId?: string;
+}
+
+export const readinessOperations = {
+  /** Also announces the viewer to the page that frames it, in the current form and in an older one. */
+  isReady({ app, apiId }: ApiContext): ApiReadyInfo {
+    const { model } = app.parameters;
+    const data: ApiReadyInfo = {
+      projectName: app.sharedProject?.scene.name,
+      modelId: model || undefined,
+      modelIdBase62: /^[\da-f-]{32,36}$/i.test(model) ? uuidToUuidBase62(model) : undefined,
+      publishedId: app.sharedProject?.scene.id,
+      workspaceId: app.getWorkspace()?.uuid,
+    };
+    postMessageWithTransfer(window.parent, {
+      qelt_uuid: apiId,
+      requestId: API_READY_REQUEST_ID,
+      method: "isReady",
+      ok: true,
+      data,
+    });
+    postMessageWithTransfer(window.parent, {
+      qelt_uuid: apiId,
+      method: "postViewData",
+      response: { status: "success", data },
+    });
+    return data;
+  },
+};

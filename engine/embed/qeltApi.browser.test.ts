@@ -1,0 +1,102 @@
+import { afterEach, describe, expect, it, vi } from "vitest";
+import { QeltEvent } from "../core/qeltEvent";
+import { uuidToUuidBase62 } from "../core/uuid";
+import { Variable } from "../expressions/variable";
+import { InteractionAction } from "../interactions/model/interactionAction";
+import { ref } from "../interactions/testing/testParts";
+import { TestApp, toArchive } from "../viewer/testing/testApp";
+import { TestScene } from "../viewer/testing/testScene";
+import { findObjects } from "./lookups";
+import { QeltSearchParams } from "./qeltSearchParams";
+
+const ID = "f47ac10b-58cc-4372-a567-0e02b2c3d479";
+const pageUrl = location.href;
+afterEach(() => {
+  history.replaceState(null, "", pageUrl);
+  vi.restoreAllMocks();
+});
+
+describe("the embed parameters", () => {
+  const workspace = { id: "w", name: "Studio", picture: null, permissions: { name: "owner" } };
+  const settings = { whitelistingSettings: { domains: ["shop.example"] } };
+  const info = {
+    name: "Lamp",
+    published: ["p2", "p1"],
+    view: { access: "template" },
+    settings,
+    folder: { workspace },
+  } as const;
+  async function read(url: string, getInfo = async () => info) {
+    history.replaceState(null, "", url);
+    const parameters = new QeltSearchParams(getInfo, document);
+    await parameters.getParamsFromURL();
+    return parameters;
+  }
+
+  it("come from the query, and the project from the path", async () => {
+    const flags = await read("/?model=&mode=upload&unsupported=TRUE&ar_only=false&config=0012&other=1");
+    expect(flags).toMatchObject({
+      model: "",
+      mode: "upload",
+      unsupported: true,
+      ar_only: false,
+      config: "0012",
+    });
+    expect(await read(`/p/${uuidToUuidBase62(ID)}/x?model=other`)).toMatchObject({
+      ...{ model: ID, published: "p2", ownerId: "w", settings: { domains: ["shop.example"] } },
+      ...{ link: { access: "template" }, workspace: { uuid: "w", permission: "owner" } },
+    });
+    await expect(read("/p/short")).rejects.toThrow("Invalid base 62 Uuid");
+  });
+
+  it("never take the allow list from the page", async () => {
+    vi.spyOn(console, "error").mockImplementation(() => {});
+    const parameters = await read(`/?model=${ID}&settings=x`, () => Promise.reject(new Error("offline")));
+    expect(parameters).toMatchObject({ published: ID, settings: { domains: [] } });
+  });
+});
+
+it("announces itself, imports URLs, and exchanges events and configurations with the scene", async () => {
+  const scene = new TestScene();
+  const [ping, pong] = [new QeltEvent("label"), new QeltEvent("labels")];
+  for (const event of [ping, pong]) scene.library.qeltEventLibrary.add(event);
+  scene.library.variableLibrary.add(new Variable({ name: "label", input: "0" }));
+  const hide = new InteractionAction("VISIBILITY_HIDE", ref("PLUGIN", scene.red));
+  scene.on("ON_EVENT", ref("EVENT", ping), new InteractionAction("SEND_EVENT", ref("EVENT", pong)), hide);
+  const archive = await toArchive(scene);
+  const realFetch = fetch;
+  vi.spyOn(window, "fetch").mockImplementation(async (url, init) => {
+    if (String(url).startsWith("/files/"))
+      return url === "/files/a.qelt3?v=1" ? new Response(archive) : new Response("", { status: 404 });
+    return realFetch(url, init);
+  });
+  const post = vi.spyOn(window.parent, "postMessage").mockImplementation(() => {});
+
+  const viewer = new TestApp({ attributes: { "api-id": "mine", url: "/files/a.qelt3?v=1" } });
+  await viewer.app.loadProject();
+  const { api, library } = viewer.app;
+  expect(post.mock.calls.map(([message]) => message)).toMatchObject([
+    { qelt_uuid: "mine", requestId: "qelt-api-ready", method: "isReady", ok: true },
+    { qelt_uuid: "mine", method: "postViewData", response: { status: "success" } },
+  ]);
+  await expect(api.importFiles({ files: "/files/missing.glb" })).rejects.toThrow("HTTP 404");
+  expect(() => findObjects(library, ["Red", "Blue"])).toThrow("Object Blue not found.");
+  expect(() => api.dispatchEvent({ eventType: "mouse_click" })).toThrow(
+    'Not possible to dispatch internal Orbiden event "mouse_click".',
+  );
+
+  const heard: unknown[] = [];
+  api.addEventListener({ eventType: "labels", callback: () => heard.push("replaced") });
+  api.addEventListener({ eventType: "labels", callback: (value: unknown) => heard.push(value) });
+  const text = `6" pipe' & \${1} \``;
+  api.dispatchEvent({ eventType: "label", value: text });
+  await viewer.settle();
+  expect([heard, viewer.get("Red").isVisible()]).toEqual([[text], false]);
+
+  const state = await api.getProjectState();
+  viewer.get("Red").setVisible(true);
+  await api.loadProjectState({ stateIdOrState: state });
+  expect(viewer.get("Red").isVisible()).toBe(false);
+  api.clearScene();
+  expect(library.objects).toEqual([]);
+});

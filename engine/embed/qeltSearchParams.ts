@@ -1,0 +1,123 @@
+import { repoSdk } from "../api/graphql/resourcesSdk";
+import type { ProjectSharingInfo } from "../api/projectSharingInfo";
+import { resourceViewToOldView, type ShareView } from "../api/records/shareView";
+import { uuidBase62ToUuid } from "../core/uuid";
+
+export interface WorkspaceInfo {
+  readonly name: string;
+  readonly uuid: string;
+  readonly picture?: string | null;
+  readonly permission?: string;
+  readonly folderId?: string;
+}
+
+// The allow list `settings` is not among them: the embedding page writes the query.
+const TEXT_PARAMETERS = [
+  "url",
+  "model",
+  "apiId",
+  "published",
+  "config",
+  "ownerId",
+  "mode",
+  "folderId",
+] as const;
+const FLAG_PARAMETERS = ["unsupported", "ar_only", "forceUpdate"] as const;
+
+/** What a viewer was embedded to show, from its host element or the page's URL, and how that project is shared. */
+export class QeltSearchParams {
+  /** A file to import into the empty scene. */
+  url = "";
+  /** The project's id. */
+  model = "";
+  apiId = "";
+  /** The id of the project's published copy. */
+  published = "";
+  /** The id of a stored configuration. */
+  config = "";
+  ownerId = "";
+  /** Empty, or "upload". */
+  mode = "";
+  folderId = "";
+  /** Shows AR as unsupported. */
+  unsupported = false;
+  ar_only = false;
+  /** Generates the AR files even where they exist. */
+  forceUpdate = false;
+  /** The hosts that may embed the project; none means all. */
+  settings: { readonly domains?: readonly string[] } = { domains: [] };
+  link: ShareView | undefined;
+  workspace: WorkspaceInfo | undefined;
+  private reading: Promise<void> | null = null;
+
+  constructor(
+    private readonly getProjectInfo: (projectId: string) => Promise<ProjectSharingInfo>,
+    private readonly documentRoot: Document | ShadowRoot,
+    private readonly webComponent?: Element | null,
+  ) {}
+
+  /** Calls that overlap share one run. */
+  getParamsFromURL(): Promise<void> {
+    this.reading ??= this.read().finally(() => {
+      this.reading = null;
+    });
+    return this.reading;
+  }
+
+  private async read(): Promise<void> {
+    if ("host" in this.documentRoot) this.readAttributes();
+    else this.readQuery();
+    const sharePath = /\/p\/([^/]*)/.exec(location.pathname);
+    if (sharePath) this.model = uuidBase62ToUuid(sharePath[1]);
+    if (this.model) await this.fetchProjectInfo();
+    else if (this.folderId) await this.fetchFolderInfo();
+  }
+
+  private readAttributes(): void {
+    const get = (name: string) => this.webComponent?.getAttribute(name) ?? "";
+    if (get("model")) this.model = uuidBase62ToUuid(get("model"));
+    this.url = get("url") || this.url;
+    this.apiId = get("apiId") || get("api-id") || this.apiId;
+    this.mode = get("mode") || this.mode;
+  }
+
+  private readQuery(): void {
+    const query = new URLSearchParams(location.search);
+    for (const name of TEXT_PARAMETERS) this[name] = query.get(name) || this[name];
+    for (const name of FLAG_PARAMETERS) {
+      const value = query.get(name);
+      if (value) this[name] = value.toLowerCase() !== "false" && Number(value) !== 0;
+    }
+  }
+
+  private async fetchProjectInfo(): Promise<void> {
+    try {
+      const { published, view, settings, folder } = await this.getProjectInfo(this.model);
+      const { id, name, picture, permissions } = folder.workspace;
+      this.published = published?.[0] ?? "";
+      this.ownerId = id;
+      this.link = view ? resourceViewToOldView(view, this.model) : undefined;
+      this.settings = settings?.whitelistingSettings ?? {};
+      this.workspace = { name, uuid: id, picture, permission: permissions?.name };
+    } catch (error) {
+      console.error(error);
+      this.published = this.model;
+    }
+  }
+
+  private async fetchFolderInfo(): Promise<void> {
+    type Folder = { id: string; workspace: { id: string; name: string; picture: string | null } };
+    try {
+      const query = (await repoSdk())("query");
+      const selection = { id: true, name: true, workspace: { id: true, name: true, picture: true } };
+      const { folder } = await query<{ folder: Folder }>({ folder: [{ id: this.folderId }, selection] });
+      const { id, name, picture } = folder.workspace;
+      this.workspace = { name, uuid: id, picture, folderId: folder.id };
+    } catch (cause) {
+      throw new Error(
+        `${cause instanceof Error ? cause.message : cause} - Error getting workspace folder info!`,
+        { cause },
+      );
+    }
+  }
+}

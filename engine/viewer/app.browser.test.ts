@@ -1,0 +1,238 @@
+import { describe, expect, it, vi } from "vitest";
+import { Color, Vector3 } from "../core/math";
+import { QeltTime } from "../core/qeltTime";
+import { Expression } from "../expressions/expression";
+import { InteractionAction } from "../interactions/model/interactionAction";
+import { ref, timing } from "../interactions/testing/testParts";
+import { RenderImageOptions } from "../library/settings/renderImageOptions";
+import { buildEveryKind } from "../loading/testing/everyKind";
+import { glowing } from "../render/testing/testModels";
+import { createEnvironment } from "../render/testing/testRenderer";
+import { ObjectSwitcher } from "../scene/groups/objectSwitcher";
+import { nextFrame, TestApp, toArchive } from "./testing/testApp";
+import { sendCommand, sleep } from "./testing/testInput";
+import { colorName, TestScene } from "./testing/testScene";
+
+const SKY = { x: 80, y: 10 };
+const colors = (viewer: TestApp) =>
+  [viewer.locate("Red"), viewer.locate("Green"), SKY].map((at) => colorName(viewer.pixel(at)));
+const DRAWN = ["red", "green", "blue"];
+
+describe("frames", () => {
+  it("draws an archive, refines the image and then does nothing at all", async () => {
+    const viewer = await TestApp.open(new TestScene());
+    const { renderer, library } = viewer.app;
+    await viewer.rest();
+    expect(colors(viewer)).toEqual(DRAWN);
+    expect(viewer.locate("Red").x).toBeLessThan(60);
+
+    const requestFrame = vi.spyOn(window, "requestAnimationFrame");
+    await sleep(300);
+    expect(requestFrame).not.toHaveBeenCalled();
+    requestFrame.mockRestore();
+
+    renderer.resolution.checkPerformance = () => false;
+    for (const [request, frames] of [
+      [() => renderer.requestRender(), 24],
+      [() => renderer.requestRender(0), 20],
+      [() => Object.assign(library.rendererSettings.background, { backgroundColor: new Color(1, 0, 0) }), 24],
+    ] as const) {
+      viewer.frames = 0;
+      request();
+      await viewer.rest();
+      expect(viewer.frames).toBe(frames);
+    }
+  });
+
+  it("keeps the clock and on-update interactions running, once per display frame, only while there are any", async () => {
+    const scene = new TestScene();
+    scene.on("ON_UPDATE", null, new InteractionAction("VISIBILITY_TOGGLE", ref("PLUGIN", scene.red)));
+    const { app } = await TestApp.open(scene);
+    const update = vi.spyOn(app.interactionsController, "applyInteractionsOnUpdate");
+    await nextFrame();
+    update.mockClear();
+    for (let i = 0; i < 5; i++) await nextFrame();
+    expect(update).toHaveBeenCalledTimes(5);
+    expect(QeltTime.deltaTime).toBeGreaterThan(0.001);
+    expect(QeltTime.deltaTime).toBeLessThanOrEqual(0.25);
+    app.library.interactions.getAll()[0].setStateField("disable", true);
+    await expect.poll(() => app.renderer.loop.isAtRest).toBe(true);
+  });
+
+  it("follows its host's size and keeps the framed width in view", async () => {
+    const viewer = await TestApp.open(new TestScene());
+    await viewer.settle();
+    const share = viewer.locate("Red").x / 160;
+    viewer.host.style.width = "80.5px";
+    await expect.poll(() => viewer.app.renderer.canvas.width).toBe(81);
+    expect(viewer.locate("Red").x / 81).toBeCloseTo(share, 1);
+  });
+
+  it("hibernates while the page is hidden, and goes on with the frames it owes", async () => {
+    const viewer = await TestApp.open(new TestScene(), { hibernationPolicy: "auto" });
+    const { renderer } = viewer.app;
+    await viewer.settle();
+    const memory = renderer.glRenderer?.getRenderTargetMemory() ?? 0;
+    dispatchEvent(new Event("pagehide"));
+    renderer.requestRender();
+    viewer.frames = 0;
+    await sleep(150);
+    expect([viewer.frames, renderer.loop.isAtRest, renderer.getNumRequestedRenders()]).toEqual([0, true, 4]);
+    expect(renderer.glRenderer?.getRenderTargetMemory()).toBeLessThan(memory);
+    dispatchEvent(new Event("pageshow"));
+    await viewer.settle();
+    expect(colors(viewer)).toEqual(DRAWN);
+  });
+
+  it("survives the loss of its context", async () => {
+    const viewer = await TestApp.open(new TestScene());
+    const { renderer } = viewer.app;
+    const reports: boolean[] = [];
+    renderer.sigContextLost.connect((isLost) => reports.push(isLost));
+    const context = renderer.gl.getExtension("WEBGL_lose_context");
+    context?.loseContext();
+    await viewer.input.click(SKY);
+    await viewer.rest();
+    context?.restoreContext();
+    await expect.poll(() => reports).toEqual([true, false]);
+    await viewer.settle();
+    expect(colors(viewer)).toEqual(DRAWN);
+    await viewer.input.click(viewer.locate("Red"));
+    expect(viewer.app.highlightedSet.getLastAddedObject()?.getName()).toBe("Red");
+  });
+
+  it("renders still images, top row first", async () => {
+    const scene = new TestScene();
+    scene.red.setPosition(new Vector3(0, 0, 90));
+    const { app } = await TestApp.open(scene);
+    const camera = app.orbitControls.getCamera().cloneWithParent();
+    camera.setAspect(1.5);
+    const { blob, canvas } = app.renderer.renderToImage({ options: new RenderImageOptions(camera, 40) });
+    const at = (y: number) => colorName([...(canvas.getContext("2d")?.getImageData(30, y, 1, 1).data ?? [])]);
+    expect([blob.type, (await createImageBitmap(blob)).width, at(7), at(33)]).toEqual([
+      "image/png",
+      60,
+      "red",
+      "blue",
+    ]);
+  });
+});
+
+describe("loading", () => {
+  it("runs on-load interactions once, and flies to the cameras of actions and variants", async () => {
+    const scene = new TestScene();
+    const side = scene.addCamera("Side", new Vector3(400, 0, 0));
+    const views = scene.add(new ObjectSwitcher(), "Views");
+    for (const [name, x] of [
+      ["Left", -300],
+      ["Right", 200],
+    ] as const) {
+      scene.library.move(scene.addCamera(name, new Vector3(x, 0, 0)), null, null, views);
+    }
+    views.setActiveChildId(scene.get("Right").databaseId);
+    const fly = new InteractionAction("CAMERAS", ref("PLUGIN", side), timing(0.2));
+    scene.on("ON_LOAD", null, new InteractionAction("VISIBILITY_TOGGLE", ref("PLUGIN", scene.red)), fly);
+    const viewer = await TestApp.open(scene);
+    const eye = () => viewer.app.renderer.viewport.camera.getTargetViewData().position.x;
+    await viewer.settle();
+    expect([viewer.get("Red").isVisible(), Math.round(eye())]).toEqual([false, 400]);
+    viewer.app.api.setConfigurationState({ state: [{ variant: "Views", active_object: "Left" }] });
+    await viewer.settle();
+    expect(eye()).toBeCloseTo(-300);
+  });
+
+  it("keeps the materials that only interactions use, and renders swatches under the project's environment", async () => {
+    const scene = new TestScene();
+    const spare = glowing([0, 1, 0]);
+    scene.library.materials.add(spare, null, true);
+    scene.library.rendererSettings.background.hdrOptions.hdrImage = await createEnvironment(() => [
+      0.1, 0.1, 0.1,
+    ]);
+    const red = ref("PLUGIN", scene.red);
+    scene.on(
+      "ON_CLICK",
+      red,
+      new InteractionAction("MATERIAL_SWITCHER_SPECIFIED", red, { material: ref("MATERIAL", spare) }),
+    );
+    const viewer = await TestApp.open(scene);
+    await viewer.settle();
+    await viewer.input.click(viewer.locate("Red"));
+    await viewer.settle();
+    expect(colors(viewer)).toEqual(["green", "green", "blue"]);
+    const { canvas } = await viewer.app.materialThumbnailer.createRender(spare);
+    expect(colorName([...(canvas.getContext("2d")?.getImageData(40, 40, 1, 1).data ?? [])])).toBe("green");
+  });
+
+  it("frames a dropped model, and rejects a broken archive without breaking", async () => {
+    const viewer = new TestApp();
+    const { app } = viewer;
+    await app.loadProject();
+    await expect(app.loadExternalProject({ files: new File(["junk"], "a.qelt3") })).rejects.toThrow(
+      "something wrong with your file",
+    );
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File(["v 900 0 0\nv 1100 0 0\nv 1000 200 0\nf 1 2 3\n"], "triangle.obj"));
+    app.renderer.canvas.dispatchEvent(new DragEvent("drop", { dataTransfer, bubbles: true }));
+    await expect.poll(() => app.library.objects.length).toBe(1);
+    await viewer.settle();
+    const { x, y } = viewer.locate(app.library.objects[0].getName());
+    expect(Math.hypot(x - 80, y - 60)).toBeLessThan(2);
+  });
+});
+
+describe("release", () => {
+  /** The names of the objects that survive a garbage collection. */
+  const areCollected = (references: Record<string, WeakRef<object>>) => async () => {
+    await sendCommand("HeapProfiler.collectGarbage");
+    return Object.keys(references).filter((name) => references[name].deref());
+  };
+
+  it("leaves nothing behind", async () => {
+    vi.spyOn(console, "error").mockImplementation(() => {}); // the scene's binaries are no real images
+    const page = () => [
+      document.body.childElementCount,
+      document.head.childElementCount,
+      Expression.allExpressions.size,
+    ];
+    const archive = await toArchive(buildEveryKind());
+    const before = page();
+    const use = async () => {
+      const viewer = new TestApp({ hibernationPolicy: "auto" });
+      const { app } = viewer;
+      await app.loadProject();
+      await app.loadExternalProject({ files: archive });
+      await viewer.input.drag(SKY, { x: 100, y: 40 });
+      await viewer.input.wheel(SKY, 100);
+      const held = {
+        app,
+        library: app.library,
+        renderer: app.renderer,
+        ui: app.ui,
+        object: viewer.get("Chair"),
+      };
+      app.destroy();
+      app.destroy();
+      expect(app.renderer.gl.isContextLost()).toBe(true);
+      return Object.fromEntries(Object.entries(held).map(([name, value]) => [name, new WeakRef(value)]));
+    };
+    await expect.poll(areCollected(await use())).toEqual([]);
+    expect(page()).toEqual(before);
+  });
+
+  it.each([0, 5, 30, 100])("ends a load that has run for %i ms", async (delay) => {
+    const archive = await toArchive(new TestScene());
+    const viewer = new TestApp();
+    const { app } = viewer;
+    const load = async () => {
+      await app.loadProject();
+      for (;;) await app.loadExternalProject({ files: archive });
+    };
+    const outcome = load().catch((error) => error.name);
+    await sleep(delay);
+    app.destroy();
+    expect(await outcome).toBe("AbortError");
+    viewer.frames = 0;
+    await sleep(100);
+    expect([viewer.frames, app.library.objects.length, app.renderer.loop.isAtRest]).toEqual([0, 0, true]);
+  });
+});

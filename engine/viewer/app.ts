@@ -1,0 +1,332 @@
+import { FilePurpose } from "../api/enums";
+import { ResourcesSDK } from "../api/graphql/resourcesSdk";
+import type { FetchedProject } from "../api/projectQueries";
+import { fetchProjectSharingInfo, type ProjectSharingInfo } from "../api/projectSharingInfo";
+import { createProjectStateId } from "../api/projectStates";
+import type { ShareView } from "../api/records/shareView";
+import { isAbort, untilAborted } from "../core/abort";
+import { Connections } from "../core/connections";
+import { ViewCameraType } from "../core/enums";
+import { Vector2 } from "../core/math";
+import { AppContext, type EngineConfiguration } from "../core/settings/appContext";
+import { Signal } from "../core/signal";
+import { EventManager } from "../embed/eventManager";
+import { createQeltApi, type QeltApi } from "../embed/qeltApi";
+import { QeltSearchParams, type WorkspaceInfo } from "../embed/qeltSearchParams";
+import { InteractionEventDispatcher } from "../interactions/runtime/interactionEventDispatcher";
+import type { AnalyticsLogger } from "../interactions/runtime/viewerServices";
+import { SceneLibrary } from "../library/sceneLibrary";
+import { ProjectLoader } from "../loading/projectLoader";
+import { DefaultChangesTracker } from "../loading/tracking/defaultChangesTracker";
+import { Selector } from "../render/picking/selector";
+import { MaterialThumbnailer } from "../render/thumbnails/materialThumbnailer";
+import type { Camera } from "../scene/cameras/camera";
+import { Selection } from "../scene/selection/selection";
+import { NodeSerializerMap } from "../serialization/nodeSerializerMap";
+import { CUSTOMIZER_MODE } from "../ui/customizers/customizerMode";
+import { CustomizersController } from "../ui/customizers/customizersController";
+import type { HotspotController } from "../ui/customizers/hotspots/hotspotController";
+import type { ZintaraUi } from "../ui/overlay/zintaraUi";
+import { OrbitControls, PreviewConstraintsFromCameraBehavior } from "./controls/orbitControls";
+import { MouseController } from "./input/mouseController";
+import { createOverlay } from "./lifecycle/createOverlay";
+import { type ExternalProjectRequest, loadEmptyScene, loadExternalProject } from "./lifecycle/loadFiles";
+import { loadSceneWithModel } from "./lifecycle/loadPublishedProject";
+import { halt, release, releaseScene } from "./lifecycle/release";
+import { AssetManager } from "./managers/assetManager";
+import { EnvLoader } from "./managers/envLoader";
+import { SavingManager } from "./managers/savingManager";
+import { SceneManager } from "./managers/sceneManager";
+import { ViewerRenderer } from "./rendering/viewerRenderer";
+
+export interface AppOptions {
+  /** Where the engine's own files lie; by default "/zintara/assets" on the domain. */
+  readonly assetsPath?: string;
+  readonly iconsSpriteUrl?: string;
+  /** The canvas takes no keyboard focus. */
+  readonly embedded?: boolean;
+  /** The viewer has the page to itself, even in a shadow root: wheel and swipes never scroll. */
+  readonly fullPage?: boolean;
+  readonly penAsMouse?: boolean;
+  /** For a canvas that is scaled by a CSS transform. */
+  readonly useVisualBounds?: boolean;
+  /** "auto", the default, hibernates while the page is hidden. */
+  readonly hibernationPolicy?: string;
+  /** The caller runs `loadProject`, after `bindAll`. */
+  readonly deferLoad?: boolean;
+  /** The viewer belongs to no workspace. */
+  readonly skipIdentity?: boolean;
+}
+
+/** Made ahead: the stack of an error keeps its callers alive, and a logged error is kept by the console. */
+const RELEASED = new DOMException("The viewer was released.", "AbortError");
+const { KEEP_CURRENT, COPY_FROM_CAMERA } = PreviewConstraintsFromCameraBehavior;
+
+/**
+ * One viewer: it builds and owns the services that show a project in a host element, and `bindAll` connects them. How
+ * scenes are loaded and released is in `lifecycle/`.
+ */
+export class App {
+  /** After the empty scene, after a published project and after every external one. */
+  readonly sigSceneLoaded = new Signal();
+  /** In place of `sigSceneLoaded`, for a project that is opened for AR only. */
+  readonly sigAROnlyLoaded = new Signal();
+  readonly sigDrop = new Signal<DragEvent>();
+  readonly onDrop = (event: DragEvent): void => void this.sigDrop.emit(event);
+  /** All that is undone when the viewer is released. */
+  readonly connections = new Connections();
+  private readonly life = new AbortController();
+  /** Aborts when the viewer is released. */
+  readonly lifetime = this.life.signal;
+
+  readonly selection = new Selection();
+  /** What lies under the pointer. */
+  readonly highlightedSet = new Selection();
+  /** In normalised canvas coordinates. */
+  readonly lastPointerCoordinates = new Vector2();
+
+  readonly conf: EngineConfiguration;
+  readonly resourcesApi: ResourcesSDK;
+  readonly parameters: QeltSearchParams;
+  readonly ui: ZintaraUi;
+  readonly mouseController: MouseController;
+  readonly library: SceneLibrary;
+  readonly defaultChangesTracker = new DefaultChangesTracker();
+  readonly renderer: ViewerRenderer;
+  readonly selector: Selector;
+  readonly interactionsController: InteractionEventDispatcher;
+  readonly orbitControls: OrbitControls;
+  readonly materialThumbnailer: MaterialThumbnailer;
+  readonly customizersController: CustomizersController;
+  readonly sceneManager: SceneManager = new SceneManager(this);
+  readonly envLoader: EnvLoader = new EnvLoader(this);
+  readonly serializers = NodeSerializerMap.getInstance().map;
+  readonly savingManager: SavingManager;
+  readonly loader: ProjectLoader;
+  readonly assetManager: AssetManager;
+
+  /** Made by `bindAll`. */
+  hotspotBindings: HotspotController | undefined;
+  // Made by `loadProject`
+  eventManager: EventManager | undefined;
+  sharedProject: FetchedProject | undefined;
+  private ownApi: QeltApi | undefined;
+
+  /** Keeps a published project from being loaded. */
+  isLoadingLocked = false;
+  readonly startLoadingTime = new Date();
+  finishLoadingTime: Date | undefined;
+  private runningImports = 0;
+
+  /** @param domain the platform's origin; by default the page's own */
+  constructor(
+    readonly documentRoot: Document | ShadowRoot,
+    readonly webComponent?: HTMLElement | null,
+    readonly domain?: string,
+    readonly appOptions: AppOptions = {},
+  ) {
+    const { connections, getLogger } = this;
+    const assetsPath = appOptions.assetsPath ?? `${domain || location.origin}/zintara/assets`;
+    this.conf = { origin: domain ?? "", assetsPath };
+    new AppContext(this.conf);
+    this.resourcesApi = new ResourcesSDK(domain);
+    this.parameters = new QeltSearchParams((id) => this.getProjectInfo(id), documentRoot, webComponent);
+
+    const ui = createOverlay(documentRoot, appOptions, connections);
+    const library = new SceneLibrary();
+    const canvasContainer = ui.getDockedWrapper().element();
+    this.ui = ui;
+    this.library = library;
+    connections.add(() => releaseScene(this));
+    if (appOptions.useVisualBounds) library.previewControlsSettings.useVisualBounds = true;
+    library.connectChangesTracker(this.defaultChangesTracker);
+
+    try {
+      const { rendererSettings: settings, uv1Library } = library;
+      const { hibernationPolicy } = appOptions;
+      this.renderer = this.own(
+        new ViewerRenderer({ settings, uv1Library, canvasContainer, hibernationPolicy }),
+      );
+    } catch (error) {
+      connections.clear(); // without WebGL, the caller has no viewer to release
+      throw error;
+    }
+    const { renderer } = this;
+    renderer.showAspectRatioBars = false;
+    this.selector = new Selector(renderer.picking);
+    renderer.picking.selector = this.selector;
+    this.mouseController = this.own(new MouseController(renderer.canvas));
+    this.mouseController.settings.penAsMouse = appOptions.penAsMouse ?? false;
+
+    const switches = { focusOnPointerDown: !appOptions.embedded };
+    this.orbitControls = this.own(
+      new OrbitControls(canvasContainer, library.previewControlsSettings, switches),
+    );
+    this.orbitControls.setViewFromCamera(renderer.viewport.camera, COPY_FROM_CAMERA);
+    this.interactionsController = new InteractionEventDispatcher(library, {
+      renderer,
+      getLogger,
+      getCurrentCamera: () => this.orbitControls.getCamera(),
+      meetsCameraCondition: (condition, object) => this.orbitControls.meetsCameraCondition(condition, object),
+      isXRAvailable: () => false, // this viewer runs no XR sessions
+      isARAvailable: () => Boolean(this.getLink()?.ar.enabled),
+      createProjectStateId: (projectId, state) => createProjectStateId(projectId, state, domain),
+    });
+
+    this.materialThumbnailer = this.own(new MaterialThumbnailer(renderer));
+    this.customizersController = this.own(
+      new CustomizersController({
+        library,
+        popupWrapper: ui.getPopupWrapper(),
+        dockedWrapper: ui.getDockedWrapper(),
+        materialThumbnailer: this.materialThumbnailer,
+        viewport: renderer.viewport,
+        interactionDispatcher: this.interactionsController,
+        canvas: renderer.canvas,
+        mode: CUSTOMIZER_MODE.VIEW,
+        getLogger,
+      }),
+    );
+
+    this.savingManager = new SavingManager(library, this.serializers);
+    this.loader = new ProjectLoader(
+      library,
+      (camera, type) => this.initCameraForViewControls(camera, type),
+      this.serializers,
+      () => this.whileAlive(this.envLoader.fetchDefaultEnvironment()),
+    );
+    this.assetManager = new AssetManager(assetsPath);
+    if (!appOptions.deferLoad) this.runInBackground(this.loadProject());
+  }
+
+  // Loading
+
+  /** Exists once `loadProject` has read the embed parameters. */
+  get api(): QeltApi {
+    if (!this.ownApi) throw new Error("The viewer has no API before loadProject");
+    return this.ownApi;
+  }
+
+  /** Loads what the embed parameters name: a published project, or else the empty scene. Once for each viewer. */
+  async loadProject(): Promise<void> {
+    await this.whileAlive(this.parameters.getParamsFromURL());
+    const { model, mode } = this.parameters;
+    this.isLoadingLocked = mode !== "";
+    // Together: a host may add listeners as soon as the API responds.
+    this.ownApi = createQeltApi(this);
+    this.eventManager = new EventManager(this.library);
+    this.assetManager.setApi(this.api);
+    const startsEmpty = !model && (mode === "" || mode === "upload");
+    await (startsEmpty ? loadEmptyScene(this) : loadSceneWithModel(this));
+  }
+
+  /** Imports a project archive or model files into the scene, and shows the result. */
+  loadExternalProject(request: ExternalProjectRequest): Promise<void> {
+    return loadExternalProject(this, request);
+  }
+
+  async loadARandXRImages(): Promise<void> {
+    const { arSettings, webxrSettings } = this.library.zintaraSettings;
+    const { assetManager } = this;
+    arSettings.buttonSettings.image = await assetManager.getFileByPurpose(FilePurpose.AR_BUTTON);
+    webxrSettings.buttonSettings.image = await assetManager.getFileByPurpose(FilePurpose.WEBXR_ENTER_BUTTON);
+    webxrSettings.buttonSettings.exitImage = await assetManager.getFileByPurpose(
+      FilePurpose.WEBXR_EXIT_BUTTON,
+    );
+  }
+
+  initCameraForViewControls(camera: Camera, type: ViewCameraType): void {
+    if (type === ViewCameraType.ATTACHED)
+      this.orbitControls.setViewFromCamera(camera, COPY_FROM_CAMERA, { tilting: true });
+    else if (type === ViewCameraType.DEFAULT) this.orbitControls.setViewFromCamera(camera, KEEP_CURRENT);
+  }
+
+  /** While this holds, the changes of the scene are not those of a user. */
+  get isImporting(): boolean {
+    return this.runningImports > 0;
+  }
+
+  /** Runs a step that fills the library. */
+  async runImport<T>(step: () => Promise<T>): Promise<T> {
+    this.library.expHelper.bindInterpreter(); // another viewer may have taken it over
+    this.runningImports++;
+    const work = step().finally(() => {
+      this.runningImports--;
+      if (this.destroyed) releaseScene(this); // it may have gone on filling
+    });
+    return this.whileAlive(work);
+  }
+
+  // Lifetime
+
+  get destroyed(): boolean {
+    return this.lifetime.aborted;
+  }
+
+  /** Rejects with an `AbortError` when the viewer is released before the work is done. */
+  readonly whileAlive = <T>(work: Promise<T>): Promise<T> => untilAborted(work, this.lifetime);
+
+  /** For work that nobody waits for. */
+  runInBackground(work: Promise<unknown>): void {
+    this.whileAlive(work).catch((error) => isAbort(error) || console.error(error));
+  }
+
+  /** Runs a set-up after every load. What it has connected is undone before its next run. */
+  onEachScene(setUp: (connections: Connections) => void): void {
+    const connections = new Connections();
+    this.connections.add(() => connections.clear());
+    this.connections.connect(this.sigSceneLoaded, () => {
+      connections.clear();
+      setUp(connections);
+    });
+  }
+
+  /** Hibernates, and stops all that moves or sounds. */
+  halt(): void {
+    halt(this);
+  }
+
+  /** Frees all that the viewer holds and takes its elements off the page. Never throws. */
+  release(): void {
+    if (this.destroyed) return;
+    this.life.abort(RELEASED);
+    release(this);
+  }
+
+  /** Releases the viewer and removes its host element. */
+  destroy(): void {
+    this.release();
+    if (this.documentRoot instanceof ShadowRoot) this.documentRoot.host.remove();
+  }
+
+  private own<Service extends { dispose(): void }>(service: Service): Service {
+    this.connections.add(() => service.dispose());
+    return service;
+  }
+
+  // Surroundings
+
+  /** This viewer logs no usage. */
+  readonly getLogger = (): AnalyticsLogger | undefined => undefined;
+
+  /** How the project is shared; nothing without a published project. */
+  getLink(): ShareView | undefined {
+    return this.parameters.link;
+  }
+
+  getWorkspace(): WorkspaceInfo | undefined {
+    return this.appOptions.skipIdentity === true ? undefined : this.parameters.workspace;
+  }
+
+  getProjectInfo(projectId: string): Promise<ProjectSharingInfo> {
+    return fetchProjectSharingInfo(this.resourcesApi, projectId);
+  }
+
+  isInIframe(): boolean {
+    return !this.appOptions.fullPage && window.self !== window.top;
+  }
+
+  isInWebcomponent(): boolean {
+    return !this.appOptions.fullPage && this.documentRoot instanceof ShadowRoot;
+  }
+}

@@ -1,0 +1,217 @@
+import { Connections } from "../../core/connections";
+import { Signal } from "../../core/signal";
+
+export const MouseCoordinateType = { Client: "client", Element: "element" } as const;
+export type MouseCoordinateType = (typeof MouseCoordinateType)[keyof typeof MouseCoordinateType];
+
+type MouseCallback = (event: MouseEvent) => void;
+
+const SECONDARY_BUTTON = 2;
+const BREAKER_STYLE =
+  "position: absolute; top: 0; width: 100%; height: 100%; z-index: 2147483647; cursor: grabbing";
+
+/** Recognises the clicks and drags of a mouse on one element. What they mean is up to the owner of the callbacks. */
+export class MouseController {
+  /** On the first move over the element. */
+  onEnter?: MouseCallback;
+  /** Waits for the end of a drag. */
+  onLeave?: MouseCallback;
+  /** While no button is pressed. */
+  onMove?: MouseCallback;
+  onDown?: MouseCallback;
+  onUp?: MouseCallback;
+  onClick?: MouseCallback;
+  /** Takes the place of the second click. */
+  onClickDouble?: MouseCallback;
+  onContextMenu?: MouseCallback;
+  /** Only false lets the page scroll. */
+  onWheel?: (event: WheelEvent) => boolean | undefined;
+  /** Receives the press, not the move that made it a drag. */
+  onDragStart?: MouseCallback;
+  onDragMove?: MouseCallback;
+  onDragEnd?: MouseCallback;
+
+  readonly sigDragModeChange = new Signal<boolean>();
+  readonly settings = {
+    /** The first move after this time makes a press a drag, however short the move. */
+    timeToDragMilliseconds: 80,
+    coordinateType: MouseCoordinateType.Element as MouseCoordinateType,
+    penAsMouse: false,
+  };
+  lastPositionX = 0;
+  lastPositionY = 0;
+  isMouseInViewportArea = false;
+  isMouseDragging = false;
+
+  private press: { readonly event: MouseEvent; readonly time: number } | null = null;
+  private clickCount = 0;
+  /** Covers the page during a drag, so that nothing else on it takes the pointer. */
+  private mouseEventBreaker: HTMLElement | null = null;
+  private ignoreContextMenu = false;
+  private readonly listeners = new Connections();
+  /** Follow a press or a drag that has left the element. */
+  private readonly outerListeners = new Connections();
+
+  constructor(readonly element: HTMLElement) {
+    const { listeners } = this;
+    this.listenToPointer(listeners, element, "pointerdown", this.handleDown);
+    this.listenToPointer(listeners, element, "pointermove", this.handleMove);
+    this.listenToPointer(listeners, element, "pointerup", this.handleUp);
+    this.listenToPointer(listeners, element, "pointerleave", this.handleLeave);
+    listeners.listen(element, "contextmenu", (event) => event.preventDefault());
+    listeners.listen(element, "wheel", (event) => {
+      this.updateLastPosition(event);
+      if (this.onWheel?.(event) !== false) event.preventDefault();
+    });
+    // Most browsers count clicks in mouse events only.
+    listeners.listen(element, "mousedown", ({ detail }) => {
+      this.clickCount = detail;
+    });
+  }
+
+  get isMouseDown(): boolean {
+    return this.press !== null;
+  }
+
+  /** Ends a press or a drag; the controller stays usable. */
+  interruptInteraction(): void {
+    if (this.isMouseDragging) this.stopDrag(new MouseEvent("pointerup", { bubbles: true }));
+    this.press = null;
+    this.releasePage();
+  }
+
+  dispose(): void {
+    this.interruptInteraction();
+    this.listeners.clear();
+  }
+
+  private listenToPointer(
+    connections: Connections,
+    target: EventTarget,
+    type: `pointer${string}`,
+    handle: MouseCallback,
+  ): void {
+    connections.listen(target, type, (event) => {
+      const { pointerType } = event as PointerEvent;
+      const isMouse = pointerType === "mouse" || (pointerType === "pen" && this.settings.penAsMouse);
+      if (isMouse) handle.call(this, event as PointerEvent);
+    });
+  }
+
+  private handleDown(event: MouseEvent): void {
+    this.releasePage();
+    this.setDraggingMode(false);
+    this.press = { event, time: Date.now() };
+    this.clickCount = 0;
+    this.setLastPosition(event);
+    this.onDown?.(event);
+  }
+
+  private handleMove(event: MouseEvent): void {
+    if (!this.isMouseInViewportArea) {
+      this.isMouseInViewportArea = true;
+      this.outerListeners.clear();
+      this.onEnter?.(event);
+    }
+    this.updateLastPosition(event);
+    if (!this.press) this.onMove?.(event);
+    else if (this.isMouseDragging) this.onDragMove?.(event);
+    else if (Date.now() - this.press.time > this.settings.timeToDragMilliseconds)
+      this.startDrag(this.press.event);
+  }
+
+  private handleUp(event: MouseEvent): void {
+    if (!this.press) return;
+    const wasDragging = this.isMouseDragging;
+    this.release(event);
+    if (wasDragging) return;
+    if ((event.detail || this.clickCount) === 2) this.onClickDouble?.(event);
+    else if (event.button !== SECONDARY_BUTTON) this.onClick?.(event);
+    else if (!this.ignoreContextMenu) this.defer(() => this.onContextMenu?.(event));
+  }
+
+  private handleLeave(event: MouseEvent): void {
+    this.isMouseInViewportArea = false;
+    if (!this.isMouseDragging) this.onLeave?.(event);
+    if (!this.press) return;
+    const { outerListeners } = this;
+    outerListeners.clear();
+    this.listenToPointer(outerListeners, window, "pointerup", this.handleOuterEnd);
+    this.listenToPointer(outerListeners, window, "pointercancel", this.handleOuterEnd);
+    if (this.isMouseDragging)
+      this.listenToPointer(outerListeners, window, "pointermove", this.handleOuterMove);
+  }
+
+  private handleOuterMove(event: MouseEvent): void {
+    this.updateLastPosition(event);
+    this.onDragMove?.(event);
+  }
+
+  private handleOuterEnd(event: MouseEvent): void {
+    this.release(event);
+    this.onLeave?.(event);
+  }
+
+  private release(event: MouseEvent): void {
+    this.updateLastPosition(event);
+    this.press = null;
+    this.outerListeners.clear();
+    if (this.isMouseDragging) this.stopDrag(event);
+    else this.onUp?.(event);
+  }
+
+  private startDrag(pressEvent: MouseEvent): void {
+    this.setDraggingMode(true);
+    const breaker = document.createElement("div");
+    breaker.style.cssText = BREAKER_STYLE;
+    breaker.dataset.qeltMouseEventBreaker = "true";
+    this.mouseEventBreaker = document.body.appendChild(breaker);
+    this.onDragStart?.(pressEvent);
+  }
+
+  private stopDrag(event: MouseEvent): void {
+    this.setDraggingMode(false);
+    try {
+      this.onDragEnd?.(event);
+      this.onUp?.(event);
+    } catch (error) {
+      console.warn("[MouseController] drag end handler failed", error);
+    }
+    this.releasePage();
+    this.ignoreContextMenu = true;
+    this.defer(() => {
+      this.ignoreContextMenu = false;
+    });
+  }
+
+  private releasePage(): void {
+    this.outerListeners.clear();
+    this.mouseEventBreaker?.remove();
+    this.mouseEventBreaker = null;
+  }
+
+  private setDraggingMode(isDragging: boolean): void {
+    if (isDragging === this.isMouseDragging) return;
+    this.isMouseDragging = isDragging;
+    this.sigDragModeChange.emit(isDragging);
+  }
+
+  /** Events without coordinates carry 0. */
+  private updateLastPosition(event: MouseEvent): void {
+    if (event.clientX !== 0) this.setLastPosition(event);
+  }
+
+  private setLastPosition({ clientX, clientY }: MouseEvent): void {
+    const origin = this.settings.coordinateType === "element" ? this.element.getBoundingClientRect() : null;
+    this.lastPositionX = clientX - (origin?.left ?? 0);
+    this.lastPositionY = clientY - (origin?.top ?? 0);
+  }
+
+  private defer(action: () => void): void {
+    const timer = setTimeout(() => {
+      forget();
+      action();
+    });
+    const forget = this.listeners.add(() => clearTimeout(timer));
+  }
+}

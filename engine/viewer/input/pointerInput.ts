@@ -1,0 +1,165 @@
+import type { Connections } from "../../core/connections";
+import type { Vector2Like } from "../../core/math";
+import { BrowserInfo } from "../../core/page/browserInfo";
+import type { InteractionPromptHideType } from "../../library/settings/viewerSettings";
+import type { Plugin } from "../../scene/plugin/plugin";
+import type { App } from "../app";
+import { pointerEventToCanvasPixel, touchPointToCanvasPixel, updateHighlightedSet } from "./hoverTest";
+import { ObjectDrag } from "./objectDrag";
+import { TouchController } from "./touchController";
+import type { TouchPoint } from "./touchPoint";
+
+type HoverTest = "now" | "cached";
+
+/** Decides what the gestures on the canvas mean. A drag that an interaction claims never moves the camera. */
+export class PointerInput {
+  wheelZoomEnabled = true;
+  /** Inside another page, the wheel scrolls that page until the user has turned to the viewer. */
+  private pointerEngaged = false;
+  private readonly objectDrag: ObjectDrag;
+
+  constructor(private readonly app: App) {
+    this.objectDrag = new ObjectDrag(app);
+  }
+
+  /** Starts afresh, for a scene that has just loaded. */
+  install(connections: Connections): void {
+    const { app } = this;
+    const { canvas } = app.renderer;
+    const isInPage = app.isInIframe() || app.isInWebcomponent();
+    this.pointerEngaged = !isInPage;
+    this.objectDrag.cancel();
+
+    const stopWatching = connections.listen(canvas, "mouseover", () => {
+      stopWatching();
+      this.hidePrompt("MOUSE_ENTER");
+    });
+    connections.listen(app.documentRoot, "wheel", (event) => {
+      if (event.ctrlKey || event.metaKey) event.preventDefault(); // or the page would zoom
+    });
+    this.installMouse();
+    if (BrowserInfo.isTouchAvailable()) {
+      const touch = new TouchController(canvas, isInPage);
+      connections.add(() => touch.disconnect());
+      this.installTouch(touch);
+    }
+  }
+
+  private installMouse(): void {
+    const { app, objectDrag } = this;
+    const { mouseController: mouse, orbitControls: orbit, interactionsController: interactions } = app;
+    const getPoint = ({ clientX, clientY }: MouseEvent) =>
+      orbit.getNormalizedCanvasCoordinatesFromEvent(clientX, clientY);
+    const hover = (event: MouseEvent, test: HoverTest) =>
+      this.hover(pointerEventToCanvasPixel(app.renderer.canvas, event), test);
+
+    mouse.onEnter = (event) => interactions.applyInteractionsOnMouseEnterScene(hover(event, "cached"));
+    mouse.onLeave = () => interactions.applyInteractionsOnMouseExitScene();
+    mouse.onDown = ({ clientX, clientY, button }) => {
+      app.eventManager?.sigCanvasMouseDown.emit({ clientX, clientY, button });
+      this.hidePrompt("INTERACTION");
+    };
+    mouse.onUp = ({ clientX, clientY }) => app.eventManager?.sigCanvasMouseUp.emit({ clientX, clientY });
+    mouse.onMove = (event) => {
+      event.preventDefault();
+      const object = hover(event, "cached");
+      app.eventManager?.reportHover(object?.getName() ?? null);
+      const normalizedCoordinates = getPoint(event);
+      app.lastPointerCoordinates.copy(normalizedCoordinates);
+      interactions.applyInteractionsOnMouseMoveObject(object, {
+        camera: orbit.getCamera(),
+        normalizedCoordinates,
+      });
+      app.eventManager?.sigCanvasMouseMove.emit({ clientX: event.clientX, clientY: event.clientY });
+      orbit.onMouseMove(event);
+    };
+
+    mouse.onDragStart = (event) => {
+      this.pointerEngaged = true;
+      // A pen may touch down without having hovered there.
+      const isPen = (event as PointerEvent).pointerType === "pen";
+      const object = isPen ? hover(event, "now") : app.highlightedSet.getLastAddedObject();
+      if (!objectDrag.start(object, getPoint(event))) orbit.onMouseDown(event);
+      event.preventDefault();
+    };
+    mouse.onDragMove = (event) => {
+      app.eventManager?.sigCanvasMouseDrag.emit({ clientX: event.clientX, clientY: event.clientY });
+      if (!objectDrag.move(getPoint(event))) orbit.onMouseMove(event);
+      event.preventDefault();
+    };
+    mouse.onDragEnd = (event) => {
+      try {
+        hover(event, "now");
+      } catch (error) {
+        console.warn("[zintara] highlight update skipped on drag end", error);
+      }
+      this.pointerEngaged = true;
+      if (!objectDrag.end(getPoint(event))) orbit.onMouseUp();
+      event.preventDefault();
+    };
+
+    mouse.onClick = mouse.onClickDouble = (event) => {
+      interactions.applyInteractionsOnClick(hover(event, "now"));
+      app.eventManager?.sigCanvasClick.emit({
+        clientX: event.clientX,
+        clientY: event.clientY,
+        button: event.button,
+      });
+    };
+    mouse.onWheel = (event) => {
+      app.eventManager?.sigCanvasMouseWheel.emit({ deltaX: event.deltaX, deltaY: event.deltaY });
+      hover(event, "cached");
+      const zooms = this.pointerEngaged && this.wheelZoomEnabled && orbit.onMouseWheel(event);
+      if (zooms) this.hidePrompt("INTERACTION");
+      return zooms || event.ctrlKey || event.metaKey;
+    };
+  }
+
+  private installTouch(touch: TouchController): void {
+    const { app, objectDrag } = this;
+    const { orbitControls: orbit } = app;
+    const getPoint = ({ x, y }: TouchPoint) => orbit.coordinates.fromCanvas(x, y);
+    const hover = (point: TouchPoint) =>
+      this.hover(touchPointToCanvasPixel(touch.element as HTMLCanvasElement, point), "now");
+    const engage = () => {
+      this.pointerEngaged = true;
+    };
+
+    touch.onTap = (point) => {
+      app.lastPointerCoordinates.copy(getPoint(point));
+      app.interactionsController.applyInteractionsOnClick(hover(point));
+      engage();
+    };
+    touch.onHold = engage;
+    touch.onDragSingleStart = (point) => objectDrag.start(hover(point), getPoint(point));
+    touch.onDragSingleMove = (point) => {
+      if (!objectDrag.move(getPoint(point))) orbit.touchDrag(point.x, point.y, false);
+      engage();
+      this.hidePrompt("INTERACTION");
+    };
+    touch.onDragSingleEnd = (point) => {
+      hover(point);
+      if (objectDrag.end(getPoint(point))) return;
+      orbit.touchDrag(point.x, point.y, false);
+      orbit.touchDrag(point.x, point.y, true);
+    };
+    touch.onDragDoubleMove = (pair) => {
+      const [x, y] = pair.center();
+      orbit.touchPan(x, y);
+      orbit.touchPinch(pair.touch0, pair.touch1, { x, y });
+      engage();
+      this.hidePrompt("INTERACTION");
+    };
+    touch.onDragDoubleEnd = () => orbit.onTouchGestureEnd();
+  }
+
+  private hover(pixel: Vector2Like, test: HoverTest): Plugin | null {
+    updateHighlightedSet(this.app, pixel, test === "now");
+    return this.app.highlightedSet.getLastAddedObject();
+  }
+
+  private hidePrompt(cause: InteractionPromptHideType): void {
+    const settings = this.app.library.zintaraSettings.interactionPromptSettings;
+    if (settings.isUsed() && settings.hideOn === cause) this.app.ui.removeInteractionPrompt();
+  }
+}

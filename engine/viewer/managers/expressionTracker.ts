@@ -1,0 +1,110 @@
+import type { DataSet } from "../../expressions/dataSet";
+import { Expression } from "../../expressions/expression";
+import type { ExpressionContext } from "../../expressions/expressionNode";
+import { toLiteral } from "../../expressions/expressionText";
+import type { Variable } from "../../expressions/variable";
+
+export interface ExpressionOwner {
+  getExpressions(): readonly Expression[];
+}
+
+interface OwnerEntry {
+  /** What `SELF()` means in the owner's formulas; undefined leaves that to the owner. */
+  readonly self: ExpressionContext["self"];
+  formulas: readonly Expression[];
+}
+
+/** Knows the formulas of a scene, and keeps them in step with the variables and data sets that they name. */
+export class ExpressionTracker {
+  /** With the number of owners, which may share settings. Plain numbers, which most expressions are, stay out. */
+  private readonly tracked = new Map<Expression, number>();
+  private readonly owners = new Map<ExpressionOwner, OwnerEntry>();
+  /** Looked at again when their formulas are next needed: animations change their owners in every frame. */
+  private readonly changedOwners = new Set<ExpressionOwner>();
+
+  addOwner(owner: ExpressionOwner, self?: ExpressionContext["self"]): void {
+    if (!this.owners.has(owner)) this.owners.set(owner, { self, formulas: [] });
+    this.scan(owner);
+  }
+
+  /** It may have gained or lost formulas. */
+  noteChange(owner: ExpressionOwner): void {
+    this.changedOwners.add(owner);
+  }
+
+  removeOwner(owner: ExpressionOwner): void {
+    const entry = this.owners.get(owner);
+    this.owners.delete(owner);
+    this.changedOwners.delete(owner);
+    for (const formula of entry?.formulas ?? []) {
+      this.untrack(formula);
+      if (entry?.self && formula.context.self === entry.self) formula.context.self = null;
+    }
+  }
+
+  clear(): void {
+    for (const owner of this.owners.keys()) this.removeOwner(owner);
+    this.changedOwners.clear();
+  }
+
+  interpretAll(): void {
+    for (const formula of this.getFormulas()) formula.interpret();
+  }
+
+  /** Of a name that has come, gone or got new content. */
+  interpretUsers(name: string): void {
+    for (const formula of this.getUsers(name)) formula.interpret();
+  }
+
+  rename(item: Variable | DataSet, oldName: string): void {
+    const name = item.getName();
+    for (const formula of this.getFormulas()) formula.renameIdentifier(oldName, name);
+    this.interpretUsers(name);
+  }
+
+  /** The formulas of a removed variable keep their values. */
+  inlineVariable(variable: Variable): void {
+    const literal = toLiteral(variable.value);
+    for (const formula of this.getUsers(variable.getName())) {
+      if (literal !== null) formula.renameIdentifier(variable.getName(), literal);
+      formula.interpret();
+    }
+  }
+
+  private getUsers(name: string): Expression[] {
+    return this.getFormulas().filter(
+      (formula) =>
+        formula.input.includes(name) && (formula.hasIdentifier(name) || formula.hasUnknownIdentifier(name)),
+    );
+  }
+
+  /** Without the disposed ones. */
+  private getFormulas(): Expression[] {
+    for (const owner of this.changedOwners) this.scan(owner);
+    this.changedOwners.clear();
+    return [...this.tracked.keys()].filter((formula) => Expression.allExpressions.has(formula));
+  }
+
+  private scan(owner: ExpressionOwner): void {
+    const entry = this.owners.get(owner);
+    if (!entry) return;
+    const former = entry.formulas;
+    entry.formulas = owner.getExpressions().filter((expression) => expression.isFormula);
+    for (const formula of entry.formulas) {
+      if (entry.self) formula.context.self = entry.self;
+      if (!this.tracked.has(formula)) Expression.allExpressions.add(formula);
+      this.tracked.set(formula, (this.tracked.get(formula) ?? 0) + 1);
+    }
+    for (const formula of former) this.untrack(formula);
+  }
+
+  private untrack(formula: Expression): void {
+    const owners = (this.tracked.get(formula) ?? 0) - 1;
+    if (owners > 0) {
+      this.tracked.set(formula, owners);
+    } else {
+      this.tracked.delete(formula);
+      Expression.allExpressions.delete(formula);
+    }
+  }
+}

@@ -1,0 +1,93 @@
+import { Signal } from "../../core/signal";
+
+export const DEFAULT_RENDER_REQUESTS = 4;
+/** The frames that refine the image once nothing moves. */
+export const STATIC_FRAME_COUNT = 20;
+
+export interface FrameSteps {
+  /** Runs in every display frame, before anything is drawn. */
+  beginFrame(): void;
+  /** `isContinuous` when the previous display frame was a requested one too. */
+  drawRequestedFrame(isContinuous: boolean): void;
+  drawStaticFrame(): void;
+}
+
+/** Spends the render budget, one frame per display frame, and stops asking for display frames when there is no work. */
+export class FrameLoop {
+  /** Carries the milliseconds since the previous display frame, or 0 after a rest. */
+  readonly sigFrame = new Signal<number>();
+  /** The requested frames still to draw; below zero, the static frames already drawn. */
+  rendersRequested = DEFAULT_RENDER_REQUESTS;
+  /** Keeps `sigFrame` coming while nothing is drawn. Call `wake` when its result may have changed. */
+  needsFrames: () => boolean = () => false;
+
+  private isRunning = false;
+  private isSuspended = false;
+  private frameRequest: number | null = null;
+  private previousTime: number | null = null;
+  private wasRequestedFrame = false;
+  private isWoken = false;
+
+  constructor(private readonly steps: FrameSteps) {}
+
+  /** Nothing is scheduled, and nothing will be until the next request. */
+  get isAtRest(): boolean {
+    return this.frameRequest === null;
+  }
+
+  /** The first frame runs at once. */
+  start(): void {
+    if (this.isRunning) return;
+    this.isRunning = true;
+    if (!this.isSuspended) this.runFrame(performance.now());
+  }
+
+  stop(): void {
+    this.isRunning = false;
+    this.rest();
+  }
+
+  /** The budget stays as it is meanwhile. */
+  suspend(isSuspended: boolean): void {
+    this.isSuspended = isSuspended;
+    if (isSuspended) this.rest();
+    else this.wake();
+  }
+
+  requestRender(count: number): void {
+    this.rendersRequested = Math.max(this.rendersRequested, count);
+    this.wake();
+  }
+
+  /** Makes sure of one more display frame. */
+  wake(): void {
+    this.isWoken = true;
+    if (this.isRunning && !this.isSuspended) this.frameRequest ??= requestAnimationFrame(this.runFrame);
+  }
+
+  private rest(): void {
+    if (this.frameRequest !== null) cancelAnimationFrame(this.frameRequest);
+    this.frameRequest = this.previousTime = null;
+    this.wasRequestedFrame = false;
+  }
+
+  private readonly runFrame = (time: number): void => {
+    // Requested first, so that a frame that throws is tried again.
+    this.frameRequest = requestAnimationFrame(this.runFrame);
+    this.isWoken = false;
+    const elapsed = Math.max(time - (this.previousTime ?? time), 0);
+    this.previousTime = time;
+    this.sigFrame.emit(elapsed);
+    if (this.isAtRest) return; // stopped by a listener
+    this.steps.beginFrame();
+
+    const isContinuous = this.wasRequestedFrame;
+    this.wasRequestedFrame = this.rendersRequested > 0;
+    if (this.rendersRequested > -STATIC_FRAME_COUNT) {
+      if (this.wasRequestedFrame) this.steps.drawRequestedFrame(isContinuous);
+      else this.steps.drawStaticFrame();
+      this.rendersRequested--;
+    }
+    if (this.rendersRequested <= -STATIC_FRAME_COUNT && !this.isWoken && !this.needsFrames()) this.rest();
+  };
+}

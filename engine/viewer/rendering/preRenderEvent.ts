@@ -1,0 +1,8 @@
+import type { RenderScene } from "../../render/scene/renderScene";
+
+/** Asks its listeners to advance the scene and to collect it, before a view is drawn. */
+export interface PreRenderEvent {
+  readonly renderScene: RenderScene;
+  /** In milliseconds; 0 in static frames. */
+  readonly deltaTime: number;
+}

@@ -1,0 +1,31 @@
+import type { App } from "../app";
+import { bindCameraAndSceneChanges } from "./bindCameraAndSceneChanges";
+import { bindCustomizers } from "./bindCustomizers";
+import { bindDropImport } from "./bindDropImport";
+import { bindExpressionTracker } from "./bindExpressionTracker";
+import { bindHotspots } from "./bindHotspots";
+import { bindKeyboard } from "./bindKeyboard";
+import { bindMaterialSwatches } from "./bindMaterialSwatches";
+import { bindOverlayActions } from "./bindOverlayActions";
+import { bindPointerInput } from "./bindPointerInput";
+import { updatePreRenderScene } from "./updatePreRenderScene";
+
+/** The order is that of the listeners of shared signals: markers are placed after the scene has moved, for example. */
+const WIRING: readonly ((app: App) => void)[] = [
+  updatePreRenderScene,
+  bindCameraAndSceneChanges,
+  bindHotspots,
+  bindPointerInput,
+  bindKeyboard,
+  bindExpressionTracker,
+  bindDropImport,
+  bindOverlayActions,
+  bindMaterialSwatches,
+  bindCustomizers,
+];
+
+/** Connects the services of a new `App`. Call it once, before anything is loaded. */
+export function bindAll(app: App): void {
+  Object.assign(globalThis, { qelt: { cameraTransitionTime: 1 } }); // for scripts of the hosting page
+  for (const bind of WIRING) bind(app);
+}

@@ -1,0 +1,96 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { Connections } from "../../core/connections";
+import { DataSet } from "../../expressions/dataSet";
+import { Expression } from "../../expressions/expression";
+import { Variable } from "../../expressions/variable";
+import { QeltImportType } from "../../loading/load/importType";
+import { TestProject } from "../../loading/testing/testProject";
+import { EmptyObject } from "../../scene/groups/emptyObject";
+import { bindExpressionTracker } from "./bindExpressionTracker";
+
+const connections = new Connections();
+let project: TestProject;
+
+function createProject(): TestProject {
+  const created = new TestProject();
+  bindExpressionTracker({ ...created, defaultChangesTracker: created.changes, connections });
+  return created;
+}
+
+function addVariable(name: string, input: string): Variable {
+  const variable = new Variable({ name, input });
+  project.library.variableLibrary.add(variable);
+  return variable;
+}
+
+/** The formula is typed after the object has joined the scene. */
+function addFormula(input: string) {
+  const { x } = project.add(new EmptyObject(), "Box").position;
+  x.input = input;
+  return x;
+}
+
+beforeEach(() => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  project = createProject();
+});
+afterEach(() => {
+  connections.clear();
+  vi.restoreAllMocks();
+});
+
+it("follows a variable from before it exists, through other variables and a new name", () => {
+  const x = addFormula("speed + double");
+  const speed = addVariable("speed", "3");
+  addVariable("double", "speed * 2");
+  expect(x.value).toBe(9);
+  speed.input = "5";
+  expect(x.value).toBe(15);
+  speed.setName("pace");
+  speed.input = "1";
+  expect([x.input, x.value]).toEqual(["pace + double", 3]);
+});
+
+it.each([
+  ["3", "speed*2", "3*2", 6],
+  ["-3", "10-speed", "10-(-3)", 13],
+  ["1/10000000", "speed*10000000", "0.0000001*10000000", 1],
+  ["[4, 5]", "LEN(speed)", "LEN([4, 5])", 2],
+  [`'6" pipe'`, "LEN(speed)", 'LEN(`6" pipe`)', 7],
+])("puts the value of a removed variable, %s, in its place", (value, formula, input, result) => {
+  const speed = addVariable("speed", value);
+  const x = addFormula(formula);
+  project.library.variableLibrary.move(speed, null);
+  expect(x.input).toBe(formula);
+  project.library.variableLibrary.remove(speed);
+  expect([x.input, x.value]).toEqual([input, expect.closeTo(result)]);
+});
+
+it("follows a data set's name", () => {
+  const prices = new DataSet([["7"]], 1, "prices");
+  const x = addFormula("prices[A1]");
+  project.library.dataSetLibrary.add(prices);
+  prices.setName("costs");
+  expect(x.input).toBe("costs[A1]");
+});
+
+it("holds formulas only, creates no values, and lets go of removed objects", () => {
+  const count = Expression.allExpressions.size;
+  const plain = project.add(new EmptyObject());
+  const x = addFormula("late + 1");
+  addVariable("other", "1");
+  expect([plain.getExpressions().length, Expression.allExpressions.size - count]).toEqual([0, 1]);
+  project.library.remove(project.get("Box"));
+  addVariable("late", "5");
+  expect([x.value, Expression.allExpressions.size - count]).toEqual([0, 0]);
+});
+
+it("gives loaded formulas their owner, and the new names of variables that clash", async () => {
+  addVariable("size", "4");
+  addFormula("size + LEN(GET(SELF(), 'name'))");
+  const archive = await project.pack();
+  project = createProject();
+  addVariable("size", "100");
+  await project.import(archive, QeltImportType.WITH_ADDING_TO_LIBRARY);
+  expect(project.get("Box").getPosition().x).toBe(7);
+});
