@@ -130,13 +130,13 @@ it("opens a link after a confirmation, unless it is a script", async () => {
 
 it("closes a debug message two seconds after the first of a series", () => {
   vi.useFakeTimers();
-  const text = () => ui.debuggPopup.element().innerText.trim();
+  const message = ui.debuggPopup.element().querySelector("label");
   ui.debuggPopup.showPopup("First");
   vi.advanceTimersByTime(1000);
   ui.debuggPopup.showPopup("<b>Second</b>");
-  expect(text()).toMatch(/^<b>Second<\/b>\s+Cancel$/);
+  expect([message?.textContent, message?.checkVisibility()]).toEqual(["<b>Second</b>", true]);
   vi.advanceTimersByTime(1000);
-  expect(text()).toBe("");
+  expect(message?.checkVisibility()).toBe(false);
 });
 
 it.each([
