@@ -1,27 +1,12 @@
 import { chromium } from "playwright";
-import { build, type Rolldown } from "vite";
 import { findChromium } from "../scripts/chromium.mjs";
+import { bundlePage } from "./bundlePage";
 import type * as RenderPage from "./pages/renderPage";
 
 declare const renderPage: typeof RenderPage;
 
-/** The measuring code as one script, which leaves it in the global `renderPage`. */
-async function bundlePage(): Promise<string> {
-  const [{ output }] = (await build({
-    configFile: false,
-    logLevel: "error",
-    define: { global: "globalThis" },
-    build: {
-      write: false,
-      minify: false,
-      lib: { entry: "bench/pages/renderPage.ts", formats: ["iife"], name: "renderPage" },
-    },
-  })) as Rolldown.RolldownOutput[];
-  return output[0].code;
-}
-
 export async function run(report: (name: string, value: string) => void): Promise<void> {
-  const content = await bundlePage();
+  const content = await bundlePage("renderPage");
   const browser = await chromium.launch({
     executablePath: findChromium() ?? undefined,
     args: ["--enable-unsafe-swiftshader"],

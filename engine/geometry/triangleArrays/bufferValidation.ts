@@ -1,4 +1,3 @@
-import { Vector3 } from "../../core/math";
 import type { QeltBufferGeometry } from "./bufferGeometry";
 import { setFlatNormal } from "./bufferNormals";
 
@@ -6,10 +5,6 @@ import { setFlatNormal } from "./bufferNormals";
 const MIN_SINE = 1e-5;
 /** The least sum of a normal's components, taken without their signs. */
 const MIN_NORMAL_SUM = 1e-5;
-
-const origin = new Vector3();
-const u = new Vector3();
-const v = new Vector3();
 
 export function checkValues(
   geometry: QeltBufferGeometry,
@@ -24,7 +19,6 @@ export function checkValues(
   };
 
   try {
-    if (hasNaN(geometry.vertices)) throw new Error("A position is not a number");
     const flatTriangles = findTrianglesWithoutArea(geometry.vertices);
     geometry.removeFaces(flatTriangles);
     if (flatTriangles.length > 0)
@@ -62,9 +56,9 @@ export function checkValues(
   geometry.morphWeights.splice(geometry.morphTargets.length);
 }
 
-/** Takes any list: ids read from old files can be plain numbers, which unlike typed ones may be damaged. */
+/** Accepts any array: ids read from old files can be plain numbers, which unlike typed ones may be damaged. */
 function hasNaN(values: ArrayLike<number> | null | undefined): boolean {
-  if (!values) return false;
+  if (!values || values instanceof Uint32Array) return false;
   for (let i = 0; i < values.length; i++) if (Number.isNaN(values[i])) return true;
   return false;
 }
@@ -75,17 +69,20 @@ function replaceNaN(values: Float32Array | null | undefined): void {
   });
 }
 
+/** Throws on a position that isn't finite. Written out in numbers, since every triangle of an import passes here. */
 function findTrianglesWithoutArea(vertices: Float32Array): number[] {
   const triangles: number[] = [];
   for (let i = 0; i < vertices.length; i += 9) {
-    origin.fromArray(vertices, i);
-    u.fromArray(vertices, i + 3)
-      .sub(origin)
-      .normalize();
-    v.fromArray(vertices, i + 6)
-      .sub(origin)
-      .normalize();
-    if (u.cross(v).length() < MIN_SINE) triangles.push(i / 9);
+    const ux = vertices[i + 3] - vertices[i];
+    const uy = vertices[i + 4] - vertices[i + 1];
+    const uz = vertices[i + 5] - vertices[i + 2];
+    const vx = vertices[i + 6] - vertices[i];
+    const vy = vertices[i + 7] - vertices[i + 1];
+    const vz = vertices[i + 8] - vertices[i + 2];
+    const lengthsSquared = (ux * ux + uy * uy + uz * uz) * (vx * vx + vy * vy + vz * vz);
+    if (!Number.isFinite(lengthsSquared)) throw new Error("A position is not a number");
+    const crossSquared = (uy * vz - uz * vy) ** 2 + (uz * vx - ux * vz) ** 2 + (ux * vy - uy * vx) ** 2;
+    if (lengthsSquared === 0 || crossSquared < MIN_SINE ** 2 * lengthsSquared) triangles.push(i / 9);
   }
   return triangles;
 }

@@ -51,7 +51,7 @@ export function parseBinary(bytes: ArrayBuffer): GltfContainer {
     if (isBinary && chunk <= bytes.byteLength)
       return { json, binaryChunk: new Uint8Array(bytes, start, chunk - start) };
   }
-  if (chunk !== read(8)) throw new ErrorImport(FAILED.NO_BINARY_FILE.text());
+  if (chunk !== end) throw new ErrorImport(FAILED.NO_BINARY_FILE.text());
   return { json, binaryChunk: new Uint8Array() };
 }
 

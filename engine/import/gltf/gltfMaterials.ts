@@ -19,6 +19,8 @@ const WRAP_MODES = new Map<number | undefined, WrapMode>([
   [SamplerWrap.MIRRORED_REPEAT, WrapMode.MIRRORED_REPEAT],
 ]);
 
+/** Without a mode a material is opaque, even if it shares an image that has transparent parts. */
+const usesAlpha = (alphaMode: GltfMaterial["alphaMode"]) => alphaMode === "BLEND" || alphaMode === "MASK";
 const toVector = (numbers: readonly number[]) => new Vector3().fromArray(numbers);
 const toDisplayColor = (linear: readonly number[]) => toVector(linear.map((value) => value ** (1 / GAMMA)));
 
@@ -79,7 +81,7 @@ export class GltfMaterials {
     material.roughnessValueExp.cachedValue = pbr.roughnessFactor ?? 1;
     if (pbr.baseColorTexture) material.colorConfig.colorValue = material.baseColor;
     const texture = this.fillSlot(material.colorConfig, pbr.baseColorTexture);
-    if (texture && alphaMode !== "OPAQUE") {
+    if (texture && usesAlpha(alphaMode)) {
       const slot = material.colorConfig.clone(); // an unlit material empties its own
       this.context.ifTransparent(texture, () => material.opacityConfig.copy(slot));
     }
@@ -130,7 +132,7 @@ export class GltfMaterials {
       const metalRough = new ImageTexture(images.metallicRoughnessBlob, "convertedMetallnes");
       this.fillSlot(material.colorConfig, diffuseTexture ?? specularGlossinessTexture, base);
       this.fillSlot(material.metalnessConfig, specularGlossinessTexture ?? diffuseTexture, metalRough);
-      if (diffuse?.hasWhiteAlpha() === false && alphaMode !== "OPAQUE")
+      if (diffuse?.hasWhiteAlpha() === false && usesAlpha(alphaMode))
         this.fillSlot(material.opacityConfig, diffuseTexture, base);
       if (specular?.hasWhiteAlpha() === false)
         this.fillSlot(material.roughnessConfig, specularGlossinessTexture, metalRough);

@@ -86,18 +86,13 @@ export class MtlReader {
 
   /** Of a map's options, the offset and the scale are applied. */
   private async fillSlot(slot: TextureConfig, statement: string): Promise<ImageTexture | null> {
+    const options = new Map<string, number[]>();
     let path = statement;
     for (let option = MAP_OPTION.exec(path); option; option = MAP_OPTION.exec(path)) {
+      options.set(option[1], toNumbers(option[2]).filter(Number.isFinite));
       path = path.slice(option[0].length);
-      const { mapping } = slot;
-      const expressions = {
-        o: [mapping.offsetXExp, mapping.offsetYExp],
-        s: [mapping.repeatXExp, mapping.repeatYExp],
-      };
-      if (option[1] !== "o" && option[1] !== "s") continue;
-      for (const [i, value] of toNumbers(option[2]).slice(0, 2).entries())
-        if (Number.isFinite(value)) expressions[option[1]][i].cachedValue = value;
     }
+    if (options.size > 0) setMapping(slot, options);
     const file = this.findImage(path);
     if (!file || !IMAGE_TYPES.includes(await getImageBlobMimeType(file.blob))) return null;
     const texture = this.fileNameToTexture.get(file.name) ?? new ImageTexture(file.blob, file.name);
@@ -117,4 +112,14 @@ export class MtlReader {
     if (!file) this.missingImages.add(name);
     return file;
   }
+}
+
+function setMapping({ mapping }: TextureConfig, options: ReadonlyMap<string, number[]>): void {
+  const [offsetU = 0, offsetV = 0] = options.get("o") ?? [];
+  const [scaleU = 1, scaleV = 1] = options.get("s") ?? [];
+  mapping.repeatXExp.cachedValue = scaleU;
+  mapping.repeatYExp.cachedValue = scaleV;
+  mapping.offsetXExp.cachedValue = offsetU;
+  // MTL scales from the bottom of an image and moves upwards, a mapping from the top and downwards.
+  mapping.offsetYExp.cachedValue = 1 - scaleV - offsetV;
 }

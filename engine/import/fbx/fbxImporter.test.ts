@@ -1,0 +1,172 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { Matrix4 } from "../../core/math";
+import { UV_TYPE } from "../../geometry/geometry";
+import { record, records, TestFbx } from "../testing/testFbx";
+import { geometryOf, materialOf, TestImport } from "../testing/testImport";
+import { interpolateRotations, joinCurves } from "./fbxCurves";
+
+const layer = (name: string, mapping: string, arrays: Record<string, number[]>) =>
+  record(
+    name,
+    [0],
+    records({ MappingInformationType: mapping, ReferenceInformationType: "IndexToDirect", ...arrays }),
+  );
+
+afterEach(() => vi.restoreAllMocks());
+
+test.for([
+  ["toText", 1, [10, -30, 1000]],
+  ["toBinary", 100, [1000, -3000, 100000]],
+] as const)("units and axes: %s with the factor %i", async ([write, UnitScaleFactor, corner]) => {
+  const fbx = new TestFbx();
+  Object.assign(fbx.settings, { UnitScaleFactor });
+  fbx.addMesh("Box");
+  const project = await TestImport.of(fbx[write]());
+  expect([project.outline(), project.points()[0]]).toEqual(["Box", corner]);
+});
+
+test("a root with an uneven scale stays where the file has it", async () => {
+  const fbx = new TestFbx();
+  fbx.addMesh("Box", { "Lcl Scaling": [1, 2, 3], GeometricTranslation: [1, 0, 0] });
+  expect((await TestImport.of(fbx.toText())).points()[0]).toEqual([20, -90, 2000]);
+});
+
+test("polygons are split by material and keep their layers", async () => {
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  const fbx = new TestFbx();
+  const geometry = {
+    Vertices: [0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0],
+    PolygonVertexIndex: [0, 1, 2, -4, 0, 1, -3, 0, 2, -4, 0],
+  };
+  const model = fbx.addMesh("Box", {}, geometry, [
+    layer("LayerElementMaterial", "ByPolygon", { Materials: [1, 0, 1] }),
+    layer("LayerElementNormal", "ByVertice", { Normals: [1, 0, 0] }),
+    layer("LayerElementUV", "ByVertice", { UV: [0.5, 0.25], UVIndex: [0, 0, 0, -1] }),
+  ]);
+  fbx.add("Material", "Red", "", model, { DiffuseColor: [1, 0, 0] }, records({ ShadingModel: "Lambert" }));
+  fbx.add("Material", "Blue", "", model);
+  const { meshes } = await TestImport.of(fbx.toBinary());
+  expect(meshes.map((mesh) => [materialOf(mesh).getName(), geometryOf(mesh).triangulations])).toEqual([
+    ["Blue", [[0, 1], [2]]],
+    ["Red", [[0]]],
+  ]);
+  expect([materialOf(meshes[1]).baseColor.toArray(), materialOf(meshes[1]).roughnessValue]).toEqual([
+    [1, 0, 0],
+    1,
+  ]);
+  expect([...geometryOf(meshes[0]).uvs.get(UV_TYPE.TEXCOORD0)!.subarray(8, 12)]).toEqual([0.5, 0.25, 0, 0]);
+  expect(warn.mock.calls).toEqual([["Error when loading normals, skipping."]]);
+});
+
+test("a point keeps its four largest weights", async () => {
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  const fbx = new TestFbx();
+  const skin = fbx.add("Deformer", "", "Skin", fbx.addMesh("Box") + 1);
+  for (const weight of [1, 4, 2, 4, 1, 3]) {
+    const arrays = { Indexes: [0], Weights: [weight / 16], TransformLink: new Matrix4().toArray() };
+    fbx.add("Model", "Bone", "LimbNode", fbx.add("Deformer", "", "Cluster", skin, {}, records(arrays)));
+  }
+  const [mesh] = (await TestImport.of(fbx.toText())).meshes;
+  expect([...geometryOf(mesh).joints!.subarray(0, 4)]).toEqual([1, 3, 5, 2]);
+  expect([mesh.skinJoints.length, geometryOf(mesh).jointWeights![0], warn.mock.calls.length]).toEqual([
+    6, 0.25, 1,
+  ]);
+});
+
+const REST = { T: [1, 2, 3], R: [10, 20, 30], S: [1, 2, 3] };
+const PIVOTS = {
+  both: {
+    RotationPivot: [5, 0, 1],
+    ScalingPivot: [0, 7, 2],
+    RotationOffset: [1, 1, 0],
+    PreRotation: [0, 40, 15],
+    RotationOrder: 3,
+  },
+  equal: { RotationPivot: [5, 0, 1], ScalingPivot: [5, 0, 1] },
+  rotation: { RotationPivot: [5, 0, 1] },
+};
+
+test.for(Object.entries(PIVOTS))(
+  "with %s pivots, every clip ends where a still model with its values stands",
+  async ([, pivots]) => {
+    const create = ({ T, R, S }: typeof REST) => {
+      const fbx = new TestFbx();
+      fbx.addMesh("Box", { ...pivots, "Lcl Translation": T, "Lcl Rotation": R, "Lcl Scaling": S });
+      return fbx;
+    };
+    for (const clips of [["T"], ["R"], ["S"], ["TS"], ["R", "R"], ["T", "R", "S", "TRS"]]) {
+      const fbx = create(REST);
+      for (const clip of clips) {
+        fbx.startClip(clip);
+        for (const attribute of clip)
+          fbx.animate(1, attribute, {
+            X: [
+              [0, 1],
+              [1, 50],
+            ],
+          });
+      }
+      for (const [i, clip] of clips.entries()) {
+        const end = structuredClone(REST);
+        for (const attribute of clip) end[attribute as keyof typeof REST][0] = 50;
+        const [animated, still] = [
+          await TestImport.of(fbx.toText()),
+          await TestImport.of(create(end).toText()),
+        ];
+        const expected = still
+          .points()
+          .flat()
+          .map((value) => expect.closeTo(value, 0));
+        expect(animated.pose(1, animated.animations[i]).points().flat(), `${clip} of ${clips}`).toEqual(
+          expected,
+        );
+      }
+    }
+  },
+);
+
+test("blend shapes with keys at different times are joined; a clip at rest gives no animation", async () => {
+  const fbx = new TestFbx();
+  const blendShape = fbx.add("Deformer", "", "BlendShape", fbx.addMesh("Box") + 1);
+  fbx.startClip("Morph");
+  for (const end of [1, 2]) {
+    const channel = fbx.add(
+      "Deformer",
+      `Shape ${end}`,
+      "BlendShapeChannel",
+      blendShape,
+      {},
+      records({ DeformPercent: 25 }),
+    );
+    fbx.add("Geometry", "", "Shape", channel, {}, records({ Indexes: [1], Vertices: [4, 0, 0] }));
+    fbx.animate(channel, "DeformPercent", {
+      DeformPercent: [
+        [0, 0],
+        [end, 100],
+      ],
+    });
+  }
+  fbx.startClip("Still");
+  fbx.animate(1, "T", {
+    X: [
+      [0, 0],
+      [1, 0],
+    ],
+  });
+  const project = await TestImport.of(fbx.toText());
+  expect([project.animations.length, project.points()[1]]).toEqual([1, [30, 0, 0]]);
+  expect(project.pose(1).meshes[0].morphWeights).toEqual([1, 0.5]);
+});
+
+test("curves are joined at all their times, and long turns are halved", () => {
+  const { values } = joinCurves(
+    [{ times: [0, 1], values: [0, 4] }, { times: [0.5], values: [7] }, undefined],
+    [9, 8, 6],
+  );
+  expect([...values]).toEqual([0, 8, 6, 2, 7, 6, 4, 7, 6]);
+  expect(interpolateRotations({ times: [0, 1], values: [0, 270] })).toEqual({
+    times: [0, 2 / 3, 1],
+    values: [0, 180, 270],
+  });
+  expect(() => interpolateRotations({ times: [0, 1], values: [0, 1e30] })).toThrow("implausibly");
+});

@@ -1,0 +1,144 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { Matrix4 } from "../../core/math";
+import { ComponentType } from "../../formats/gltf/constants";
+import type { SpotLight } from "../../scene/lights/spotLight";
+import { TestGltf } from "../testing/testGltf";
+import { geometryOf, materialOf, TestImport } from "../testing/testImport";
+import { GltfImporter } from "./gltfImporter";
+
+afterEach(() => vi.restoreAllMocks());
+
+test("metres and Y-up become millimetres and Z-up, in both forms of the file", async () => {
+  const gltf = new TestGltf();
+  for (const file of [
+    gltf.toGlb(),
+    gltf.toGltf(`data:;base64,${btoa(String.fromCharCode(...gltf.bytes))}`),
+  ]) {
+    const project = await TestImport.of(file);
+    expect(project.outline()).toBe("chair");
+    expect(project.points()).toEqual([
+      [1000, 0, 0],
+      [0, 0, 2000],
+      [0, -3000, 0],
+    ]);
+  }
+});
+
+test("factors and extensions of a material", async () => {
+  const gltf = new TestGltf();
+  gltf.primitive.material = 0;
+  gltf.json.materials = [
+    {
+      pbrMetallicRoughness: { baseColorFactor: [0.5, 0.25, 1, 0.5], roughnessFactor: 0.3 },
+      alphaMode: "MASK",
+      extensions: {
+        KHR_materials_volume: { thicknessFactor: 0.002 },
+        KHR_materials_transmission: { transmissionFactor: 1 },
+      },
+    },
+  ];
+  const material = materialOf((await TestImport.of(gltf.toGlb())).meshes[0]);
+  expect(material.baseColor.toArray()).toEqual([expect.closeTo(0.7297, 2), expect.closeTo(0.5325, 2), 1]);
+  expect(material).toMatchObject({
+    metalnessValue: 1,
+    roughnessValue: 0.3,
+    thicknessValue: 2,
+    refract: 1,
+    IOR: 1.5,
+    alphaMode: 1,
+  });
+  expect(material.opacityExp.value).toBe(0.5);
+});
+
+test("the tree: split meshes, dropped nodes, empty groups, lights used twice", async () => {
+  const gltf = new TestGltf();
+  const { json, primitive } = gltf;
+  json.meshes.push(
+    { name: "Pair", primitives: [primitive, primitive] },
+    { name: "Wire", primitives: [{ ...primitive, mode: 1 }] },
+  );
+  json.extensions = {
+    KHR_lights_punctual: {
+      lights: [{ type: "odd" }, { type: "spot", name: "Spot", spot: { outerConeAngle: Math.PI / 6 } }],
+    },
+  };
+  const extensions = { KHR_lights_punctual: { light: 1 } };
+  json.nodes = [
+    { mesh: 2, children: [1] },
+    { name: "Lost", mesh: 0 },
+    { name: "Body", mesh: 0, children: [3, 4, 5] },
+    { mesh: 1 },
+    { name: "Empty" },
+    { extensions },
+    { name: "Lamp", extensions },
+  ];
+  json.scenes = [{ nodes: [0, 2, 6] }];
+  const project = await TestImport.of(gltf.toGlb());
+  expect(project.outline()).toBe("chair(Body(Pair(Pair, Pair), Spot, Body), Lamp)");
+  expect(new Set(project.meshes.map(geometryOf)).size).toBe(1);
+  expect(project.get<SpotLight>("Lamp").settings.coneWidthDegreesOuter).toBeCloseTo(30);
+
+  const progress = vi.fn();
+  await new GltfImporter().importFile([], { file: gltf.toGlb(), name: "chair", extension: "glb" }, progress);
+  expect(progress.mock.calls.filter(([, isWarning]) => isWarning).map(([text]) => text)).toEqual([
+    "Trying to import LINES. We only support TRIANGLES. Skipping this mesh.",
+    'There is no geometry for node "Wire". Skipping this node.',
+  ]);
+});
+
+test("a skin with normalised weights follows its bone, also on a mesh with children", async () => {
+  const gltf = new TestGltf();
+  gltf.primitive.attributes.JOINTS_0 = gltf.add("VEC4", new Uint8Array(12));
+  gltf.primitive.attributes.WEIGHTS_0 = gltf.add(
+    "VEC4",
+    new Uint8Array(12).map((_, i) => (i % 4 ? 0 : 255)),
+    { normalized: true },
+  );
+  gltf.json.skins = [{ joints: [1], inverseBindMatrices: gltf.add("MAT4", new Matrix4().toArray()) }];
+  gltf.json.nodes = [{ mesh: 0, skin: 0, children: [1] }, { name: "Bone" }];
+  gltf.animate(1, "translation", [0, 2], [0, 0, 0, 4, 0, 0]);
+  const project = await TestImport.of(gltf.toGlb());
+  expect(project.pose(1).points()[0]).toEqual([3000, 0, 0]);
+
+  const reopened = new TestImport();
+  await reopened.load(await project.pack());
+  expect(reopened.pose(2).points()[0]).toEqual([5000, 0, 0]);
+});
+
+test("sparse morph targets of a split mesh take the weights of their node", async () => {
+  const gltf = new TestGltf();
+  const indices = { bufferView: gltf.addView(Uint8Array.of(1)), componentType: ComponentType.UNSIGNED_BYTE };
+  const sparse = { count: 1, indices, values: { bufferView: gltf.addView(Float32Array.of(0, 4, 0)) } };
+  gltf.primitive.targets = [
+    {},
+    { POSITION: gltf.add("VEC3", [], { bufferView: undefined, count: 3, sparse }) },
+  ];
+  gltf.json.meshes[0].primitives.push(gltf.primitive);
+  gltf.animate(0, "weights", [0, 1], [0, 0, 0, 1]);
+  const project = await TestImport.of(gltf.toGlb());
+  expect(
+    project
+      .pose(0.5)
+      .points()
+      .map(([, , z]) => z),
+  ).toEqual([0, 4000, 0, 0, 4000, 0]);
+});
+
+test.for([
+  ["STEP", [0, 1], [0, 0, 0, 1, 0, 0], 0],
+  ["LINEAR", [1, 0, 1], [9, 0, 0, 0, 0, 0, 1, 0, 0], 0.5],
+  ["CUBICSPLINE", [0, 1], [0, 0, 0, 0, 0, 0, 8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0], 1],
+] as const)("%s keys", async ([interpolation, times, values, expected]) => {
+  const gltf = new TestGltf();
+  gltf.animate(0, "translation", [...times], [...values], interpolation);
+  expect((await TestImport.of(gltf.toGlb())).pose(0.5).meshes[0].getPosition().x).toBeCloseTo(expected);
+});
+
+test("an animation of an unknown property costs the file its animations, not its meshes", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const gltf = new TestGltf();
+  gltf.animate(0, "scale", [0], [1, 1, 1]);
+  gltf.animate(0, "pointer", [0], [1]);
+  const project = await TestImport.of(gltf.toGlb());
+  expect([project.outline(), project.animations]).toEqual(["chair", []]);
+});

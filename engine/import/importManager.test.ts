@@ -1,0 +1,108 @@
+import { zipSync } from "fflate";
+import { afterEach, expect, test, vi } from "vitest";
+import { NamedBlob } from "../core/files/files";
+import { makeCube } from "../geometry/testing/testGeometries";
+import { QeltImportType } from "../loading/load/importType";
+import { serialize } from "../serialization/geometry/geometryFormat";
+import { filterFiles } from "./filterFiles";
+import { getUnitsFromString } from "./model/importerBase";
+import { findFileCandidate, normalizeFileReference } from "./model/importFiles";
+import { TestGltf } from "./testing/testGltf";
+import { file, geometryOf, TestImport } from "./testing/testImport";
+import { createStl } from "./testing/testStl";
+
+const named = (names: string) => names.split(" ").map((name) => new NamedBlob(new Blob(), name));
+const createArchive = async () =>
+  file("scene.QELT3", await (await TestImport.of(createStl())).pack(), "application/zip");
+
+afterEach(() => vi.restoreAllMocks());
+
+test.for([
+  ["scene.glb photo.png", "scene/glb"],
+  ["photo.png notes.txt a.b.JPG", "photo/png a.b/jpg"],
+  ["Model.GLB part.geometry.bin chair.geometry", "Model/glb part/geometry chair/geometry"],
+  ["a.3ds photo.png", ""],
+])("of %s, it loads %s", ([names, expected]) => {
+  const { filesToLoad } = filterFiles(named(names));
+  expect(filesToLoad.map(({ name, extension }) => `${name}/${extension}`).join(" ")).toBe(expected);
+});
+
+test.for([
+  ["wood.png", "darkwood.png tex/wood.png", "tex/wood.png"],
+  ["./tex/wood.png", "old/wood.png a/tex/wood.png", "a/tex/wood.png"],
+  ["C:\\maps\\wood.png", "tex/wood.png", "tex/wood.png"],
+  ["w%C3%B6od.png", "wöod.png", "wöod.png"],
+  ["wood.png", "darkwood.png", "darkwood.png"],
+  ["../../100%", "wood.png", undefined],
+] as const)("the reference %s finds its file among %s", ([reference, names, expected]) => {
+  expect(findFileCandidate(named(names), normalizeFileReference(reference))?.name).toBe(expected);
+});
+
+test("units are found in comments", () => {
+  expect(["# units: mm", "#units=cm", "unit-in", "units=meters"].map(getUnitsFromString)).toEqual([
+    "",
+    "cm",
+    "in",
+    "m",
+  ]);
+});
+
+test.for(Object.values(QeltImportType))("a project archive goes to the loader in mode %i", async (mode) => {
+  const project = new TestImport();
+  const result = await project.manager.import([await createArchive()], mode);
+  expect([project.outline(), result.objects]).toEqual(["part", []]);
+});
+
+test("a ZIP archive is unpacked, and the model finds its buffer in it", async () => {
+  const gltf = new TestGltf();
+  const text = new Uint8Array(await gltf.toGltf("../data/chair.bin").arrayBuffer());
+  const archive = zipSync({
+    "__MACOSX/._chair.gltf": new Uint8Array(9),
+    "chair.gltf": text,
+    "data/chair.bin": gltf.bytes,
+  });
+  expect((await TestImport.of(file("a.zip", archive, "application/zip"))).outline()).toBe("chair");
+});
+
+test("a geometry file becomes a mesh", async () => {
+  const { bin } = serialize(makeCube());
+  const project = await TestImport.of(file("cube.geometry.bin", bin!));
+  expect(geometryOf(project.meshes[0]).getFacesLength()).toBe(12);
+});
+
+test("formats that can't be read are reported, not thrown", async () => {
+  const error = vi.spyOn(console, "error").mockImplementation(() => {});
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  await TestImport.of(file("a.abc", ""), file("b.xyz", ""));
+  await TestImport.of(file("a.3ds", ""));
+  expect(error.mock.calls).toEqual([
+    ["We do not support import of <strong>abc</strong>, <strong>xyz</strong> file formats"],
+  ]);
+  expect(warn).toHaveBeenLastCalledWith("    - a.3ds");
+});
+
+test.for([
+  [file("a.usdz", ""), 'Loader: no importer for extension "usdz"'],
+  [file("a.project", "{}"), "There is something wrong with your file. Error: The imported file was old."],
+  [file("a.qelt3", "PK"), "There is something wrong with your file. Error: The project archive is damaged"],
+  [file("a.geometry", ""), "There is something wrong with your geometry."],
+  [file("a.hdr", "#?"), "HDR file failed to load"],
+  [file("a.zip", "PK", "application/zip"), "The archive a.zip can't be unpacked"],
+] as const)("a failure adds none of the files: $1", async ([broken, message]) => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const project = new TestImport();
+  await expect(project.manager.import([createStl(), broken])).rejects.toThrow(message);
+  expect(project.outline()).toBe("");
+});
+
+test("an aborted import leaves the library alone", async () => {
+  for (const source of [await createArchive(), createStl()]) {
+    const [project, controller] = [new TestImport(), new AbortController()];
+    const read = source.arrayBuffer.bind(source);
+    source.arrayBuffer = () => read().finally(() => controller.abort());
+    await expect(project.manager.import([source], undefined, controller.signal)).rejects.toMatchObject({
+      name: "AbortError",
+    });
+    expect(project.outline()).toBe("");
+  }
+});

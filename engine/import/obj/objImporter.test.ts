@@ -1,0 +1,86 @@
+import { expect, test, vi } from "vitest";
+import { NamedBlob } from "../../core/files/files";
+import { TextScanner } from "../model/textScanner";
+import { file, geometryOf, materialOf, TestImport } from "../testing/testImport";
+import { ObjImporter } from "./objImporter";
+
+const POINTS = "v 0 0 0\r\nv 1 0 0\nv\t1 1 0\n  v 0 1 0 0.5 0.5 0.5\n";
+const MTL = file(
+  "a.mtl",
+  "Kd 0 0 0\nnewmtl red\nKd 1 \\\n 0 0\nd 1.7\nmap_Kd -s 2 2 maps\\gone.png\nnewmtl blue\nKd 0.2\n",
+);
+const read = (text: string) => TestImport.of(file("a.obj", POINTS + text), MTL);
+
+test("the faces of a group are merged by material", async () => {
+  const { meshes, library } = await read(
+    "o thing\nusemtl red\nf 1 2 3 4\nusemtl blue\nf 1 2 3\nusemtl red\nf 1 3 4",
+  );
+  expect(library.getAll()[0].getName()).toBe("thing");
+  expect(
+    meshes.map((mesh) => [materialOf(mesh).baseColor.toArray(), geometryOf(mesh).triangulations]),
+  ).toEqual([
+    [
+      [1, 0, 0],
+      [[0, 1], [2]],
+    ],
+    [[0.2, 0.2, 0.2], [[0]]],
+  ]);
+  expect([materialOf(meshes[0]).opacityExp.value, materialOf(meshes[0]).roughnessValue]).toEqual([1, 0.7]);
+});
+
+test("groups without faces are renamed, and a material outlasts its group", async () => {
+  const project = await read(
+    "o x\no one\nusemtl red\nf 1 2 3\ng two\nf 1 2 3\nusemtl blue\ng three\nf 1 2 3",
+  );
+  expect(project.outline()).toBe("a(one, two, three)");
+  expect(project.meshes.map((mesh) => materialOf(mesh).getName())).toEqual(["red", "red", "blue"]);
+});
+
+test("negative indices count back from their line, and Y becomes Z", async () => {
+  expect((await read("f -3 \\\n-2 -1 # last\nv 9 9 9")).points()).toEqual([
+    [1, 0, 0],
+    [1, 0, 1],
+    [0, 0, 1],
+  ]);
+});
+
+test("a face keeps its normals and UVs only when every corner has them", async () => {
+  const [mesh] = (await read("vn 1 0 0\nvt 0.5 0.5\nf 1/1/1 2/1/1 3/1/1\nf 1/1/1 3/0/ 4/1/1")).meshes;
+  const { normals, uvs, uvIndices, vertexIndices } = geometryOf(mesh);
+  expect([normals![0], normals![10]]).toEqual([1, -1]);
+  expect([...uvs.get("texCoords")!.subarray(4)]).toEqual([0.5, 0.5, 0, 0, 1, 0, 0, 1]);
+  expect([[...vertexIndices!], [...uvIndices.get("texCoords")!]]).toEqual([
+    [0, 1, 2, 0, 2, 3],
+    [0, 1, 2, 3, 4, 5],
+  ]);
+});
+
+test("what is skipped or missing is reported", async () => {
+  const progress = vi.fn();
+  const obj = file("a.obj", `mtllib ./a.mtl\nmtllib b.mtl\n${POINTS}l 1 2\nf 1 2\nf 1 2 3`);
+  await new ObjImporter().importFile(
+    [new NamedBlob(MTL)],
+    { file: obj, name: "a", extension: "obj" },
+    progress,
+  );
+  expect(progress.mock.calls.filter(([, isWarning]) => isWarning).map(([text]) => text)).toEqual([
+    "Line elements are not supported.",
+    expect.stringContaining("1 invalid face which was skipped"),
+    "Importer could not find following files:<br />b.mtl <br />gone.png",
+  ]);
+});
+
+test.for([
+  "-2.",
+  "+.5e1",
+  "2.E-3",
+  "3.1+e2",
+  "1e",
+  "1e-40",
+  "0.1234567890123",
+  `1${"0".repeat(35)}`,
+  "-",
+  "x",
+])("%s is read as parseFloat reads it", (text) => {
+  expect(new TextScanner(new TextEncoder().encode(text)).readNumber()).toBe(Number.parseFloat(text));
+});
