@@ -2,8 +2,7 @@ import { Vector3 } from "../../core/math";
 import { isNullValue, sanitizeNumericExpressionInput } from "../../core/valueHelpers";
 import { AlphaMode } from "../../materials/materialEnums";
 import type { ConfigName, MaterialPBR } from "../../materials/materialPbr";
-import type { LightMapBakerSettings } from "../../materials/textureBakeSettings";
-import { converted, type Field, field, group, orElse, plain } from "../records/fieldTable";
+import { converted, type Field, field, group, orElse, plain, plainEach } from "../records/fieldTable";
 import { MAPPING_FIELDS } from "../records/textureSlotRecord";
 import {
   deserializeExpression,
@@ -127,9 +126,7 @@ export const SLOT_KEYS = {
   heightConfig: "heightTextureConfig",
 } as const satisfies Record<ConfigName, string>;
 
-const BAKER_KEYS = ["unwrap", "useUV0", "resolution", "quality", "sampleCount", "denoiser"] as const;
-const BAKER_FIELDS: readonly Field<Pick<LightMapBakerSettings, (typeof BAKER_KEYS)[number]>>[] =
-  BAKER_KEYS.map((name) => plain(name));
+const BAKER_FIELDS = plainEach("unwrap", "useUV0", "resolution", "quality", "sampleCount", "denoiser");
 
 export const BAKE_FIELDS: readonly MaterialField[] = [
   group(

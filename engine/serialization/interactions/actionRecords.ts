@@ -12,8 +12,9 @@ import {
   type ObjectReference,
 } from "../../interactions/model/objectReference";
 import { type Dependencies, getDependency } from "../nodeRecord";
+import type { StoredRecord } from "../records/fieldTable";
 import { deserializeVector3, serializeVector3 } from "../records/valueEncodings";
-import { combine, type DataFormat, itemField, plainFields, type StoredData } from "./dataFormat";
+import { combine, type DataFormat, itemField, plainFields } from "./dataFormat";
 import { EventVariableRegistry } from "./eventVariableRegistry";
 import {
   deserializeInteractionObject,
@@ -37,7 +38,7 @@ export interface StoredAction {
   readonly delay?: string | number | null;
   readonly type: string;
   readonly object?: StoredReference | null;
-  readonly additionalData?: StoredData | null;
+  readonly additionalData?: StoredRecord | null;
 }
 
 type Format = DataFormat<ActionData>;

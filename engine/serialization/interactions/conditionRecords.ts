@@ -10,7 +10,8 @@ import {
   type ObjectReference,
 } from "../../interactions/model/objectReference";
 import { type Dependencies, getDependency } from "../nodeRecord";
-import { type DataFormat, itemField, plainFields, type StoredData } from "./dataFormat";
+import type { StoredRecord } from "../records/fieldTable";
+import { type DataFormat, itemField, plainFields } from "./dataFormat";
 import { EventVariableRegistry } from "./eventVariableRegistry";
 import {
   deserializeInteractionObject,
@@ -32,7 +33,7 @@ export interface StoredCondition {
   readonly version?: number;
   readonly type: string;
   readonly object?: StoredReference | null;
-  readonly additionalData?: StoredData | null;
+  readonly additionalData?: StoredRecord | null;
 }
 
 /** Returns a valid variable name that is free in the scene. */
@@ -171,7 +172,7 @@ function readLookAt(target: unknown, referenceObjects?: Dependencies): Condition
 /** A test of an event's value becomes a formula on the variable that takes the value's place. */
 function upgradeEventListener(
   eventName: string,
-  { status, operator, value }: StoredData,
+  { status, operator, value }: StoredRecord,
   proposeVariableName: NameProposer,
 ): InteractionCondition {
   const name = proposeVariableName(eventName.trim());

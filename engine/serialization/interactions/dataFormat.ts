@@ -1,6 +1,7 @@
 import type { ItemReferences } from "../../interactions/model/additionalData";
 import type { InteractionObjectType } from "../../interactions/model/interactionTypes";
 import type { Dependencies } from "../nodeRecord";
+import type { StoredRecord } from "../records/fieldTable";
 import {
   deserializeInteractionObject,
   keep,
@@ -9,18 +10,20 @@ import {
   serializeInteractionObject,
 } from "./referenceRecords";
 
-export type StoredData = Readonly<Record<string, unknown>>;
-
-/** How the additional data of some types is stored. */
+/**
+ * How the additional data of some types is stored. A field table fills an object key by key; this builds the data
+ * whole or not at all.
+ */
 export interface DataFormat<Data> {
-  write(data: Data, lists: NodeLists): StoredData;
+  write(data: Data, lists: NodeLists): StoredRecord;
   /** Returning nothing gives the part the default data of its type. */
-  read(stored: StoredData, nodeObjects: Dependencies): Data | undefined;
+  read(stored: StoredRecord, nodeObjects: Dependencies): Data | undefined;
 }
 
 /** Fields that are stored as they are, in this order. */
 export function plainFields<Data extends object>(...keys: (keyof Data & string)[]): DataFormat<Data> {
-  const pick = (source: object) => Object.fromEntries(keys.map((key) => [key, (source as StoredData)[key]]));
+  const pick = (source: object) =>
+    Object.fromEntries(keys.map((key) => [key, (source as StoredRecord)[key]]));
   return { write: pick, read: (stored) => pick(stored) as Data };
 }
 

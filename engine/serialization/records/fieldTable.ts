@@ -78,6 +78,11 @@ export function plain<Name extends string>(name: Name, key: string = name): Fiel
   return converted(name, same, same, key);
 }
 
+/** Several properties that are stored as they are, under their own names. */
+export function plainEach<Name extends string>(...names: Name[]): Field<Record<Name, unknown>>[] {
+  return names.map((name) => plain(name));
+}
+
 /** A value that is written and never read, such as a version. */
 export function constant(key: string, value: unknown): Field<unknown> {
   return { key, write: () => value };

@@ -1,47 +1,57 @@
 import { Vector3 } from "../../core/math";
 import { PostprocessOptions } from "../../library/settings/postprocessOptions";
-import type { StoredFields } from "./storedFields";
-
-const VERSION = 3;
+import {
+  constant,
+  type Field,
+  field,
+  inline,
+  plain,
+  plainEach,
+  readFields,
+  type StoredRecord,
+  writeFields,
+} from "../records/fieldTable";
+import { deserializeVector3, serializeVector3 } from "../records/valueEncodings";
 
 type Group = "bloom" | "colorGrading" | "colorFilter" | "colorBalance" | "vignette" | "noise" | "adjustments";
-type Key = { [G in Group]: readonly [key: string, group: G, property: keyof PostprocessOptions[G]] }[Group];
+
+const values = <G extends Group>(group: G, ...fields: Field<PostprocessOptions[G]>[]) =>
+  inline((options: PostprocessOptions) => options[group], fields);
 
 const switches = (group: Group) =>
-  [
-    [`${group}Enabled`, group, "enabled"],
-    [`${group}Visible`, group, "enabledVisible"],
-  ] as Key[];
+  values(group, plain("enabled", `${group}Enabled`), plain("enabledVisible", `${group}Visible`));
 
-/** The keys of the flat stored object, in written order. */
-const KEYS: readonly Key[] = [
+/** Anything but an array keeps the held colour. */
+const color = <Name extends string>(name: Name, key: string = name) =>
+  field<Record<Name, Vector3>, unknown>(
+    key,
+    (group) => serializeVector3(group[name]),
+    (stored, group) => {
+      if (Array.isArray(stored)) group[name] = deserializeVector3(new Vector3(), stored);
+    },
+  );
+
+/** The keys of all groups lie side by side. */
+const FIELDS: readonly Field<PostprocessOptions>[] = [
+  constant("version", 3),
   ...switches("bloom"),
-  ["size", "bloom", "size"],
-  ["threshold", "bloom", "threshold"],
-  ["intensity", "bloom", "intensity"],
-  ["curve", "bloom", "curve"],
+  ...values("bloom", ...plainEach("size", "threshold", "intensity", "curve")),
   ...switches("colorGrading"),
   ...switches("colorFilter"),
   ...switches("colorBalance"),
-  ["colorFilterIntensity", "colorFilter", "intensity"],
-  ["colorFilter", "colorFilter", "color"],
-  ["shadowColor", "colorBalance", "shadowColor"],
-  ["midtoneColor", "colorBalance", "midtoneColor"],
-  ["highlightColor", "colorBalance", "highlightColor"],
-  ["shadowOffset", "colorBalance", "shadowOffset"],
-  ["midtoneOffset", "colorBalance", "midtoneOffset"],
-  ["highlightOffset", "colorBalance", "highlightOffset"],
+  ...values("colorFilter", plain("intensity", "colorFilterIntensity"), color("color", "colorFilter")),
+  ...values("colorBalance", color("shadowColor"), color("midtoneColor"), color("highlightColor")),
+  ...values("colorBalance", ...plainEach("shadowOffset", "midtoneOffset", "highlightOffset")),
   ...switches("vignette"),
-  ["vignetteRadius", "vignette", "radius"],
-  ["vignetteSoftness", "vignette", "softness"],
+  ...values("vignette", plain("radius", "vignetteRadius"), plain("softness", "vignetteSoftness")),
   ...switches("noise"),
-  ["noiseIntensity", "noise", "intensity"],
-  ["noiseType", "noise", "type"],
+  ...values("noise", plain("intensity", "noiseIntensity"), plain("type", "noiseType")),
   ...switches("adjustments"),
-  ["saturation", "adjustments", "saturation"],
-  ["contrast", "adjustments", "contrast"],
-  ["exposure", "adjustments", "exposure"],
-  ["tonemapping", "adjustments", "operator"],
+  ...values(
+    "adjustments",
+    ...plainEach("saturation", "contrast", "exposure"),
+    plain("operator", "tonemapping"),
+  ),
 ];
 
 /** The values that the unversioned layout keeps even when its master switch is off. */
@@ -53,17 +63,12 @@ const UNGATED_OLD_KEYS = [
 
 /** `settings.effectsSettings` of a project node. */
 export class PostprocessOptionsSerializer {
-  serialize(options: PostprocessOptions): StoredFields {
-    const stored: Record<string, unknown> = { version: VERSION };
-    for (const [key, group, property] of KEYS) {
-      const value: unknown = Reflect.get(options[group], property);
-      stored[key] = value instanceof Vector3 ? value.toArray() : value;
-    }
-    return stored;
+  serialize(options: PostprocessOptions): StoredRecord {
+    return writeFields(FIELDS, options);
   }
 
   deserialize(
-    data: { readonly settings?: { readonly effectsSettings?: StoredFields | null } | null },
+    data: { readonly settings?: { readonly effectsSettings?: StoredRecord | null } | null },
     target: PostprocessOptions,
   ): void {
     const stored = data.settings?.effectsSettings;
@@ -71,26 +76,19 @@ export class PostprocessOptionsSerializer {
   }
 
   /** Only the groups that differ emit. */
-  deserializeFromEffectsOptions(stored: StoredFields, target: PostprocessOptions): void {
+  deserializeFromEffectsOptions(stored: StoredRecord, target: PostprocessOptions): void {
     const options = new PostprocessOptions();
     if (Number(stored.version) >= 1) this.deserializeNewVersion(stored, options);
     else this.deserializeOldVersion(stored, options);
     target.copy(options);
   }
 
-  /** An absent key keeps the held value, and so does a colour that is no array. */
-  deserializeNewVersion(stored: StoredFields, options: PostprocessOptions): void {
-    for (const [key, group, property] of KEYS) {
-      const value = stored[key];
-      if (value === undefined || value === null) continue;
-      if (!(Reflect.get(options[group], property) instanceof Vector3))
-        Reflect.set(options[group], property, value);
-      else if (Array.isArray(value)) Reflect.set(options[group], property, new Vector3().fromArray(value));
-    }
+  deserializeNewVersion(stored: StoredRecord, options: PostprocessOptions): void {
+    readFields(FIELDS, stored, options);
   }
 
   /** The unversioned layout has a master switch, `effectsEnable`, and one switch each for saturation and contrast. */
-  deserializeOldVersion(stored: StoredFields, options: PostprocessOptions): void {
+  deserializeOldVersion(stored: StoredRecord, options: PostprocessOptions): void {
     const gated = stored.effectsEnable ? stored : {};
     const { saturationEnabled, contrastEnabled, exposure, whitepoint } = gated;
     const upgraded = {

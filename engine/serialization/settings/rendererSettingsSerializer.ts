@@ -1,29 +1,48 @@
 import type { RendererSettings } from "../../library/settings/rendererSettings";
 import type { TwoRendererSettings } from "../../library/settings/twoRendererSettings";
-import { readFields, type StoredFields, type StoredKeys, writeFields } from "./storedFields";
+import {
+  converted,
+  type Field,
+  field,
+  group,
+  orElse,
+  plain,
+  plainEach,
+  readFields,
+  type StoredRecord,
+  writeFields,
+} from "../records/fieldTable";
 
 type Member = Extract<keyof TwoRendererSettings, `${string}Settings`>;
 
 export interface RendererSettingsRecord {
-  readonly twoRendererSettings?: Partial<Record<Member, StoredFields | null>> | null;
+  readonly twoRendererSettings?: Partial<Record<Member, StoredRecord | null>> | null;
 }
 
-interface Layout<Settings> {
-  readonly keys: StoredKeys<Settings>;
-  /** What older projects, which lack the member, read as. By default nothing changes. */
-  readonly missing?: (settings: Settings) => StoredFields;
-  /** Fills in or corrects values that older projects stored. */
-  readonly upgrade?: (stored: StoredFields) => StoredFields;
-}
+const member = <M extends Member>(name: M, fields: readonly Field<TwoRendererSettings[M]>[]) =>
+  group(name, (settings: TwoRendererSettings) => settings[name], fields);
 
-const SWITCHES = ["enabled", ["visible", "enabledVisible"]] as const;
-const SAMPLE_COUNTS = ["samples", "samplesOnStatic"] as const;
-const switchOff = () => ({ enabled: false });
+/** An effect that a project lacks didn't exist when the project was saved, so it is off. */
+const effect: typeof member = (name, fields) => orElse(member(name, fields), { enabled: false });
 
-const LAYOUTS: { readonly [M in Member]: Layout<TwoRendererSettings[M]> } = {
-  pcssSettings: {
-    keys: [
-      ...SWITCHES,
+/** Older projects store 0 for a count that they didn't have. */
+const count = <Name extends string>(name: Name) =>
+  field<Record<Name, number>, number>(
+    name,
+    (settings) => settings[name],
+    (stored, settings) => {
+      if (stored) settings[name] = stored;
+    },
+  );
+
+const SWITCHES = [plain("enabled"), plain("enabledVisible", "visible")];
+const SAMPLE_COUNTS = plainEach("samples", "samplesOnStatic");
+const MSAA = [plain("samples"), ...SWITCHES];
+
+const FIELDS: readonly Field<TwoRendererSettings>[] = [
+  effect("pcssSettings", [
+    ...SWITCHES,
+    ...plainEach(
       "earlyBlockerExit",
       "searchRadius",
       "samples",
@@ -31,69 +50,41 @@ const LAYOUTS: { readonly [M in Member]: Layout<TwoRendererSettings[M]> } = {
       "blockerPow",
       "filterPow",
       "blurRadius",
-    ],
-    missing: switchOff,
+    ),
+  ]),
+  effect("ssrSettings", [
+    ...SWITCHES,
+    ...plainEach("rays", "steps"),
+    count("raysOnStatic"),
+    count("stepsOnStatic"),
+  ]),
+  effect("ssaoSettings", [
+    ...SWITCHES,
+    plain("samples"),
+    orElse(plain("rays"), 1),
+    ...plainEach("radius", "intensity", "resultPow", "bias"),
+  ]),
+  effect("fadingSettings", [...SWITCHES, ...plainEach("nearPlane", "density")]),
+  member("dofSettings", SAMPLE_COUNTS),
+  member("sssSettings", SAMPLE_COUNTS),
+  {
+    ...member("msaaSettings", MSAA),
+    // Multisampling was always on before it had settings.
+    read: ({ msaaSettings: stored }, { msaaSettings: msaa }) =>
+      readFields(MSAA, stored ?? { enabled: true, visible: true, samples: msaa.cDefaultSamplesValue }, msaa),
   },
-  ssrSettings: {
-    keys: [...SWITCHES, "rays", "steps", "raysOnStatic", "stepsOnStatic"],
-    missing: switchOff,
-    upgrade: (stored) => ({
-      ...stored,
-      raysOnStatic: stored.raysOnStatic || null,
-      stepsOnStatic: stored.stepsOnStatic || null,
-    }),
-  },
-  ssaoSettings: {
-    keys: [...SWITCHES, "samples", "rays", "radius", "intensity", "resultPow", "bias"],
-    missing: switchOff,
-    upgrade: (stored) => ({ ...stored, rays: stored.rays ?? 1 }),
-  },
-  fadingSettings: { keys: [...SWITCHES, "nearPlane", "density"], missing: switchOff },
-  dofSettings: { keys: SAMPLE_COUNTS },
-  sssSettings: { keys: SAMPLE_COUNTS },
-  msaaSettings: {
-    keys: ["samples", ...SWITCHES],
-    missing: (msaa) => ({ enabled: true, visible: true, samples: msaa.cDefaultSamplesValue }),
-  },
-  renderSettings: {
-    keys: [
-      "FXAA",
-      "pixelScale",
-      "editModePixelScale",
-      "maxShadowDistance",
-      "shadowMapSize",
-      "orderIndependentTransparencyForOpacity",
-      "fresnelIntensity",
-    ],
-    upgrade: ({ shadowMapSize, ...stored }) => ({
-      ...stored,
-      shadowMapSize: typeof shadowMapSize === "number" && shadowMapSize <= 1 ? 1024 : shadowMapSize,
-      orderIndependentTransparencyForOpacity: stored.orderIndependentTransparencyForOpacity ?? true,
-    }),
-  },
-};
-
-const MEMBERS = Object.keys(LAYOUTS) as Member[];
-
-function writeMember<M extends Member>(member: M, settings: TwoRendererSettings): StoredFields {
-  return writeFields(settings[member], LAYOUTS[member].keys);
-}
-
-function readMember<M extends Member>(
-  member: M,
-  stored: StoredFields | null | undefined,
-  settings: TwoRendererSettings,
-) {
-  const { keys, missing, upgrade } = LAYOUTS[member];
-  const values = stored ? (upgrade?.(stored) ?? stored) : missing?.(settings[member]);
-  readFields(values, settings[member], keys);
-}
+  member("renderSettings", [
+    ...plainEach("FXAA", "pixelScale", "editModePixelScale", "maxShadowDistance"),
+    converted("shadowMapSize", Number, (size: number) => (size <= 1 ? 1024 : size)),
+    orElse(plain("orderIndependentTransparencyForOpacity"), true),
+    plain("fresnelIntensity"),
+  ]),
+];
 
 /** `settings.rendererSettings` of a project node. Post-processing and the background are stored elsewhere. */
 export class RendererSettingsSerializer {
   serialize({ twoRendererSettings }: RendererSettings): RendererSettingsRecord {
-    const members = MEMBERS.map((member) => [member, writeMember(member, twoRendererSettings)]);
-    return { twoRendererSettings: Object.fromEntries(members) };
+    return { twoRendererSettings: writeFields(FIELDS, twoRendererSettings) };
   }
 
   deserialize(
@@ -101,7 +92,6 @@ export class RendererSettingsSerializer {
     { twoRendererSettings }: RendererSettings,
   ): void {
     const stored = data.settings?.rendererSettings?.twoRendererSettings;
-    if (!stored) return;
-    for (const member of MEMBERS) readMember(member, stored[member], twoRendererSettings);
+    if (stored) readFields(FIELDS, stored, twoRendererSettings);
   }
 }

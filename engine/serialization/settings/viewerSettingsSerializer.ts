@@ -6,40 +6,74 @@ import {
   type ViewerSettings,
   WebXRSettings,
 } from "../../library/settings/viewerSettings";
-import { readFields, type StoredFields, writeFields } from "./storedFields";
-
-interface WithButton extends StoredFields {
-  readonly buttonSettings?: StoredFields | null;
-}
+import {
+  constant,
+  converted,
+  type Field,
+  group,
+  orElse,
+  plain,
+  plainEach,
+  readFields,
+  type StoredRecord,
+  writeFields,
+} from "../records/fieldTable";
 
 /** Older projects lack any of the groups. */
 export interface ViewerSettingsRecord {
-  readonly customLoading?: StoredFields | null;
-  readonly interactionPrompt?: StoredFields | null;
+  readonly customLoading?: StoredRecord | null;
+  readonly interactionPrompt?: StoredRecord | null;
   /** `nodeDependencieIdx`, spelt so, points into the project node's `nodeDependencies`. */
-  readonly arSettings?: (WithButton & { readonly nodeDependencieIdx?: number }) | null;
-  readonly webxrSettings?: WithButton | null;
+  readonly arSettings?: (StoredRecord & { readonly nodeDependencieIdx?: number }) | null;
+  readonly webxrSettings?: StoredRecord | null;
   readonly whitelistingSettings?: { readonly domains?: readonly string[] | null } | null;
   readonly genAiPrompts?: readonly string[] | null;
 }
 
-const LOADING = [
-  "enabled",
-  "enabledVisible",
-  "backgroundColor",
-  "displayPlaceholder",
-  "blur",
-  "imageSize",
-  "autoplay",
-  "playButtonImageSize",
-] as const;
-const PROMPT_SWITCHES = ["enabled", ["visible", "enabledVisible"]] as const;
-const PROMPT = ["imageSize", "imageVerticalOffset", "animated", "hideOn"] as const;
-const AR = [["allowDynamicGeneration", "dynamicGeneration"], "scaleFactor"] as const;
-const WEBXR = ["enabled", "scaleAllowed", ["scaleBaseMultiplier", "unitsMultiplier"], "scaleFactor"] as const;
-const BUTTON = ["visible", "alignment", "padding", "width"] as const;
-
 const NO_DEPENDENCY = -1;
+
+const LOADING: readonly Field<LoadingSettings>[] = [
+  ...plainEach("enabled", "enabledVisible"),
+  orElse(
+    converted("backgroundColor", String, (color) => String(color || "")),
+    "",
+  ),
+  plain("displayPlaceholder"),
+  orElse(plain("blur"), false),
+  ...plainEach("imageSize", "autoplay", "playButtonImageSize"),
+];
+
+const PROMPT: readonly Field<InteractionPromptSettings>[] = [
+  plain("enabled"),
+  plain("enabledVisible", "visible"),
+  constant("imageDependencyIdx", NO_DEPENDENCY),
+  ...plainEach("imageSize", "imageVerticalOffset", "animated", "hideOn"),
+];
+
+const BUTTON = group(
+  "buttonSettings",
+  ({ buttonSettings }: ARSettings | WebXRSettings) => buttonSettings,
+  plainEach("visible", "alignment", "padding", "width"),
+);
+
+const AR: readonly Field<ARSettings>[] = [
+  {
+    key: "allowDynamicGeneration",
+    write: (ar) => ar.dynamicGeneration,
+    read: ({ allowDynamicGeneration }, ar) => {
+      ar.dynamicGeneration = (allowDynamicGeneration as DYNAMIC_STATE) || DYNAMIC_STATE.LEGACY;
+    },
+  },
+  plain("scaleFactor"),
+  BUTTON,
+];
+
+const WEBXR: readonly Field<WebXRSettings>[] = [
+  ...plainEach("enabled", "scaleAllowed"),
+  plain("unitsMultiplier", "scaleBaseMultiplier"),
+  plain("scaleFactor"),
+  BUTTON,
+];
 
 /** `settings.zintaraSettings` of a project node. Images are project files, so reading keeps the ones already held. */
 export class ViewerSettingsSerializer {
@@ -50,21 +84,13 @@ export class ViewerSettingsSerializer {
     if (selectionId && !nodeDependencies.includes(selectionId)) nodeDependencies.push(selectionId);
     return {
       node: {
-        customLoading: writeFields(loadingSettings, LOADING),
-        interactionPrompt: {
-          ...writeFields(prompt, PROMPT_SWITCHES),
-          imageDependencyIdx: NO_DEPENDENCY,
-          ...writeFields(prompt, PROMPT),
-        },
+        customLoading: writeFields(LOADING, loadingSettings),
+        interactionPrompt: writeFields(PROMPT, prompt),
         arSettings: {
           nodeDependencieIdx: selectionId ? nodeDependencies.indexOf(selectionId) : NO_DEPENDENCY,
-          ...writeFields(arSettings, AR),
-          buttonSettings: writeFields(arSettings.buttonSettings, BUTTON),
+          ...writeFields(AR, arSettings),
         },
-        webxrSettings: {
-          ...writeFields(webxrSettings, WEBXR),
-          buttonSettings: writeFields(webxrSettings.buttonSettings, BUTTON),
-        },
+        webxrSettings: writeFields(WEBXR, webxrSettings),
         whitelistingSettings: { domains: settings.getWhitelistedDomains() },
         genAiPrompts: settings.getGenAiPrompts(),
       },
@@ -78,7 +104,8 @@ export class ViewerSettingsSerializer {
     nodeDependencies: readonly string[] = [],
   ): void {
     if (!stored) return;
-    if (stored.customLoading) readLoading(stored.customLoading, settings.loadingSettings);
+    if (stored.customLoading)
+      settings.loadingSettings.copy(readFields(LOADING, stored.customLoading, new LoadingSettings()));
     if (stored.interactionPrompt) readPrompt(stored.interactionPrompt, settings.interactionPromptSettings);
     if (stored.arSettings) readAR(stored.arSettings, settings.arSettings, nodeDependencies);
     else settings.arSettings.dynamicGeneration = DYNAMIC_STATE.LEGACY;
@@ -88,16 +115,8 @@ export class ViewerSettingsSerializer {
   }
 }
 
-function readLoading(stored: StoredFields, held: LoadingSettings): void {
-  const loading = new LoadingSettings();
-  const backgroundColor = String(stored.backgroundColor || "");
-  readFields({ ...stored, backgroundColor, blur: stored.blur ?? false }, loading, LOADING);
-  held.copy(loading);
-}
-
-function readPrompt(stored: StoredFields, held: InteractionPromptSettings): void {
-  const prompt = new InteractionPromptSettings();
-  readFields(stored, prompt, [...PROMPT_SWITCHES, ...PROMPT]);
+function readPrompt(stored: StoredRecord, held: InteractionPromptSettings): void {
+  const prompt = readFields(PROMPT, stored, new InteractionPromptSettings());
   prompt.image = held.image;
   held.copy(prompt);
 }
@@ -107,25 +126,15 @@ function readAR(
   held: ARSettings,
   nodeDependencies: readonly string[],
 ): void {
-  const ar = new ARSettings();
+  const ar = readFields(AR, stored, new ARSettings());
   ar.exportedSelectionId = nodeDependencies[stored.nodeDependencieIdx ?? NO_DEPENDENCY] ?? null;
-  readFields(
-    { ...stored, allowDynamicGeneration: stored.allowDynamicGeneration || DYNAMIC_STATE.LEGACY },
-    ar,
-    AR,
-  );
-  if (stored.buttonSettings) {
-    readFields(stored.buttonSettings, ar.buttonSettings, BUTTON);
-    ar.buttonSettings.image = held.buttonSettings.image;
-  }
+  if (stored.buttonSettings) ar.buttonSettings.image = held.buttonSettings.image;
   held.copy(ar);
 }
 
-function readWebXR(stored: WithButton, held: WebXRSettings): void {
-  const webxr = new WebXRSettings();
-  readFields(stored, webxr, WEBXR);
+function readWebXR(stored: StoredRecord, held: WebXRSettings): void {
+  const webxr = readFields(WEBXR, stored, new WebXRSettings());
   if (stored.buttonSettings) {
-    readFields(stored.buttonSettings, webxr.buttonSettings, BUTTON);
     webxr.buttonSettings.image = held.buttonSettings.image;
     webxr.buttonSettings.exitImage = held.buttonSettings.exitImage;
   }
