@@ -4,10 +4,8 @@ import { Plugin } from "../scene/plugin/plugin";
 import { ExtinctSceneObjects, NodeSerializerMap } from "./nodeSerializerMap";
 import { getBytes, readNode, writeNode } from "./testing/testNodes";
 
-/** A loaded plane of these kinds keeps the material that it was constructed with, so its list grows by one. */
-const NOT_REPEATABLE = ["SHADOW_PLANE", "INFINITE_PLANE"];
 const CURRENT_KINDS = [...NodeSerializerMap.getInstance().map].filter(
-  ([type]) => !(type in ExtinctSceneObjects) && type !== "IMAGE_PLANE" && !NOT_REPEATABLE.includes(type),
+  ([type]) => !(type in ExtinctSceneObjects) && type !== "IMAGE_PLANE",
 );
 
 it.each(CURRENT_KINDS)("saves a new %s the same after loading it", async (type, serializer) => {

@@ -1,7 +1,6 @@
 import { zipSync } from "fflate";
 import { Matrix4, Vector3 } from "../../core/math";
 import { QeltEvent } from "../../core/qeltEvent";
-import { sceneObjects } from "../../core/sceneObjects";
 import { getUuidV4String } from "../../core/uuid";
 import { DataSet } from "../../expressions/dataSet";
 import { Expression } from "../../expressions/expression";
@@ -210,15 +209,11 @@ function addSettings({ library }: TestProject, selection: PluginSelection): void
   library.previewControlsSettings.mouseFollow.delaySeconds = 3;
 }
 
-/** A loaded plane of these kinds keeps the material that it was constructed with, so its list grows by one. */
-const NOT_REPEATABLE = [sceneObjects.SHADOW_PLANE, sceneObjects.INFINITE_PLANE];
-
 /** Retired types are read into other kinds, and have no object of their own. */
 function addRemainingTypes({ library }: TestProject, panel: UserInterface): void {
   const present = new Set(
     [...library.getAllRecursive(), ...library.uiLibrary.getAllRecursive()].map(({ type }) => type),
   );
-  for (const type of NOT_REPEATABLE) present.add(type);
   for (const [type, serializer] of NodeSerializerMap.getInstance().map) {
     const item = serializer.makeInstance(getUuidV4String(), serializer.makeSettingsInstance());
     if (present.has(type) || item.getType() !== type) continue;

@@ -43,10 +43,17 @@ export function deserializeMaterialList(
   };
 }
 
-/** Puts the materials at the front of the object's list, in their order, and activates the active one. */
+/**
+ * Makes the materials the object's list and activates the active one. What the object had, such as the material that a
+ * shadow plane is constructed with, stays only if none of them has loaded.
+ */
 export function applyMaterialList(object: Plugin, { materialList, m }: MaterialList): void {
-  for (const material of materialList?.toReversed() ?? []) {
-    if (material) object.addMaterialToList(null, material, false, true);
-  }
+  const former = object.getMaterialList();
+  const loaded = materialList?.filter((material) => material !== null) ?? [];
+  for (const material of loaded.toReversed()) object.addMaterialToList(null, material, false, true);
   if (m) object.setActiveMaterial(null, m);
+  if (!m && loaded.length === 0) return;
+  for (const material of former) {
+    if (material !== m && !loaded.includes(material)) object.removeMaterialFromList(null, material);
+  }
 }
