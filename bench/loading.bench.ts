@@ -78,7 +78,7 @@ async function load(archive: Archive) {
     const start = performance.now();
     const graph = await readProjectArchive(archive, UUIDProcessing.RECREATE_IMPORT);
     reading = performance.now() - start;
-    loader.synchronousLoad(QeltImportType.WITH_ADDING_TO_LIBRARY, graph.rootNodes[0], graph);
+    await loader.synchronousLoad(QeltImportType.WITH_ADDING_TO_LIBRARY, graph.rootNodes[0], graph);
   });
   await new Promise((resolve) => setTimeout(resolve, 5));
   delays.disable();

@@ -33,8 +33,8 @@ export async function importProjectFile({
       loadType,
     );
     if (loadType !== LoadType.REPO) throw new Error(OLD_FILE);
-    signal?.throwIfAborted();
-    const sceneData = qeltLoader.synchronousLoad(mode, graph.rootNodes[0], graph);
+    graph.archiveSize = file.file.size;
+    const sceneData = await qeltLoader.synchronousLoad(mode, graph.rootNodes[0], graph, { signal });
     if (mode !== QeltImportType.WITH_ADDING_TO_LIBRARY)
       qeltLoader.initSceneLoadedData(sceneData as SceneLoadedData | undefined);
   } catch (cause) {

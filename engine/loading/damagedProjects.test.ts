@@ -3,8 +3,9 @@ import { strToU8, zipSync } from "fflate";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { NamedBlob } from "../core/files/files";
 import { MersenneTwister } from "../core/math/mersenneTwister";
+import { makeSquare } from "../geometry/testing/testGeometries";
 import { EmptyObject } from "../scene/groups/emptyObject";
-import type { BufferObject } from "../scene/meshes/bufferObject";
+import { BufferObject } from "../scene/meshes/bufferObject";
 import type { RepoNode } from "./archive/repoNode";
 import type { ProjectPayload } from "./projectPayload";
 import { describeScene } from "./testing/describeScene";
@@ -120,6 +121,26 @@ describe("loads what is left and reports the rest", () => {
     });
     expect(project.get<BufferObject>("Right").isEmpty()).toBe(true);
     expect(project.problems[0].message).toContain('Geometry for object "Right" failed to load.');
+  });
+
+  it("geometries that are bombs only together", async () => {
+    const source = buildSmall();
+    source.add(new BufferObject(makeSquare()), "Second");
+    const project = await importDamaged(source, (payload) => {
+      // Each declares 100 MiB of morph targets; its padding makes that plausible, and is nothing in the archive.
+      payload.binaries = payload.binaries.map(({ name }, i) => {
+        const table = new Uint32Array(28);
+        table.set([112, 100 * 2 ** 20], 24);
+        const start = deflateRawSync(
+          Buffer.concat([Buffer.from("QELT09", "utf16le"), Buffer.from(table.buffer)]),
+        );
+        return new NamedBlob(new Blob([start, new Uint8Array(2 ** 20 + i)]), name);
+      });
+    });
+    expect(project.problems.map(({ message }) => message)).toEqual([
+      expect.stringContaining("shorter than"),
+      expect.stringContaining("too large unpacked"),
+    ]);
   });
 
   it("children that are no objects, don't exist or have another parent", async () => {

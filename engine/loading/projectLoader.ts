@@ -11,7 +11,7 @@ import { BGOptions } from "../materials/bgOptions";
 import { EventVariableRegistry } from "../serialization/interactions/eventVariableRegistry";
 import { nodeInfoToRepoNode } from "./archive/repoNode";
 import { fetchProjectBinaries } from "./load/fetchProjectBinaries";
-import { GraphLoad, type NodeResult, type ViewCameraCallback } from "./load/graphLoad";
+import { GraphLoad, type LoadOptions, type NodeResult, type ViewCameraCallback } from "./load/graphLoad";
 import { QeltImportType } from "./load/importType";
 import {
   findMissingNodeIds,
@@ -29,7 +29,6 @@ import { NodeGraphDeserializer } from "./load/nodeGraphDeserializer";
 import { PreloadedProjectData } from "./load/preloadedProjectData";
 import {
   addSceneLoadedData,
-  findEnvironmentId,
   loadProjectNodeAsData,
   loadProjectNodeIntoLibrary,
   type SceneLoadedData,
@@ -43,6 +42,16 @@ export type LoadResult = SceneLoadedData | NodeResult | undefined;
 
 const HISTORY_FAILURE = "Load heal history restore failed; falling back to placeholders";
 const MAX_REPORTED_IDS = 200;
+
+let lastLoad: Promise<unknown> = Promise.resolve();
+
+/** Runs the loads of a page one after the other: they share the serializers' hooks and the event variables. */
+function inTurn<Result>(load: () => Promise<Result>): Promise<Result> {
+  const result = lastLoad.then(load);
+  const forget = () => {}; // or the queue would keep the last load's scene alive
+  lastLoad = result.then(forget, forget);
+  return result;
+}
 
 /** Turns node graphs into the content of one scene library. Bad data is reported and left out; the load goes on. */
 export class ProjectLoader {
@@ -68,15 +77,19 @@ export class ProjectLoader {
     installReportHooks(nodeSerializerMap, library);
   }
 
-  /** Loads a graph that has its binaries, as that of an archive does. */
-  synchronousLoad(
+  /**
+   * Loads a graph that has its binaries, as that of an archive does: nothing is healed or fetched. The page gets turns
+   * between the nodes.
+   */
+  async synchronousLoad(
     importType: QeltImportType,
     rootId: string | undefined,
     graph: ProjectNodeGraph,
-    keepLibraryItem = false,
-  ): LoadResult {
-    const load = this.createLoad(importType, graph, keepLibraryItem);
-    const result = this.load(load, rootId, graph);
+    { keepLibraryItem = false, signal }: Partial<Pick<LoadOptions, "keepLibraryItem" | "signal">> = {},
+  ): Promise<LoadResult> {
+    const { result, load } = await inTurn(() =>
+      this.load(rootId, graph, { importType, keepLibraryItem, signal }),
+    );
     if (this.lastLoadOutcome) noteFailedNodes(this.lastLoadOutcome, load);
     return result;
   }
@@ -104,13 +117,18 @@ export class ProjectLoader {
     outcome.fetchedBinaryIds = binaries.map(({ name }) => name);
     outcome.failures = excludeRemovedBinaryFailures(failures, report.removedBinaries);
 
-    this.library.resetDanglingInteractionRepairCount();
-    const load = this.createLoad(importType, { ...graph, binaries }, keepLibraryItem);
-    const result = this.load(load, rootId, graph);
-    noteFailedNodes(outcome, load);
-    outcome.droppedNodeDependencies = load.dropped;
-    outcome.danglingInteractionRepairs = this.library.getDanglingInteractionRepairCount();
-    return result;
+    return inTurn(async () => {
+      this.library.resetDanglingInteractionRepairCount();
+      const { result, load } = await this.load(
+        rootId,
+        { ...graph, binaries },
+        { importType, keepLibraryItem },
+      );
+      noteFailedNodes(outcome, load);
+      outcome.droppedNodeDependencies = load.dropped;
+      outcome.danglingInteractionRepairs = this.library.getDanglingInteractionRepairCount();
+      return result;
+    });
   }
 
   progressiveLoadNode(
@@ -195,33 +213,33 @@ export class ProjectLoader {
     });
   }
 
-  private createLoad(
-    importType: QeltImportType,
+  private async load(
+    rootId: string | undefined,
     graph: ProjectNodeGraph,
-    keepLibraryItem: boolean,
-  ): GraphLoad {
+    options: Omit<LoadOptions, "initCameraForViewControls">,
+  ): Promise<{ result: LoadResult; load: GraphLoad }> {
     const { library, initCameraForViewControls } = this;
     const deserializer = new NodeGraphDeserializer(
       this.nodeSerializerMap,
       new PreloadedProjectData(graph),
       library,
     );
-    return new GraphLoad(library, deserializer, { importType, keepLibraryItem, initCameraForViewControls });
-  }
-
-  private load(load: GraphLoad, rootId: string | undefined, graph: ProjectNodeGraph): LoadResult {
-    const root = rootId ? load.deserializer.data.getNode(rootId) : undefined;
-    if (!rootId || !(root || load.deserializer.getExisting(rootId)))
+    const load = new GraphLoad(library, deserializer, { ...options, initCameraForViewControls });
+    const root = rootId ? deserializer.data.getNode(rootId) : undefined;
+    if (!rootId || !(root || deserializer.getExisting(rootId)))
       throw new Error("Loader could not find the scene node.");
     installReportHooks(this.nodeSerializerMap, this.library);
     EventVariableRegistry.clear();
     const formerExpressions = new Set(Expression.allExpressions);
 
-    const result = root && isProjectNodeType(root.type) ? this.loadProject(load, root) : load.visit(rootId);
+    const result = await (root && isProjectNodeType(root.type)
+      ? this.loadProject(load, root)
+      : load.visit(rootId));
 
     if (load.variableNameChanges.size > 0) {
       this.library.sigRenameImportedVariables.emit({
-        changedVariableNameMap: load.variableNameChanges,
+        // Last first: a new name may be the stored name of a later variable.
+        changedVariableNameMap: new Map([...load.variableNameChanges].reverse()),
         newExpressions: [...Expression.allExpressions].filter(
           (expression) => !formerExpressions.has(expression),
         ),
@@ -229,19 +247,20 @@ export class ProjectLoader {
     }
     this.reportDamage(load, graph);
     this.sigLoaded.emit();
-    return result;
+    return { result, load };
   }
 
-  private loadProject(load: GraphLoad, node: NodeInfo): SceneLoadedData | undefined {
-    const dependencies = load.visitDependencies(node);
+  private async loadProject(load: GraphLoad, node: NodeInfo): Promise<SceneLoadedData | undefined> {
+    const dependencies = await load.visitDependencies(node);
     if (!load.isAdding) return loadProjectNodeAsData(load, node, dependencies, this.sigProjectRef);
     loadProjectNodeIntoLibrary(load, node, dependencies);
     this.installedProjects++;
     if (this.library.rendererSettings.background.hdrOptions.hdrImage) {
       this.library.sigUpdateMaterialThumbnailer.emit();
     } else {
+      const hasOwnBackground = dependencies.some((dependency) => dependency instanceof BGOptions);
       // Offline this always fails, and the scene does without.
-      this.loadDefaultEnvironment(load, node).catch((error) => {
+      this.loadDefaultEnvironment(load, hasOwnBackground).catch((error) => {
         if (!isAbort(error)) console.warn("The default environment did not load:", error);
       });
     }
@@ -249,9 +268,8 @@ export class ProjectLoader {
   }
 
   /** Lights a scene that has no environment image. A background that the project has chosen stays. */
-  private async loadDefaultEnvironment(load: GraphLoad, projectNode: NodeInfo): Promise<void> {
+  private async loadDefaultEnvironment(load: GraphLoad, hasOwnBackground: boolean): Promise<void> {
     const project = this.installedProjects;
-    const hasOwnBackground = findEnvironmentId(load, projectNode) !== undefined;
     const node = await this.fetchDefaultEnv();
     if (!node || project !== this.installedProjects) return;
     const loaded = await this.progressiveLoadNode(

@@ -10,6 +10,8 @@ export interface ProjectNodeGraph {
   nodes: NodeInfo[];
   /** Nodes from the platform name theirs by URL instead. */
   binaries?: NamedBinary[];
+  /** The bytes of the archive that the graph was read from, which limit what its geometries may expand to. */
+  archiveSize?: number;
   /** The project node's id as it was stored. */
   originalRootId?: string;
   /** Stored ids that nodes list but the archive lacks. An import leaves empty entries in their places. */

@@ -200,7 +200,7 @@ export class ProjectSaver {
     const { library } = this;
     const { defaultCamera, attachedCamera, projectInfo } = request;
     const ids = await writer.processAll(request.saveSpec, async () => {
-      await writer.processEnvironment();
+      await writer.processEnvironment(request.saveSpec);
       writer.processViewCamera(defaultCamera);
     });
 

@@ -1,6 +1,7 @@
 import { unzipSync } from "fflate";
 import { expect, it, vi } from "vitest";
 import { NodeCategory } from "../api/enums";
+import { DataSet } from "../expressions/dataSet";
 import { Variable } from "../expressions/variable";
 import type { MaterialPBR } from "../materials/materialPbr";
 import { EmptyObject } from "../scene/groups/emptyObject";
@@ -104,4 +105,22 @@ it("reports the variables that a load had to rename", async () => {
   project.library.sigRenameImportedVariables.connect(renamed);
   await project.import(archive);
   expect(renamed.mock.calls).toMatchObject([[{ changedVariableNameMap: new Map([["width", "width_1"]]) }]]);
+});
+
+it("keeps the formulas of an imported project on its own variables and data sets", async () => {
+  const build = (inputs: Record<string, string>) => {
+    const project = new TestProject();
+    for (const [name, input] of Object.entries(inputs))
+      project.library.variableLibrary.add(new Variable({ name, input }));
+    project.library.dataSetLibrary.add(new DataSet([[1]], 1, "prices"));
+    return project;
+  };
+  const source = build({ size: "2", size_1: "30" });
+  source.add(makeMesh(), "Box").position.getAllComponents()[0].input = "size + size_1";
+  const archive = await source.pack();
+
+  const project = build({ size: "400" });
+  await project.import(archive, QeltImportType.WITHOUT_SCENE_SETTINGS);
+  expect(project.get("Box").getPosition().x).toBe(32);
+  expect(project.library.dataSetLibrary.getAll()).toHaveLength(2);
 });

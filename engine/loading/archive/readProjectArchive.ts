@@ -4,6 +4,7 @@ import { NodeType } from "../../api/records/nodeType";
 import { arrayBufferToObject, type BinaryData } from "../../core/files/binary";
 import { NamedArrayBuffer } from "../../core/files/files";
 import { SerializationError } from "../../core/files/serializationError";
+import { yieldWhenBusy } from "../../core/page/yieldToPage";
 import type { NamedBinary, ProjectNodeGraph } from "../projectNodeGraph";
 import { LoadType, Prefix } from "./archiveLayout";
 import { hashProjectBinaries } from "./hashProjectBinaries";
@@ -53,15 +54,17 @@ export async function readProjectArchiveEntries(
     }
   }
   await hashProjectBinaries(graph.nodes, binaries);
+  await yieldWhenBusy();
   processProjectUUIDs(graph, processing);
   return graph;
 }
 
 /** Reads a ZIP file into a graph. It touches no scene, so a damaged archive rejects before anything has changed. */
-export function readProjectArchive(
+export async function readProjectArchive(
   archive: BinaryData,
   processing: UUIDProcessing,
   loadType?: LoadType,
 ): Promise<ProjectNodeGraph> {
-  return readProjectArchiveEntries(unzipProject(archive), processing, loadType);
+  const graph = await readProjectArchiveEntries(unzipProject(archive), processing, loadType);
+  return { ...graph, archiveSize: archive instanceof Blob ? archive.size : archive.byteLength };
 }

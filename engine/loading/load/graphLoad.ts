@@ -1,6 +1,7 @@
 import type { NodeInfo } from "../../api/records/nodeInfo";
 import { NodeType } from "../../api/records/nodeType";
 import { ViewCameraType } from "../../core/enums";
+import { yieldWhenBusy } from "../../core/page/yieldToPage";
 import { Variable } from "../../expressions/variable";
 import type { SceneLibrary } from "../../library/sceneLibrary";
 import { BGOptions } from "../../materials/bgOptions";
@@ -26,6 +27,8 @@ export interface LoadOptions {
   /** Whether materials and environments keep their mark as items of the platform's library. */
   readonly keepLibraryItem: boolean;
   readonly initCameraForViewControls: ViewCameraCallback;
+  /** Stops the load before its next node. What has gone into the library by then stays. */
+  readonly signal?: AbortSignal;
 }
 
 /** What a load could not use. */
@@ -89,7 +92,7 @@ export class GraphLoad {
     this.formerTextures = library.textures.getAll();
   }
 
-  visit(id: string): NodeResult {
+  async visit(id: string): Promise<NodeResult> {
     const known = this.results.get(id);
     if (known !== undefined) return known;
     const node = this.deserializer.data.getNode(id);
@@ -100,7 +103,7 @@ export class GraphLoad {
       return existing ?? null;
     }
 
-    const dependencies = this.visitDependencies(node);
+    const dependencies = await this.visitDependencies(node);
     for (const name of node.data.binaryDependencies) {
       if (!this.deserializer.data.getBinary(name)) this.damage.missingBinaries.add(name);
     }
@@ -109,10 +112,12 @@ export class GraphLoad {
     return result;
   }
 
-  visitDependencies({ id, name, data }: NodeInfo): NodeResult[] {
+  /** Ends with a turn for the page, if one is due, so that each node is read in one piece. */
+  async visitDependencies({ id, name, data }: NodeInfo): Promise<NodeResult[]> {
     const ids = data.nodeDependencies;
     this.path.add(id);
-    const dependencies = ids.map((dependency) => (dependency ? this.visit(dependency) : null));
+    const dependencies: NodeResult[] = [];
+    for (const dependency of ids) dependencies.push(dependency ? await this.visit(dependency) : null);
     this.path.delete(id);
     if (this.isAdding) {
       const missingDepIds = ids.filter((dependency, i) => dependency && !dependencies[i]);
@@ -120,6 +125,8 @@ export class GraphLoad {
     } else if (ids.some((dependency) => !dependency)) {
       console.warn(`Node ${id} (${name}) was loaded with empty node dependencies`);
     }
+    await yieldWhenBusy();
+    this.options.signal?.throwIfAborted();
     return dependencies;
   }
 

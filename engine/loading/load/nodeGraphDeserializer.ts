@@ -20,6 +20,7 @@ import { Plugin } from "../../scene/plugin/plugin";
 import { EnvironmentSerializer } from "../../serialization/assets/environmentSerializer";
 import { MaterialSerializer } from "../../serialization/assets/materialSerializer";
 import { DataDeserializerHelper } from "../../serialization/data/dataDeserializerHelper";
+import { GeometryBudget } from "../../serialization/geometry/geometryBudget";
 import type { Dependencies } from "../../serialization/nodeRecord";
 import { ExtinctSceneObjects } from "../../serialization/nodeSerializerMap";
 import { CameraSerializer } from "../../serialization/objects/cameraSerializer";
@@ -107,6 +108,7 @@ export class NodeGraphDeserializer {
           return uvs ? [[data.getGeometryInstanceId(), uvs]] : [];
         }),
       ),
+      geometryBudget: new GeometryBudget(data.storedSize),
       createdInteractionCb: (element, link, appendParams) => {
         this.additionalInteractions.push(createOpenLinkInteraction(element, link, appendParams));
       },
@@ -197,6 +199,8 @@ export class NodeGraphDeserializer {
   ): void {
     const source = { ...this.getSource(node, dependencies), thumbnails: node.thumbnails, libraryItem };
     new EnvironmentSerializer().deserialize(source, background);
+    // The next save then updates this node instead of adding another.
+    background.hdrOptions.databaseId = node.id;
   }
 
   /** The camera through which the project was last viewed. It is no part of the scene. */
@@ -281,7 +285,8 @@ export class NodeGraphDeserializer {
     const surface = this.makeObject(serializer, node, null);
     const data = { ...node.data, type: sceneObjects.BUFFER_OBJECT };
     const mesh = this.deserializeLo({ ...node, id: getUuidV4String(), data }, dependencies);
-    if (mesh) surface.setChild(mesh);
-    return mesh && surface;
+    if (!mesh) return null;
+    surface.setChild(mesh);
+    return this.remember(node, surface);
   }
 }

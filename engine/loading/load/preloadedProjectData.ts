@@ -3,6 +3,8 @@ import type { ProjectNodeGraph } from "../projectNodeGraph";
 
 /** The index over a graph that one load works against. Of two nodes with one id, the later counts. */
 export class PreloadedProjectData {
+  /** The bytes in which the project came: its archive, or else its binaries. */
+  readonly storedSize: number;
   private readonly nodes = new Map<string, NodeInfo>();
   private readonly binaries = new Map<string, ArrayBuffer>();
 
@@ -11,6 +13,8 @@ export class PreloadedProjectData {
     for (const binary of graph.binaries ?? []) {
       if ("arrayBuffer" in binary) this.binaries.set(binary.name, binary.arrayBuffer);
     }
+    this.storedSize =
+      graph.archiveSize ?? [...this.binaries.values()].reduce((sum, { byteLength }) => sum + byteLength, 0);
   }
 
   getNode(id: string): NodeInfo | undefined {

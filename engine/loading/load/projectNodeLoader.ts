@@ -1,11 +1,11 @@
 import { FilePurpose } from "../../api/enums";
 import type { NodeInfo } from "../../api/records/nodeInfo";
-import { NodeType } from "../../api/records/nodeType";
 import { ViewCameraType } from "../../core/enums";
 import { QeltEvent } from "../../core/qeltEvent";
 import { sceneObjects } from "../../core/sceneObjects";
 import type { ProjectFile } from "../../core/settings/projectInfo";
 import type { Signal } from "../../core/signal";
+import { DataSet } from "../../expressions/dataSet";
 import type { Expression } from "../../expressions/expression";
 import { Variable } from "../../expressions/variable";
 import { Animation } from "../../interactions/animation/animation";
@@ -40,6 +40,7 @@ import { syncChildren } from "./syncChildren";
 export interface SceneLoadedData {
   readonly sceneGroup: Plugin;
   readonly variables: Variable[];
+  readonly dataSets: DataSet[];
   /** Those of all loaded items, to be interpreted once the variables are in the library. */
   readonly expressions: Expression[];
   readonly animations: Animation[];
@@ -89,7 +90,10 @@ function installCreatedEventVariables({ library, deserializer }: GraphLoad): voi
   }
 }
 
-/** Makes the project the library's scene. Top-level objects and panels that the project lacks are removed. */
+/**
+ * Makes the project the library's scene, in one piece, so that no frame shows half of it. Top-level objects and panels
+ * that the project lacks are removed.
+ */
 export function loadProjectNodeIntoLibrary(
   load: GraphLoad,
   node: NodeInfo,
@@ -121,19 +125,10 @@ export function loadProjectNodeIntoLibrary(
     library.interactions.add(interaction);
   }
   library.deleteUnusedMaterials(null, true);
-
-  // The next save then updates the project's environment node instead of adding another.
-  const environmentId = findEnvironmentId(load, node);
-  if (environmentId) library.rendererSettings.background.hdrOptions.databaseId = environmentId;
   library.projectInfo.deserializeSceneNode(node.forkedFromId, node.credits);
 }
 
-export function findEnvironmentId({ deserializer }: GraphLoad, project: NodeInfo): string | undefined {
-  return project.data.nodeDependencies.findLast(
-    (id) => deserializer.data.getNode(id)?.type === NodeType.ENVIRONMENT,
-  );
-}
-
+/** Plain numbers have had their values since they were read. */
 function interpretAllExpressions(library: SceneLibrary): void {
   const { uiLibrary, variableLibrary, materials } = library;
   for (const owners of [
@@ -142,7 +137,9 @@ function interpretAllExpressions(library: SceneLibrary): void {
     variableLibrary.getAll(),
     materials.getAll(),
   ]) {
-    for (const owner of owners) for (const expression of owner.getExpressions()) expression.interpret();
+    for (const owner of owners) {
+      for (const expression of owner.getExpressions()) if (expression.isFormula) expression.interpret();
+    }
   }
 }
 
@@ -177,6 +174,7 @@ export function loadProjectNodeAsData(
   const sceneGroup = loadSceneGroup(load, node, dependencies, panels);
   const items = {
     variables: [...ofClass(dependencies, Variable), ...load.loadUnresolvedVariables()],
+    dataSets: ofClass(dependencies, DataSet),
     animations: ofClass(dependencies, Animation),
     interactions: [...ofClass(dependencies, Interaction), ...load.deserializer.additionalInteractions],
     uv1Data: ofClass(dependencies, GeometryUV1Data),
@@ -201,9 +199,21 @@ export function loadProjectNodeAsData(
   };
 }
 
+/** The library renames a variable or data set whose name is taken; the project's expressions follow. */
+function addNamedValues(library: SceneLibrary, { variables, dataSets, expressions }: SceneLoadedData): void {
+  const storedNames = [...variables, ...dataSets].map((item) => [item, item.getName()] as const);
+  for (const variable of variables) library.variableLibrary.add(variable);
+  for (const dataSet of dataSets) library.dataSetLibrary.add(dataSet);
+  // Last first: a new name may be the stored name of a later item.
+  for (const [item, storedName] of storedNames.reverse()) {
+    if (item.getName() === storedName) continue;
+    for (const expression of expressions) expression.renameIdentifier(storedName, item.getName());
+  }
+}
+
 /** Adds returned parts to the library, except the scene's settings. */
 export function addSceneLoadedData(library: SceneLibrary, data: SceneLoadedData): void {
-  for (const variable of data.variables) library.variableLibrary.add(variable);
+  addNamedValues(library, data);
   for (const expression of data.expressions) expression.interpret();
   library.add(data.sceneGroup, null);
   for (const state of data.transformationStates) library.transformationStates.add(state);

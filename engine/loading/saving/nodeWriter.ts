@@ -95,10 +95,12 @@ export class NodeWriter {
     };
   }
 
-  async processEnvironment(): Promise<void> {
+  async processEnvironment(spec: SaveSpec): Promise<void> {
     const { background } = this.library.rendererSettings;
     const { databaseId: id, name, libraryItem } = background.hdrOptions;
-    const written = new EnvironmentSerializer().serialize(this.options.tracker, background);
+    const helper = new DataSerializerHelper();
+    helper.resizeTextures = spec.saveResizedTextures;
+    const written = new EnvironmentSerializer().serialize(this.options.tracker, background, helper);
     const data = await this.writeBinaries(written, "environment");
     this.add({
       id,

@@ -56,13 +56,13 @@ export class TestProject {
     const node = graph.nodes.find(({ id }) => id === graph.originalRootId);
     if (node)
       this.library.projectInfo.initialize({ ...node, instanceId: node.instanceId ?? undefined, credits: [] });
-    this.loader.synchronousLoad(QeltImportType.WITH_ADDING_TO_LIBRARY, node?.id, graph);
+    await this.loader.synchronousLoad(QeltImportType.WITH_ADDING_TO_LIBRARY, node?.id, graph);
   }
 
   /** Loads an archive under new ids, as the viewer does. */
   async import(archive: BinaryData, importType: QeltImportType = QeltImportType.WITH_ADDING_TO_LIBRARY) {
     const graph = await readProjectArchive(archive, UUIDProcessing.RECREATE_IMPORT);
-    const data = this.loader.synchronousLoad(importType, graph.rootNodes[0], graph) as
+    const data = (await this.loader.synchronousLoad(importType, graph.rootNodes[0], graph)) as
       | SceneLoadedData
       | undefined;
     this.loader.initSceneLoadedData(data);

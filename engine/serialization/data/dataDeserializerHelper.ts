@@ -14,6 +14,7 @@ import { TextureConfig } from "../../textures/textureConfig";
 import { TextureMapSettings } from "../../textures/textureMapSettings";
 import { QeltFont } from "../../ui/model/qeltFont";
 import type { UserInterface } from "../../ui/model/userInterface";
+import type { GeometryBudget } from "../geometry/geometryBudget";
 import { deserialize } from "../geometry/geometryFormat";
 import { deserializePlacement, type PrimitiveRecord } from "../geometry/primitiveRecord";
 import type { Binaries, Dependencies, NodeRecord } from "../nodeRecord";
@@ -67,6 +68,8 @@ export interface DataDeserializerOptions {
   readonly existingDataSets?: Map<string, DataSet>;
   /** Receives the textures that are read, by node id or binary name. */
   readonly deserializedTexturesCache?: Map<string, QeltTexture>;
+  /** Shared by all geometries of the load. Without it, each stream counts as a file of its own. */
+  readonly geometryBudget?: GeometryBudget;
   /** Turns the link of an old widget into an interaction. */
   readonly createdInteractionCb?: (ui: UserInterface, href: string, appendParams: boolean) => void;
 }
@@ -121,7 +124,13 @@ export class DataDeserializerHelper {
         console.error("Deserializing to a wrong type of geometry");
       }
       const read = (buffer: QeltBufferGeometry) => {
-        deserialize(buffer, primitive.geometry, toRawBytes(data), hooks.throwSentryError);
+        deserialize(
+          buffer,
+          primitive.geometry,
+          toRawBytes(data),
+          hooks.throwSentryError,
+          this.options.geometryBudget,
+        );
         return buffer;
       };
       if (geometry instanceof StructuredGeometry || (!geometry && resultStructured)) {

@@ -180,6 +180,9 @@ describe("damage", () => {
     deflateRawSync(stream("QELT09", 14, slots, table));
   const ZEROS = Buffer.alloc(48 * 2 ** 20);
   const V9 = { version: 9 };
+  /** Declares 256 MiB in a slot, and is as long as that many zeros are deflated. */
+  const bomb = (slot: number) =>
+    Buffer.concat([pack({ 1: TWO }, { [slot]: [184, 2 ** 28] }), Buffer.alloc(2 ** 18)]);
 
   it.each<[string, GeometryRecord, () => Buffer, string]>([
     ["no bytes", V9, () => Buffer.alloc(0), "Geometry buffer has zero length."],
@@ -195,7 +198,13 @@ describe("damage", () => {
       () => pack({ 1: TWO, 6: u32([2 ** 32 - 1]), 7: u32([0]) }),
       "run past its end",
     ],
-    ["a bomb", V9, () => pack({ 1: ZEROS }), "too large unpacked"],
+    ["a bomb", V9, () => bomb(1), "too large unpacked"],
+    [
+      "a bomb of morph targets",
+      { ...V9, morphTargetCount: 4e6, morphTargetNames: new Array(4e6) },
+      () => bomb(12),
+      "too large unpacked",
+    ],
     ["a count beyond an old file", { numOfVertices: 1e12 }, () => TWO, "shorter than"],
     ["a negative count", { version: 3, numOfVertices: -1 }, () => deflateRawSync(TWO), "invalid counts"],
   ])("is refused: %s", (_, record, getBytes, message) => {

@@ -7,6 +7,7 @@ import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeo
 import type { CornerArray } from "../../geometry/triangleArrays/cornerArrays";
 import { currentBufferGeometryVersion } from "../records/formatVersions";
 import type { ThrowSentryError } from "../serializer";
+import { GeometryBudget } from "./geometryBudget";
 import type { GeometryRecord } from "./geometryRecord";
 import { type GeometryArrays, readGeometryStream } from "./readGeometryStream";
 import { type Slot, WriteBuffer } from "./writeBuffer";
@@ -14,6 +15,8 @@ import { type Slot, WriteBuffer } from "./writeBuffer";
 const { TEXCOORD0, TEXCOORD1 } = UV_TYPE;
 /** Binaries are named by the hash of their bytes, so another level would rename every geometry. */
 const COMPRESSION_LEVEL = 4;
+/** Far beyond any real mesh. Each target is an object, so millions of tiny ones would fill the memory. */
+const MAX_MORPH_TARGETS = 2 ** 14;
 
 export interface SerializedGeometry {
   readonly origGeometry: QeltBufferGeometry;
@@ -81,10 +84,11 @@ export function deserialize(
   jsonObject: GeometryRecord,
   bin: ArrayBuffer | ArrayBufferView<ArrayBuffer>,
   throwSentryError?: ThrowSentryError,
+  budget = new GeometryBudget(bin.byteLength),
 ): void {
   if (bin.byteLength === 0) throw new SerializationError("Geometry buffer has zero length.");
   const recordVersion = jsonObject.version ?? 0;
-  const { version, arrays } = readGeometryStream(jsonObject, bytesOf(bin));
+  const { version, arrays } = readGeometryStream(jsonObject, bytesOf(bin), budget);
   const { vertices = new Float32Array(), indices, normals, uvs } = arrays;
 
   if (indices && recordVersion < 2) {
@@ -118,12 +122,12 @@ export function deserialize(
   geometry.markTransformed();
 }
 
-/** Triangles that the mesh doesn't have are left out. */
+/** Triangles that the mesh doesn't have are left out, and it gets no more polygons than it has triangles. */
 function readPolygons(arrays: GeometryArrays, triangleCount: number): number[][] | null {
   const { triangleCounts, triangulations = new Uint32Array() } = arrays;
   if (!triangleCounts) return null;
   const polygons: number[][] = [];
-  for (let i = 0, next = 0; i < triangleCounts.length; i++) {
+  for (let i = 0, next = 0; i < triangleCounts.length && polygons.length < triangleCount; i++) {
     const count = triangleCounts[i];
     if (count === 0) continue;
     if (next + count > triangulations.length) {
@@ -135,7 +139,7 @@ function readPolygons(arrays: GeometryArrays, triangleCount: number): number[][]
       if (triangulations[next] < triangleCount) polygon[length++] = triangulations[next];
     }
     if (length < count) polygon.length = length;
-    polygons.push(polygon);
+    if (length > 0) polygons.push(polygon);
   }
   return polygons;
 }
@@ -174,7 +178,11 @@ function assignMorphTargets(
   const { morphPositions, morphNormals } = arrays;
   const { length } = geometry.vertices;
   if (!morphPositions || length === 0) return;
-  const count = Math.min(record.morphTargetCount ?? 0, Math.floor(morphPositions.length / length));
+  const count = Math.min(
+    record.morphTargetCount ?? 0,
+    MAX_MORPH_TARGETS,
+    Math.floor(morphPositions.length / length),
+  );
   const getTarget = (all: Float32Array | undefined, i: number) =>
     all && (i + 1) * length <= all.length ? all.slice(i * length, (i + 1) * length) : undefined;
 

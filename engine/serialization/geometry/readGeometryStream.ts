@@ -1,21 +1,17 @@
 import { Inflate } from "pako";
 import { concatUint8Arrays } from "../../core/files/binary";
 import { SerializationError } from "../../core/files/serializationError";
+import type { GeometryBudget } from "./geometryBudget";
 import type { GeometryRecord } from "./geometryRecord";
 import { getBufferOffsets, MAX_HEADERS_END, SLOTS, type Slot, WriteBuffer } from "./writeBuffer";
 
 /** The arrays that a stream stores, each in a buffer of its own. */
 export type GeometryArrays = { [Name in Slot]?: InstanceType<(typeof SLOTS)[Name]["Type"]> };
 
-const MIB = 2 ** 20;
 /** How many stored bytes are inflated at a time. */
 const SLICE_LENGTH = 64 * 1024;
 /** No DEFLATE stream grows by more than this. */
 const MAX_DEFLATE_RATIO = 1032;
-/** Real meshes shrink to a twentieth at best; this leaves an ample margin and still stops bombs. */
-const MAX_MESH_RATIO = 256;
-const ALWAYS_ALLOWED_LENGTH = 16 * MIB;
-const MAX_LENGTH = 2048 * MIB;
 
 /**
  * Reads the arrays of a stream. The table is checked before anything is allocated, inflated bytes go straight to their
@@ -24,6 +20,7 @@ const MAX_LENGTH = 2048 * MIB;
 export function readGeometryStream(
   record: GeometryRecord,
   stored: Uint8Array,
+  budget: GeometryBudget,
 ): { version: number; arrays: GeometryArrays } {
   const chunks = record.version ? inflateChunks(stored) : [stored].values();
   const hasTable = (record.version ?? 0) >= 4;
@@ -37,7 +34,15 @@ export function readGeometryStream(
   }));
   const endOf = (some: typeof places) => Math.max(0, ...some.map(({ start, length }) => start + length));
   const requiredLength = endOf(places.filter(({ isOpenEnded }) => !isOpenEnded));
-  checkLength(requiredLength, table, record, stored.length);
+  if (requiredLength > stored.length * (record.version ? MAX_DEFLATE_RATIO : 1))
+    throw createCutError(requiredLength);
+  // In a damaged table, arrays may overlap or lie far apart.
+  budget.take(
+    Math.max(
+      requiredLength,
+      places.reduce((sum, { length }) => sum + length, 0),
+    ),
+  );
 
   const targets = places.map((place) => ({ ...place, bytes: new Uint8Array(place.length) }));
   const wantedLength = endOf(places);
@@ -67,33 +72,6 @@ export function readGeometryStream(
 
 function createCutError(length: number): Error {
   return new SerializationError(`Geometry stream is shorter than the ${length} bytes that it declares.`);
-}
-
-/** Refuses a table that can't be true, or whose arrays would fill the memory. */
-function checkLength(
-  end: number,
-  { entries }: WriteBuffer,
-  record: GeometryRecord,
-  storedLength: number,
-): void {
-  if (end > storedLength * (record.version ? MAX_DEFLATE_RATIO : 1)) throw createCutError(end);
-
-  const lengthOf = (slot: Slot) => entries.get(slot)?.length ?? 0;
-  // Arrays may overlap in a damaged table, and each gets its own memory.
-  const total = Math.max(
-    end,
-    [...entries.keys()].reduce((sum, slot) => sum + lengthOf(slot), 0),
-  );
-  // Morph targets are mostly zeros, so they do shrink enormously.
-  const morphLength = Math.min(
-    lengthOf("morphPositions") + lengthOf("morphNormals"),
-    2 * lengthOf("vertices") * (record.morphTargetNames?.length ?? 0),
-  );
-  if (total > MAX_LENGTH || total - morphLength > ALWAYS_ALLOWED_LENGTH + storedLength * MAX_MESH_RATIO) {
-    throw new SerializationError(
-      `Geometry stream of ${storedLength} bytes is too large unpacked: ${total} bytes.`,
-    );
-  }
 }
 
 /** Joins chunks until there are that many bytes, or no more chunks. */
