@@ -7,6 +7,19 @@ import {
   RectangleLightSerializer,
   SpotLightSerializer,
 } from "./lights/lightSerializers";
+import {
+  BooleanIntersectionOperatorSerializer,
+  BooleanOperatorSerializer,
+  BooleanSubtractOperationSerializer,
+  BooleanUnionOperatorSerializer,
+} from "./modifiers/booleanSerializers";
+import {
+  BevelSerializer,
+  SimplifySerializer,
+  SmoothNormalsSerializer,
+  SubdivisionSurfaceSerializer,
+  SymmetrySerializer,
+} from "./modifiers/meshSerializers";
 import { BoneObjectSerializer } from "./objects/boneObjectSerializer";
 import { BufferObjectSerializer } from "./objects/bufferObjectSerializer";
 import { CameraSerializer } from "./objects/cameraSerializer";
@@ -90,6 +103,10 @@ const ROWS: readonly Row[] = [
   [sceneObjects.POINT_LIGHT, PointLightSerializer],
   [sceneObjects.DIRECTIONAL_LIGHT, DirectionalLightSerializer],
   [sceneObjects.RECTANGLE_LIGHT, RectangleLightSerializer],
+  [sceneObjects.SYMMETRY, SymmetrySerializer],
+  [sceneObjects.SIMPLIFY, SimplifySerializer],
+  [sceneObjects.SUBDIVISION_SURFACE, SubdivisionSurfaceSerializer],
+  [sceneObjects.SMOOTH_NORMALS, SmoothNormalsSerializer],
   [sceneObjects.TEXT3D, Text3DSerializer],
   [sceneObjects.IMAGE_PLANE, ImagePlaneSerializer],
   [sceneObjects.HOTSPOT, HotspotSerializer],
@@ -108,6 +125,11 @@ const ROWS: readonly Row[] = [
   [userInterfaceObjects.COLOR_PANEL, ColorDataSerializer],
   [userInterfaceObjects.INPUT_FIELD, InputFieldDataSerializer],
   [userInterfaceObjects.EMBED, EmbedDataSerializer],
+  [ExtinctSceneObjects.BOOLEAN_UNION, BooleanUnionOperatorSerializer],
+  [ExtinctSceneObjects.BOOLEAN_INTERSECT, BooleanIntersectionOperatorSerializer],
+  [ExtinctSceneObjects.BOOLEAN_SUBTRACT, BooleanSubtractOperationSerializer],
+  [sceneObjects.BEVEL, BevelSerializer],
+  [sceneObjects.BOOLEAN_OPERATOR, BooleanOperatorSerializer],
 ];
 
 /** The serializer of each stored type. Materials, textures and other items are read by their category instead. */

@@ -4,8 +4,6 @@ export const deferredLibs = {
   FONT_PARSER: "font_parser",
   VECTOR_GRAPHICS: "vector_graphics",
   VECTOR_GRAPHICS_OFFSET: "vector_graphics_offset",
-  QELT_WASM_BOOLEAN: "qelt-wasm-boolean",
-  QELT_WASM_BOOLEAN_GLUE: "qelt-wasm-boolean.glue",
   QELT_WASM_OCCT: "qelt-wasm-occt",
   QELT_WASM_OCCT_GLUE: "qelt-wasm-occt.glue",
 } as const;
@@ -16,8 +14,6 @@ const FILES: Readonly<Record<DeferredLib, string>> = {
   font_parser: "font_parser.js",
   vector_graphics: "vector_graphics.js",
   vector_graphics_offset: "vector_graphics_offset.js",
-  "qelt-wasm-boolean": "qelt-wasm-boolean.wasm",
-  "qelt-wasm-boolean.glue": "qelt-wasm-boolean.js",
   "qelt-wasm-occt": "qelt-wasm-occt.wasm",
   "qelt-wasm-occt.glue": "qelt-wasm-occt.js",
 };

@@ -7,7 +7,7 @@ import { Vector3 } from "../math";
 import { AppContext } from "../settings/appContext";
 import { deferredLibs } from "./deferredLibs";
 import { importDeferredModule, initImportMap } from "./moduleLoader";
-import { WebAssemblyModuleBoolean, WebAssemblyModuleOcct } from "./wasmModules";
+import { WebAssemblyModuleOcct } from "./wasmModules";
 
 /** A module whose factory makes an object that keeps the constructor table it is given. */
 const glue = URL.createObjectURL(
@@ -25,7 +25,7 @@ const imports = {
   [deferredLibs.FONT_PARSER]: fontParser,
   [deferredLibs.VECTOR_GRAPHICS]: vectorGraphics,
   [deferredLibs.VECTOR_GRAPHICS_OFFSET]: vectorGraphicsOffset,
-  [deferredLibs.QELT_WASM_BOOLEAN_GLUE]: glue,
+  [deferredLibs.QELT_WASM_OCCT_GLUE]: glue,
 };
 
 const logged = vi.fn();
@@ -67,10 +67,9 @@ it("imports libraries by name, and first what they build on", async () => {
 
 it("loads a WebAssembly module once and hands it the engine's types", async () => {
   new AppContext({ origin: "", assetsPath: "/assets" });
-  const first = WebAssemblyModuleBoolean.get();
-  expect([WebAssemblyModuleBoolean.isReady(), WebAssemblyModuleBoolean.getSync()]).toEqual([false, null]);
-  const module = await WebAssemblyModuleBoolean.get();
+  const first = WebAssemblyModuleOcct.get();
+  expect([WebAssemblyModuleOcct.isReady(), WebAssemblyModuleOcct.getSync()]).toEqual([false, null]);
+  const module = await WebAssemblyModuleOcct.get();
   expect(module).toMatchObject({ table: { Vector3 } });
-  expect([await first, WebAssemblyModuleBoolean.getSync()]).toEqual([module, module]);
-  await expect(WebAssemblyModuleOcct.get()).rejects.toThrow("The module qelt-wasm-occt.glue can't be loaded");
+  expect([await first, WebAssemblyModuleOcct.getSync()]).toEqual([module, module]);
 });

@@ -1,4 +1,3 @@
-import type { FlattenedGeometryBake } from "../geometryBake";
 import { Matrix3, Matrix4, Vector2, Vector3, Vector4 } from "../math";
 import { AppContext } from "../settings/appContext";
 import { type DeferredLib, deferredLibImports, deferredLibs } from "./deferredLibs";
@@ -107,32 +106,6 @@ export interface OcctModule extends WebAssemblyModule {
   stepImportGetProgress(id: string): number;
 }
 
-export interface BooleanOperand {
-  readonly geometries: readonly FlattenedGeometryBake[];
-  /** From 0 to 3. */
-  readonly operation: number;
-}
-
-export interface BooleanMesh {
-  readonly positions: Float32Array;
-  readonly normals: Float32Array;
-  readonly uvs: Float32Array;
-  readonly triangulation: number[][];
-  readonly source: FlattenedGeometryBake;
-  readonly matrix: Matrix4;
-}
-
-export interface BooleanModule extends WebAssemblyModule {
-  evalBoolean(
-    baseGeometries: readonly FlattenedGeometryBake[],
-    booleanGeometries: readonly BooleanOperand[],
-    separateByMaterial: boolean,
-  ): readonly BooleanMesh[];
-}
-
 export const WebAssemblyModuleOcct = new WebAssemblyModuleHolder(() =>
   loadGlue<OcctModule>(deferredLibs.QELT_WASM_OCCT_GLUE, "qelt-wasm-occt.js"),
-);
-export const WebAssemblyModuleBoolean = new WebAssemblyModuleHolder(() =>
-  loadGlue<BooleanModule>(deferredLibs.QELT_WASM_BOOLEAN_GLUE),
 );

@@ -1,4 +1,3 @@
-import type { Matrix4 } from "../../core/math";
 import { bufferGeometryToStructured, structuredGeometryToBuffer } from "../../geometry/conversions";
 import { UV_TYPE } from "../../geometry/geometry";
 import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
@@ -10,6 +9,7 @@ import {
   separationDistanceByImageResolution,
 } from "../../geometry/uv/packRects";
 import type { Plugin } from "../plugin/plugin";
+import { qeltWasmModule } from "../qeltWasmModule";
 import type { ProjectionTransform, UnwrappingAndPacking, UVProjectionTarget } from "./uv0Projection";
 import { projectUVs } from "./uv0Projectors";
 
@@ -17,16 +17,6 @@ import { projectUVs } from "./uv0Projectors";
 export type UnwrappedUVs = ReadonlyMap<string, Float32Array>;
 
 export const NO_UVS: UnwrappedUVs = new Map();
-
-/** Lays the triangles of all geometries out in one texture; the matrices place the geometries. */
-type UnwrapUV = (
-  vertices: readonly Float32Array[],
-  matrices: readonly Matrix4[],
-  resolution: number | undefined,
-) => readonly ArrayLike<number>[];
-
-/** A slot for an outside module. A host that has it fills the slot. */
-export const qeltWasmModule: { unwrapUV: UnwrapUV | null } = { unwrapUV: null };
 
 const SET = UV_TYPE.TEXCOORD0;
 const ID_LENGTH = 36;

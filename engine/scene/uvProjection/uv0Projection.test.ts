@@ -4,8 +4,8 @@ import { UV_TYPE } from "../../geometry/geometry";
 import { makeSquare } from "../../geometry/testing/testGeometries";
 import { makeGrid } from "../../geometry/testing/testMeshes";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
+import { qeltWasmModule } from "../qeltWasmModule";
 import { recordChanges, TestObject } from "../testing/testObjects";
-import { qeltWasmModule } from "./uv0Packing";
 import {
   ProjectionAxis,
   type ProjectionTransform,

@@ -1,0 +1,150 @@
+import loadManifold, { type Manifold, type ManifoldToplevel, type Mesh } from "manifold-3d";
+import type { FlattenedGeometryBake } from "../../../core/geometryBake";
+import { Matrix4 } from "../../../core/math";
+import type { BOOL_OPS } from "../../../geometry/boolean/boolOps";
+import { getLeafGeometry } from "../../piece";
+import { expandCorners, indexMesh, VERTEX_SIZE } from "../indexedMesh";
+import type { BooleanMesh, BooleanModule, BooleanOperand } from "./booleanModule";
+import { getOperationFromNumber } from "./operationNumbers";
+
+type Leaves = readonly FlattenedGeometryBake[];
+
+export async function createModule(): Promise<BooleanModule> {
+  const library = await loadManifold();
+  library.setup();
+  return {
+    evalBoolean(base, operands, separateByMaterial) {
+      const evaluation = new Evaluation(library);
+      try {
+        return evaluation.run(base, operands, separateByMaterial);
+      } finally {
+        evaluation.dispose();
+      }
+    },
+  };
+}
+
+/** One call of the module, and the solids that it holds in the library's memory meanwhile. */
+class Evaluation {
+  private readonly solids: Manifold[] = [];
+  /** By the ids that the library reports for the triangles of a result. */
+  private readonly sources = new Map<number, FlattenedGeometryBake>();
+
+  constructor(private readonly library: ManifoldToplevel) {}
+
+  run(base: Leaves, operands: readonly BooleanOperand[], separateByMaterial: boolean): BooleanMesh[] {
+    const groups = separateByMaterial ? [base] : groupByMaterialSource(base, (leaf) => leaf);
+    let parts = groups.map((leaves) => this.unite(leaves));
+    for (const { geometries, operation } of operands) {
+      parts = this.apply(getOperationFromNumber(operation), parts, this.unite(geometries));
+    }
+    return parts.flatMap((part, i) => {
+      const mesh = part.getMesh();
+      const runs = Array.from(mesh.runOriginalID, (_, run) => run).filter(
+        (run) => mesh.runIndex[run] < mesh.runIndex[run + 1],
+      );
+      if (runs.length === 0) return [];
+      if (!separateByMaterial) return [readRuns(mesh, runs, groups[i][0])];
+      const getSource = (run: number) => this.sources.get(mesh.runOriginalID[run]) ?? base[0];
+      return groupByMaterialSource(runs, getSource).map((own) => readRuns(mesh, own, getSource(own[0])));
+    });
+  }
+
+  dispose(): void {
+    for (const solid of this.solids) solid.delete();
+  }
+
+  /** What the operand adds becomes a part of the first object. */
+  private apply(operation: BOOL_OPS, parts: readonly Manifold[], operand: Manifold): Manifold[] {
+    switch (operation) {
+      case "UNION":
+        return parts.with(0, this.keep(parts[0].add(operand)));
+      case "INTERSECTION":
+        return parts.map((part) => this.keep(part.intersect(operand)));
+      case "A_MINUS_B":
+        return parts.map((part) => this.keep(part.subtract(operand)));
+      case "B_MINUS_A":
+        return [this.keep(this.library.Manifold.difference([operand, ...parts]))];
+    }
+  }
+
+  private unite(leaves: Leaves): Manifold {
+    return this.keep(this.library.Manifold.union(leaves.map((leaf) => this.toSolid(leaf))));
+  }
+
+  private toSolid(leaf: FlattenedGeometryBake): Manifold {
+    const { Manifold, Mesh } = this.library;
+    const geometry = getLeafGeometry(leaf);
+    const { vertices, indices, firstAtPoint } = indexMesh(geometry, leaf.matrix);
+    const copies = firstAtPoint
+      .map((_, vertex) => vertex)
+      .filter((vertex) => firstAtPoint[vertex] !== vertex);
+    const id = Manifold.reserveIDs(1);
+    this.sources.set(id, leaf);
+
+    const { triangulations } = geometry;
+    const faceID = new Uint32Array(indices.length / 3).map((_, triangle) => triangle);
+    for (const polygon of triangulations ?? []) for (const triangle of polygon) faceID[triangle] = polygon[0];
+
+    const mesh = new Mesh({
+      numProp: VERTEX_SIZE,
+      vertProperties: vertices,
+      triVerts: indices,
+      mergeFromVert: copies,
+      mergeToVert: copies.map((vertex) => firstAtPoint[vertex]),
+      runIndex: Uint32Array.of(0, indices.length),
+      runOriginalID: Uint32Array.of(id),
+      faceID,
+    });
+    try {
+      return this.keep(new Manifold(mesh));
+    } catch (error) {
+      // Imported meshes are often closed by their positions only, and have other vertices on each side of a seam.
+      if (!mesh.merge()) throw error;
+      return this.keep(new Manifold(mesh));
+    }
+  }
+
+  private keep(solid: Manifold): Manifold {
+    this.solids.push(solid);
+    return solid;
+  }
+}
+
+/** Groups by object and not by material, since an object can get another one without a new result. */
+function groupByMaterialSource<Item>(
+  items: readonly Item[],
+  getLeaf: (item: Item) => FlattenedGeometryBake,
+): Item[][] {
+  const groups = new Map<object, Item[]>();
+  for (const item of items) {
+    const key = getLeaf(item).original.objectWithMaterial;
+    if (!groups.get(key)?.push(item)) groups.set(key, [item]);
+  }
+  return [...groups.values()];
+}
+
+/** A run holds the triangles that come from one leaf. What is left of one of its polygons is a polygon again. */
+function readRuns(mesh: Mesh, runs: readonly number[], source: FlattenedGeometryBake): BooleanMesh {
+  const { runIndex, triVerts, faceID } = mesh;
+  const indices = new Uint32Array(runs.reduce((sum, run) => sum + runIndex[run + 1] - runIndex[run], 0));
+  const triangulation: number[][] = [];
+  const backsides: [start: number, end: number][] = [];
+  let corner = 0;
+  for (const run of runs) {
+    const [start, end] = [runIndex[run], runIndex[run + 1]];
+    indices.set(triVerts.subarray(start, end), corner);
+    if (mesh.backside(run)) backsides.push([corner, corner + end - start]);
+    const polygons = new Map<number, number[]>();
+    for (let i = start; i < end; i += 3, corner += 3) {
+      const polygon = polygons.get(faceID[i / 3]);
+      if (polygon) polygon.push(corner / 3);
+      else polygons.set(faceID[i / 3], [corner / 3]);
+    }
+    for (const polygon of polygons.values()) triangulation.push(polygon);
+  }
+  const arrays = expandCorners(mesh.vertProperties, indices);
+  // The surface of what was subtracted faces the other way.
+  for (const [start, end] of backsides) for (let i = 3 * start; i < 3 * end; i++) arrays.normals[i] *= -1;
+  return { ...arrays, triangulation, source, matrix: new Matrix4() };
+}

@@ -1,0 +1,109 @@
+import type { BakedShape, GeometryBake } from "../../../core/geometryBake";
+import { sceneObjects, sceneObjectsUiNames } from "../../../core/sceneObjects";
+import { withFields } from "../../../core/settings/fields";
+import type { Plugin } from "../../../scene/plugin/plugin";
+import { qeltWasmModule } from "../../../scene/qeltWasmModule";
+import { Modifier } from "../../modifier";
+import { ModifierSettings } from "../../modifierSettings";
+import type { Piece } from "../../piece";
+import { NewSimplifyImpl } from "./newSimplifyImpl";
+import { OldSimplifyImpl } from "./oldSimplifyImpl";
+import type { SimplifyImpl } from "./simplifyImpl";
+import { WebAssemblyModuleSimplify } from "./simplifyModule";
+
+export class SimplifySettings extends withFields(ModifierSettings, {
+  /** The fraction to remove, from 0 to 1. With NaN, which a node without one has, nothing is removed. */
+  numOfVertices: 0.5,
+  /** First merges the vertices that lie at exactly the same position. */
+  weldPoints: false,
+  /** Uses the simplification module instead of the incremental simplifier. */
+  newImpl: true,
+}) {}
+
+/** Shows its children with fewer vertices. */
+export class Simplify extends Modifier<SimplifySettings> {
+  override type: string = sceneObjects.SIMPLIFY;
+  pImpl = this.createImpl();
+
+  constructor(
+    settings = new SimplifySettings(),
+    name: string = sceneObjectsUiNames.SIMPLIFY,
+    id?: string | null,
+    instanceId?: string | null,
+  ) {
+    super(name, settings, id, instanceId);
+  }
+
+  override canModifyChildren(): boolean {
+    return true;
+  }
+
+  override isRenderInsteadOfChildren(): boolean {
+    return false;
+  }
+
+  override hasStoredBake(): boolean {
+    return this.pieces.length > 0;
+  }
+
+  private createImpl(): SimplifyImpl {
+    return this.settings.newImpl ? new NewSimplifyImpl() : new OldSimplifyImpl();
+  }
+
+  /** Every change starts again from the children's meshes. */
+  override onSettingsChange(): void {
+    this.pImpl = this.createImpl();
+    for (const child of this.children) this.childrenThatNeedUpdate.add(child);
+    super.onSettingsChange();
+  }
+
+  protected bakeChild(child: Plugin, ignoreVisibility: boolean): GeometryBake<BakedShape>[] {
+    return child.getBakedGeometries({ ignoreVisibility });
+  }
+
+  protected override takeChild(child: Plugin, ignoreVisibility: boolean): void {
+    super.takeChild(child, ignoreVisibility);
+    this.pImpl.updateOrigGeometries(
+      child,
+      this.childToFlattenedBakedGeometries.get(child) ?? [],
+      this.settings,
+    );
+  }
+
+  protected override forgetChild(child: Plugin): void {
+    super.forgetChild(child);
+    this.pImpl.removeChild(child);
+  }
+
+  protected override async loadModules(): Promise<void> {
+    if (qeltWasmModule.simplifyMesh || !(this.pImpl instanceof NewSimplifyImpl)) return;
+    await this.loadModule(WebAssemblyModuleSimplify, {
+      onLoad: ({ simplifyMesh }) => {
+        qeltWasmModule.simplifyMesh ??= simplifyMesh;
+      },
+      onError: (error) => {
+        this.fallBack(error);
+        this.invalidate();
+      },
+    });
+  }
+
+  protected computePieces(): Piece[] {
+    if (this.children.length > 0) void this.loadModules();
+    try {
+      return this.pImpl.updateOperationResult(this.settings);
+    } catch (error) {
+      this.fallBack(error);
+      return this.pImpl.updateOperationResult(this.settings);
+    }
+  }
+
+  /** Until the settings change, the incremental way stands in for a module that is missing or has failed. */
+  private fallBack(error: unknown): void {
+    this.logFailure(error);
+    this.pImpl = new OldSimplifyImpl();
+    for (const [child, leaves] of this.childToFlattenedBakedGeometries) {
+      this.pImpl.updateOrigGeometries(child, leaves, this.settings);
+    }
+  }
+}

@@ -1,0 +1,126 @@
+import { type BakedShape, type GeometryBake, groupGeometryBake } from "../../core/geometryBake";
+import { Matrix4 } from "../../core/math";
+import { notifications } from "../../core/messages/notifications";
+import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
+import { field, withFields } from "../../core/settings/fields";
+import { structuredGeometryToBuffer } from "../../geometry/conversions";
+import { subdivide } from "../../geometry/edits/subdivide";
+import type { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
+import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
+import type { Plugin } from "../../scene/plugin/plugin";
+import type { BakeSettings } from "../../scene/plugin/pluginBakes";
+import { Selection } from "../../scene/selection/selection";
+import type { UVProjectionTarget } from "../../scene/uvProjection/uv0Projection";
+import { Modifier } from "../modifier";
+import { ModifierSettings } from "../modifierSettings";
+import { createPiece, getLeafGeometry, type Piece } from "../piece";
+import { assertFaceCount, copyAsPolygons } from "./polygonCopies";
+
+export class SubdivisionSurfaceSettings extends withFields(ModifierSettings, {
+  /** The number of passes, rounded up. With NaN, which a node without a level has, there are none. */
+  level: field(1, { limit: (level) => Math.max(1, Math.min(5, level)), comparesBeforeLimit: true }),
+}) {}
+
+interface CacheEntry {
+  readonly result: QeltBufferGeometry;
+  readonly sourceVersion: number;
+}
+
+/** Smooths its children by Catmull-Clark subdivision. */
+export class SubdivisionSurface extends Modifier<SubdivisionSurfaceSettings> {
+  override type: string = sceneObjects.SUBDIVISION_SURFACE;
+  /** By the children's geometries, so that a child that only moves isn't subdivided again. */
+  readonly subdividedGeometriesCache = new Map<BakedShape, CacheEntry>();
+
+  constructor(
+    settings = new SubdivisionSurfaceSettings(),
+    name: string = sceneObjectsUiNames.SUBDIVISION_SURFACE,
+    id?: string | null,
+    instanceId?: string | null,
+  ) {
+    super(name, settings, id, instanceId);
+  }
+
+  override canModifyChildren(): boolean {
+    return true;
+  }
+
+  override isGenerative(): boolean {
+    return true;
+  }
+
+  override onSettingsChange(): void {
+    this.subdividedGeometriesCache.clear();
+    super.onSettingsChange();
+  }
+
+  override onUpdateUVProjection(): void {
+    this.subdividedGeometriesCache.clear();
+    super.onUpdateUVProjection();
+  }
+
+  protected bakeChild(child: Plugin, ignoreVisibility: boolean): GeometryBake<BakedShape>[] {
+    return child.getBakedGeometries({ ignoreVisibility, ignoreHiddenTransformation: true });
+  }
+
+  /** Moving the vertices of a mesh raises its revision without a change being emitted. */
+  override updateOperationResult(): void {
+    for (const source of this.subdividedGeometriesCache.keys()) this.needsUpdate ||= !this.getResult(source);
+    super.updateOperationResult();
+  }
+
+  private getResult(source: BakedShape): QeltBufferGeometry | undefined {
+    const entry = this.subdividedGeometriesCache.get(source);
+    return entry?.sourceVersion === source.getRevision() ? entry.result : undefined;
+  }
+
+  protected computePieces(): Piece[] {
+    const cache = this.subdividedGeometriesCache;
+    const leaves = this.getLeaves();
+    const ids = new Map(leaves.map((leaf) => [getLeafGeometry(leaf), leaf.original.getGeometryInstanceId()]));
+    for (const source of cache.keys()) if (!ids.has(source) || !this.getResult(source)) cache.delete(source);
+
+    const stale = new Map<BakedShape, UVProjectionTarget & { readonly g: StructuredGeometry }>();
+    for (const [source, id] of ids) {
+      if (!cache.has(source)) stale.set(source, { g: this.subdivideCopy(source), id, m: new Matrix4() });
+    }
+    this.applyUVProjection([...stale.values()]);
+    for (const [source, { g }] of stale) {
+      cache.set(source, { result: structuredGeometryToBuffer(g), sourceVersion: source.getRevision() });
+    }
+    return leaves.map((leaf) => {
+      const source = getLeafGeometry(leaf);
+      return createPiece(leaf.original, this.getResult(source) ?? source, leaf.matrix);
+    });
+  }
+
+  /** The results are projected as polygons, each in its own space, before they are cached. */
+  protected override projectPieces(): void {}
+
+  /** After a failure the copy is used as it is, so that each is reported once. */
+  private subdivideCopy(source: BakedShape): StructuredGeometry {
+    const mesh = copyAsPolygons(source);
+    const { level } = this.settings;
+    if (!level) return mesh;
+    try {
+      const faces = [...mesh.facesSet];
+      assertFaceCount(
+        faces.reduce((sum, face) => sum + face.vertices.length, 0) * 4 ** (Math.ceil(level) - 1),
+      );
+      const selection = new Selection(); // with one, open borders are smoothed too
+      selection.addFaces(faces);
+      subdivide(mesh, null, { subs: level, selection });
+      mesh.computeSmoothNormals(this.getSmoothThreshold());
+    } catch (error) {
+      this.sigError.emit({ self: this, error, text: notifications.PLUGINS.SUBDIVISIONS.RESULT_ERROR.text() });
+    }
+    return mesh;
+  }
+
+  override createBakedGeometries(settings: BakeSettings): GeometryBake<BakedShape>[] {
+    return groupGeometryBake(
+      this.copyChildTrees(settings, (source) => this.getResult(source)),
+      this,
+    );
+  }
+}
