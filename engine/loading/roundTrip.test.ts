@@ -124,3 +124,10 @@ it("keeps the formulas of an imported project on its own variables and data sets
   expect(project.get("Box").getPosition().x).toBe(32);
   expect(project.library.dataSetLibrary.getAll()).toHaveLength(2);
 });
+
+it("saves the same bytes after loading a project over itself", async () => {
+  const archive = await buildEveryKind().pack();
+  const project = await TestProject.open(archive);
+  await project.load(archive);
+  expect(asText(await project.pack())).toEqual(asText(archive));
+});

@@ -9,11 +9,7 @@ import {
   serializeLibraryObject,
 } from "../records/libraryObjectNode";
 import { applyMaterialList } from "../records/materialListRecord";
-import {
-  deserializeMeshCommon,
-  type MeshCommonRecord,
-  serializeMeshCommon,
-} from "../records/meshCommonRecord";
+import { type MeshCommonRecord, serializeMeshCommon } from "../records/meshCommonRecord";
 import { loadReferencesJoints, type SkinJointRecord, serializeJoints } from "../records/skinJointRecords";
 import { deserializeUVMapping } from "../records/uvMappingRecords";
 import { LibraryObjectSerializer, type SerializedObject } from "../serializer";
@@ -65,8 +61,9 @@ export class BufferObjectSerializer extends LibraryObjectSerializer<BufferObject
   ): void {
     const { meshCommon, morphWeights } = getRecord(node);
     deserializeLibraryObject(object, node);
-    // Before the geometry is there, whose stored normals would be smoothed anew.
-    deserializeMeshCommon(object, meshCommon);
+    // The value only: the geometry brings its normals along.
+    if (typeof meshCommon?.smoothThreshold === "number")
+      object.setSmoothThreshold(meshCommon.smoothThreshold, true);
     if (morphWeights) object.morphWeights = [...morphWeights];
 
     const { g, ...materials } = helper.deserializeGeometryAndMaterial(node, binaries, nodeDependencies, this);
