@@ -1039,12 +1039,4 @@ export class SceneLibrary extends LibraryBase<Plugin> {
   getConfigurationIdentifier(projectStates?: readonly ProjectState[] | null): string {
     return configurations.getConfigurationIdentifier(this, projectStates);
   }
-
-  // Hooks that the viewer calls around the evaluation of expressions, which follow their inputs by themselves
-
-  interpretByEvent(_event: QeltEvent, _isPreview: boolean): void {}
-
-  interpretPreviewExpressions(_isStarting: boolean): this {
-    return this;
-  }
 }

@@ -55,3 +55,8 @@ export function beginMeshTask(worldMatrix: Matrix4, geometry: Geometry): MeshTas
   task.selectionSubindex = SUB_INDEX_NONE;
   return task;
 }
+
+/** Lets go of the last mesh, which may be large, once its viewer is gone. */
+export function releaseMeshTask(): void {
+  Object.assign(task, { geometry: null, facesMaterial: null, edgesMaterial: null, bboxMaterial: null });
+}

@@ -1,4 +1,4 @@
-import { describe, expect, it, vi } from "vitest";
+import { describe, expect, it, onTestFinished, vi } from "vitest";
 import { Color, Vector3 } from "../core/math";
 import { QeltTime } from "../core/qeltTime";
 import { Expression } from "../expressions/expression";
@@ -6,9 +6,11 @@ import { InteractionAction } from "../interactions/model/interactionAction";
 import { ref, timing } from "../interactions/testing/testParts";
 import { RenderImageOptions } from "../library/settings/renderImageOptions";
 import { buildEveryKind } from "../loading/testing/everyKind";
+import type { MaterialPBR } from "../materials/materialPbr";
 import { glowing } from "../render/testing/testModels";
 import { createEnvironment } from "../render/testing/testRenderer";
 import { ObjectSwitcher } from "../scene/groups/objectSwitcher";
+import { Sound } from "../textures/sound";
 import { nextFrame, TestApp, toArchive } from "./testing/testApp";
 import { sendCommand, sleep } from "./testing/testInput";
 import { colorName, TestScene } from "./testing/testScene";
@@ -17,6 +19,22 @@ const SKY = { x: 80, y: 10 };
 const colors = (viewer: TestApp) =>
   [viewer.locate("Red"), viewer.locate("Green"), SKY].map((at) => colorName(viewer.pixel(at)));
 const DRAWN = ["red", "green", "blue"];
+
+/** A second of 8-bit mono. */
+function createSilentWave(rate = 8000): Blob {
+  const format = [new Uint16Array([1, 1]), new Uint32Array([rate, rate]), new Uint16Array([1, 8])];
+  const size = (bytes: number) => new Uint32Array([bytes]);
+  return new Blob([
+    "RIFF",
+    size(36 + rate),
+    "WAVEfmt ",
+    size(16),
+    ...format,
+    "data",
+    size(rate),
+    new Uint8Array(rate).fill(128),
+  ]);
+}
 
 describe("frames", () => {
   it("draws an archive, refines the image and then does nothing at all", async () => {
@@ -84,6 +102,21 @@ describe("frames", () => {
     expect(colors(viewer)).toEqual(DRAWN);
   });
 
+  it("draws with WebGL 1 where the canvas gives no other context", async () => {
+    const { getContext } = HTMLCanvasElement.prototype;
+    const spy = vi.spyOn(HTMLCanvasElement.prototype, "getContext").mockImplementation(function (
+      this: HTMLCanvasElement,
+      ...request
+    ) {
+      return request[0] === "webgl2" ? null : getContext.apply(this, request);
+    });
+    const viewer = await TestApp.open(new TestScene()).finally(() => spy.mockRestore());
+    expect([viewer.app.renderer.gl instanceof WebGLRenderingContext, ...colors(viewer)]).toEqual([
+      true,
+      ...DRAWN,
+    ]);
+  });
+
   it("survives the loss of its context", async () => {
     const viewer = await TestApp.open(new TestScene());
     const { renderer } = viewer.app;
@@ -101,10 +134,13 @@ describe("frames", () => {
     expect(viewer.app.highlightedSet.getLastAddedObject()?.getName()).toBe("Red");
   });
 
-  it("renders still images, top row first", async () => {
+  it("renders still images, top row first, also of glass that no frame has shown", async () => {
     const scene = new TestScene();
     scene.red.setPosition(new Vector3(0, 0, 90));
-    const { app } = await TestApp.open(scene);
+    const viewer = await TestApp.open(scene);
+    const { app } = viewer;
+    await viewer.rest(); // the renderer has learned that nothing is transparent
+    (viewer.get("Red").getActiveMaterial() as MaterialPBR).opacityExp.cachedValue = 0.95;
     const camera = app.orbitControls.getCamera().cloneWithParent();
     camera.setAspect(1.5);
     const { blob, canvas } = app.renderer.renderToImage({ options: new RenderImageOptions(camera, 40) });
@@ -130,7 +166,7 @@ describe("loading", () => {
       scene.library.move(scene.addCamera(name, new Vector3(x, 0, 0)), null, null, views);
     }
     views.setActiveChildId(scene.get("Right").databaseId);
-    const fly = new InteractionAction("CAMERAS", ref("PLUGIN", side), timing(0.2));
+    const fly = new InteractionAction("CAMERAS", ref("CAMERA", side), timing(0.2));
     scene.on("ON_LOAD", null, new InteractionAction("VISIBILITY_TOGGLE", ref("PLUGIN", scene.red)), fly);
     const viewer = await TestApp.open(scene);
     const eye = () => viewer.app.renderer.viewport.camera.getTargetViewData().position.x;
@@ -188,7 +224,10 @@ describe("release", () => {
   };
 
   it("leaves nothing behind", async () => {
-    vi.spyOn(console, "error").mockImplementation(() => {}); // the scene's binaries are no real images
+    // The scene's binaries are no real images. A spy, like the console, would keep the errors and so their callers.
+    const { warn } = console;
+    console.error = console.warn = () => {};
+    onTestFinished(() => void Object.assign(console, { warn }));
     const page = () => [
       document.body.childElementCount,
       document.head.childElementCount,
@@ -217,6 +256,19 @@ describe("release", () => {
     };
     await expect.poll(areCollected(await use())).toEqual([]);
     expect(page()).toEqual(before);
+  });
+
+  it.each(["decoded", "playing"])("silences a sound that is being %s", async (stage) => {
+    const scene = new TestScene();
+    const sound = new Sound("Hum", createSilentWave());
+    scene.library.soundLibrary.add(sound);
+    scene.on("ON_LOAD", null, new InteractionAction("SOUND_PLAY", ref("SOUND", sound), { repeat: true }));
+    const { app } = await TestApp.open(scene);
+    const [loaded] = app.library.soundLibrary.getAll();
+    if (stage === "playing") await expect.poll(() => loaded.isPlaying()).toBe(true);
+    app.destroy();
+    await sleep(200);
+    expect([loaded.isPlaying(), loaded.hasAudioSources()]).toEqual([false, false]);
   });
 
   it.each([0, 5, 30, 100])("ends a load that has run for %i ms", async (delay) => {

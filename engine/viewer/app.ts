@@ -5,8 +5,8 @@ import { fetchProjectSharingInfo, type ProjectSharingInfo } from "../api/project
 import { createProjectStateId } from "../api/projectStates";
 import type { ShareView } from "../api/records/shareView";
 import { isAbort, untilAborted } from "../core/abort";
-import { Connections } from "../core/connections";
 import { ViewCameraType } from "../core/enums";
+import { Listeners } from "../core/listeners";
 import { Vector2 } from "../core/math";
 import { AppContext, type EngineConfiguration } from "../core/settings/appContext";
 import { Signal } from "../core/signal";
@@ -74,7 +74,7 @@ export class App {
   readonly sigDrop = new Signal<DragEvent>();
   readonly onDrop = (event: DragEvent): void => void this.sigDrop.emit(event);
   /** All that is undone when the viewer is released. */
-  readonly connections = new Connections();
+  readonly connections = new Listeners();
   private readonly life = new AbortController();
   /** Aborts when the viewer is released. */
   readonly lifetime = this.life.signal;
@@ -148,7 +148,7 @@ export class App {
         new ViewerRenderer({ settings, uv1Library, canvasContainer, hibernationPolicy }),
       );
     } catch (error) {
-      connections.clear(); // without WebGL, the caller has no viewer to release
+      connections.removeAll(); // without WebGL, the caller has no viewer to release
       throw error;
     }
     const { renderer } = this;
@@ -272,11 +272,11 @@ export class App {
   }
 
   /** Runs a set-up after every load. What it has connected is undone before its next run. */
-  onEachScene(setUp: (connections: Connections) => void): void {
-    const connections = new Connections();
-    this.connections.add(() => connections.clear());
+  onEachScene(setUp: (connections: Listeners) => void): void {
+    const connections = new Listeners();
+    this.connections.add(() => connections.removeAll());
     this.connections.connect(this.sigSceneLoaded, () => {
-      connections.clear();
+      connections.removeAll();
       setUp(connections);
     });
   }

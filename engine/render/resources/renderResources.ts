@@ -29,7 +29,7 @@ export class RenderResources {
     this.ltcLoadPromise = this.loadLtcMat(requestRender);
     this.geometryCache = new GeometryCache(webGL);
     this.textureCache = new TextureCache(webGL);
-    this.cubemapCache = new CubemapCache(webGL);
+    this.cubemapCache = new CubemapCache(webGL, requestRender);
     this.integratedBRDF = createIntegratedBRDF(webGL);
   }
 

@@ -124,7 +124,7 @@ describe.each([
       return 2 * drawFragment(webGL, shader, cube)[0];
     };
     const filter = async (...args: Parameters<typeof createEnvironment>) => {
-      const [cache, image] = [new CubemapCache(webGL), await createEnvironment(...args)];
+      const [cache, image] = [new CubemapCache(webGL, () => {}), await createEnvironment(...args)];
       await cache.cacheCubemap(image, false);
       return { cache, image, ...cache.getCubemap(image)! };
     };

@@ -1,4 +1,5 @@
 import type { LibraryObject } from "../../core/libraryObject";
+import { Listeners } from "../../core/listeners";
 import type { Recorder } from "../../core/undoRedo";
 import type { InteractionEventDispatcher } from "../../interactions/runtime/interactionEventDispatcher";
 import type { SceneLibrary } from "../../library/sceneLibrary";
@@ -11,7 +12,6 @@ import { PluginChangeType } from "../../scene/plugin/pluginEnums";
 import type { Selection } from "../../scene/selection/selection";
 import type { QeltTexture } from "../../textures/qeltTexture";
 import type { Container } from "../framework/container";
-import { Listeners } from "../framework/listeners";
 import type { UIChange, UserInterface } from "../model/userInterface";
 import { CUSTOMIZER_TYPE, UIChangeType } from "../model/vocabulary";
 import { Customizer } from "../model/widgets/customizer";

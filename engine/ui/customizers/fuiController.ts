@@ -1,3 +1,4 @@
+import { Listeners } from "../../core/listeners";
 import type { Matrix4, Vector2Like, Vector4 } from "../../core/math";
 import { Signal } from "../../core/signal";
 import { STATE_USER_INTERFACE_FIELDS } from "../../core/stateFields";
@@ -8,7 +9,6 @@ import type { MaterialThumbnailer } from "../../render/thumbnails/materialThumbn
 import type { Viewport } from "../../render/viewport";
 import { Plugin } from "../../scene/plugin/plugin";
 import type { Container } from "../framework/container";
-import { Listeners } from "../framework/listeners";
 import type { UserInterface } from "../model/userInterface";
 import { Customizer } from "../model/widgets/customizer";
 import { DOCKING_REGION, type DockedUIsWrapper } from "../panels/dockedUisWrapper";

@@ -1,4 +1,4 @@
-import { Listeners } from "../framework/listeners";
+import { Listeners } from "../../core/listeners";
 import { WebCompChangeType } from "./events";
 import { getUuid, QeltWebComponent } from "./qeltWebComponent";
 import { CLASS_QELT_ACTIVE } from "./vocabulary";

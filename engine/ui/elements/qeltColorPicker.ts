@@ -1,7 +1,7 @@
 import { debounce } from "../../core/debounce";
+import { Listeners } from "../../core/listeners";
 import { convertHSBToRGB } from "../../core/math/colorMath";
 import { clamp01 } from "../../core/valueHelpers";
-import { Listeners } from "../framework/listeners";
 import { WebCompChangeType } from "./events";
 import { getClientPoint } from "./pointer";
 import { QeltTargetedWebComponent } from "./qeltWebComponent";

@@ -1,5 +1,5 @@
+import { Listeners } from "../../core/listeners";
 import { clamp01 } from "../../core/valueHelpers";
-import { Listeners } from "../framework/listeners";
 import { WebCompChangeType } from "./events";
 import { getClientPoint } from "./pointer";
 import { QeltTargetedWebComponent } from "./qeltWebComponent";

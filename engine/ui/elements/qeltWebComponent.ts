@@ -1,4 +1,4 @@
-import { Listeners } from "../framework/listeners";
+import { Listeners } from "../../core/listeners";
 import { QeltBubbleEvent, WebCompChangeType, type WebCompMessage } from "./events";
 import { TemplateBuilder } from "./templateBuilder";
 import { getObservedAttributes, WebCompData, WebCompDataArray, type WebCompType } from "./vocabulary";

@@ -1,3 +1,4 @@
+import { type EventOf, Listeners } from "../../core/listeners";
 import { Signal, type SignalCallback } from "../../core/signal";
 import { getUuidV4String } from "../../core/uuid";
 import { isNullValue } from "../../core/valueHelpers";
@@ -11,7 +12,6 @@ import {
   DRAG,
   VISIBILITY_MODE,
 } from "./constants";
-import { type EventOf, Listeners } from "./listeners";
 import { createElement, toRem } from "./markup";
 import { type Tooltip, TooltipWrapper } from "./tooltip";
 import { WindowListeners } from "./windowListeners";

@@ -1,8 +1,8 @@
+import { Listeners } from "../../core/listeners";
 import { Signal } from "../../core/signal";
 import { Component, type ComponentProps } from "./component";
 import { DETACH_STRATEGY, MULTI_SELECT } from "./constants";
 import { Label } from "./label";
-import { Listeners } from "./listeners";
 import { containerContent, createElement } from "./markup";
 import type { Tooltip } from "./tooltip";
 

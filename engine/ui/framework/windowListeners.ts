@@ -1,8 +1,8 @@
 import { reportError } from "../../core/errorReporter";
+import type { EventOf } from "../../core/listeners";
 import { QeltChangeEvent } from "../elements/events";
 import type { Component } from "./component";
 import { CLASS_SHOW_ON_TOP } from "./constants";
-import type { EventOf } from "./listeners";
 
 export type DocumentRoot = Document | DocumentFragment;
 

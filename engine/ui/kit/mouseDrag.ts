@@ -1,5 +1,5 @@
+import { Listeners } from "../../core/listeners";
 import { ICON } from "../framework/iconSet";
-import { Listeners } from "../framework/listeners";
 import {
   exitPointerLock,
   holdsPointerLock,

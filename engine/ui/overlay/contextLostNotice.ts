@@ -1,6 +1,6 @@
+import { Listeners } from "../../core/listeners";
 import { getChromeMajorVersion, isMacOSPlatform } from "../../core/page/device";
 import { Container } from "../framework/container";
-import { Listeners } from "../framework/listeners";
 import { Button } from "../kit/button";
 import { TextRow } from "../kit/textRow";
 

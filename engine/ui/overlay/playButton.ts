@@ -1,5 +1,5 @@
+import { Listeners } from "../../core/listeners";
 import { Component } from "../framework/component";
-import { Listeners } from "../framework/listeners";
 import { createElement, toRem } from "../framework/markup";
 import type { LottieLoader } from "./lottieLoader";
 

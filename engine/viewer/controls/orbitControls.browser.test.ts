@@ -175,7 +175,7 @@ describe("the turntable", () => {
 });
 
 it("follows the hovering mouse, except for a while after a gesture", () => {
-  settings.setUsed(true);
+  settings.enabled = true;
   settings.mouseFollow.enabled = true;
   lookThrough();
   const hover = () => {

@@ -1,4 +1,4 @@
-import { Connections } from "../../core/connections";
+import { Listeners } from "../../core/listeners";
 import { Signal } from "../../core/signal";
 
 export const MouseCoordinateType = { Client: "client", Element: "element" } as const;
@@ -48,9 +48,9 @@ export class MouseController {
   /** Covers the page during a drag, so that nothing else on it takes the pointer. */
   private mouseEventBreaker: HTMLElement | null = null;
   private ignoreContextMenu = false;
-  private readonly listeners = new Connections();
+  private readonly listeners = new Listeners();
   /** Follow a press or a drag that has left the element. */
-  private readonly outerListeners = new Connections();
+  private readonly outerListeners = new Listeners();
 
   constructor(readonly element: HTMLElement) {
     const { listeners } = this;
@@ -58,13 +58,18 @@ export class MouseController {
     this.listenToPointer(listeners, element, "pointermove", this.handleMove);
     this.listenToPointer(listeners, element, "pointerup", this.handleUp);
     this.listenToPointer(listeners, element, "pointerleave", this.handleLeave);
-    listeners.listen(element, "contextmenu", (event) => event.preventDefault());
-    listeners.listen(element, "wheel", (event) => {
-      this.updateLastPosition(event);
-      if (this.onWheel?.(event) !== false) event.preventDefault();
-    });
+    listeners.on(element, "contextmenu", (event) => event.preventDefault());
+    listeners.on(
+      element,
+      "wheel",
+      (event) => {
+        this.updateLastPosition(event);
+        if (this.onWheel?.(event) !== false) event.preventDefault();
+      },
+      { passive: false },
+    );
     // Most browsers count clicks in mouse events only.
-    listeners.listen(element, "mousedown", ({ detail }) => {
+    listeners.on(element, "mousedown", ({ detail }) => {
       this.clickCount = detail;
     });
   }
@@ -82,16 +87,16 @@ export class MouseController {
 
   dispose(): void {
     this.interruptInteraction();
-    this.listeners.clear();
+    this.listeners.removeAll();
   }
 
   private listenToPointer(
-    connections: Connections,
+    connections: Listeners,
     target: EventTarget,
     type: `pointer${string}`,
     handle: MouseCallback,
   ): void {
-    connections.listen(target, type, (event) => {
+    connections.on(target, type, (event) => {
       const { pointerType } = event as PointerEvent;
       const isMouse = pointerType === "mouse" || (pointerType === "pen" && this.settings.penAsMouse);
       if (isMouse) handle.call(this, event as PointerEvent);
@@ -110,7 +115,7 @@ export class MouseController {
   private handleMove(event: MouseEvent): void {
     if (!this.isMouseInViewportArea) {
       this.isMouseInViewportArea = true;
-      this.outerListeners.clear();
+      this.outerListeners.removeAll();
       this.onEnter?.(event);
     }
     this.updateLastPosition(event);
@@ -135,7 +140,7 @@ export class MouseController {
     if (!this.isMouseDragging) this.onLeave?.(event);
     if (!this.press) return;
     const { outerListeners } = this;
-    outerListeners.clear();
+    outerListeners.removeAll();
     this.listenToPointer(outerListeners, window, "pointerup", this.handleOuterEnd);
     this.listenToPointer(outerListeners, window, "pointercancel", this.handleOuterEnd);
     if (this.isMouseDragging)
@@ -155,7 +160,7 @@ export class MouseController {
   private release(event: MouseEvent): void {
     this.updateLastPosition(event);
     this.press = null;
-    this.outerListeners.clear();
+    this.outerListeners.removeAll();
     if (this.isMouseDragging) this.stopDrag(event);
     else this.onUp?.(event);
   }
@@ -185,7 +190,7 @@ export class MouseController {
   }
 
   private releasePage(): void {
-    this.outerListeners.clear();
+    this.outerListeners.removeAll();
     this.mouseEventBreaker?.remove();
     this.mouseEventBreaker = null;
   }

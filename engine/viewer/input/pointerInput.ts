@@ -1,4 +1,4 @@
-import type { Connections } from "../../core/connections";
+import type { Listeners } from "../../core/listeners";
 import type { Vector2Like } from "../../core/math";
 import { BrowserInfo } from "../../core/page/browserInfo";
 import type { InteractionPromptHideType } from "../../library/settings/viewerSettings";
@@ -23,20 +23,25 @@ export class PointerInput {
   }
 
   /** Starts afresh, for a scene that has just loaded. */
-  install(connections: Connections): void {
+  install(connections: Listeners): void {
     const { app } = this;
     const { canvas } = app.renderer;
     const isInPage = app.isInIframe() || app.isInWebcomponent();
     this.pointerEngaged = !isInPage;
     this.objectDrag.cancel();
 
-    const stopWatching = connections.listen(canvas, "mouseover", () => {
+    const stopWatching = connections.on(canvas, "mouseover", () => {
       stopWatching();
       this.hidePrompt("MOUSE_ENTER");
     });
-    connections.listen(app.documentRoot, "wheel", (event) => {
-      if (event.ctrlKey || event.metaKey) event.preventDefault(); // or the page would zoom
-    });
+    connections.on(
+      app.documentRoot,
+      "wheel",
+      (event) => {
+        if (event.ctrlKey || event.metaKey) event.preventDefault(); // or the page would zoom
+      },
+      { passive: false },
+    );
     this.installMouse();
     if (BrowserInfo.isTouchAvailable()) {
       const touch = new TouchController(canvas, isInPage);

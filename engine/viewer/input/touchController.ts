@@ -1,4 +1,4 @@
-import { Connections } from "../../core/connections";
+import { Listeners } from "../../core/listeners";
 import { TouchPair } from "./touchPair";
 import { TouchPoint } from "./touchPoint";
 
@@ -35,7 +35,7 @@ export class TouchController {
   private inDeadzone = true;
   private inScrollmode = false;
   private lastTap = 0;
-  private readonly listeners = new Connections();
+  private readonly listeners = new Listeners();
 
   constructor(
     readonly element: HTMLElement,
@@ -47,15 +47,14 @@ export class TouchController {
 
   connect(): void {
     const { listeners, element } = this;
-    listeners.clear();
-    listeners.listen(element, "touchstart", (event) => this.handleStart(event));
-    listeners.listen(element, "touchmove", (event) => this.handleMove(event));
-    listeners.listen(element, "touchend", (event) => this.handleEnd(event));
-    listeners.listen(element, "touchcancel", (event) => this.handleEnd(event));
+    listeners.removeAll();
+    listeners.on(element, "touchstart", (event) => this.handleStart(event), { passive: false });
+    listeners.on(element, "touchmove", (event) => this.handleMove(event), { passive: false });
+    listeners.on(element, ["touchend", "touchcancel"], (event) => this.handleEnd(event));
   }
 
   disconnect(): void {
-    this.listeners.clear();
+    this.listeners.removeAll();
   }
 
   /** In pixels. A body whose content is all positioned has no height, and no touch would be a tap. */

@@ -1,4 +1,4 @@
-import type { Connections } from "../../core/connections";
+import type { Listeners } from "../../core/listeners";
 import { deployment } from "../../core/platform/deployment";
 import { installContextLostHandler } from "../../ui/overlay/contextLostNotice";
 import { LottieLoader } from "../../ui/overlay/lottieLoader";
@@ -11,7 +11,7 @@ const ROOT_ID = "root";
 export function createOverlay(
   documentRoot: Document | ShadowRoot,
   options: AppOptions,
-  connections: Connections,
+  connections: Listeners,
 ): ZintaraUi {
   const append = (parent: ParentNode, element: Element) => {
     parent.append(element);

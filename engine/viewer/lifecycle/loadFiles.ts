@@ -31,28 +31,40 @@ export async function loadExternalProject(app: App, request: ExternalProjectRequ
   app.lifetime.throwIfAborted();
   app.assetManager.initDefaultScene(app.parameters.mode);
   const formerObjects = new Set(library.objects);
-  await app.api.importFiles({ files: request.files, deferInteractionsOnLoad: true });
-  if (request.moveSceneToCenterOnZ)
-    moveSceneToCenterOnZ(library.objects.filter((object) => !formerObjects.has(object)));
-  await waitForTextures(app, request.textureTimeoutMs);
+  // Frames of a half-loaded scene would compile shaders and upload textures that the whole one doesn't use.
+  if (formerObjects.size === 0) renderer.loop.stop();
+  try {
+    await app.api.importFiles({ files: request.files, deferInteractionsOnLoad: true });
+    if (request.moveSceneToCenterOnZ)
+      moveSceneToCenterOnZ(library.objects.filter((object) => !formerObjects.has(object)));
+    await waitForImages(app, request.textureTimeoutMs);
 
-  library.textures.textureAnimator.canPlay();
-  renderer.startRenderLoop();
-  renderer.requestRender();
-  app.isLoadingLocked = false;
-  app.sigSceneLoaded.emit();
-  app.ui.removeLoding();
-  if (request.fitToView) app.api.fitToView({ preventAnimation: request.preventAnimation });
+    library.textures.textureAnimator.canPlay();
+    app.isLoadingLocked = false;
+    app.sigSceneLoaded.emit();
+    app.ui.removeLoding();
+    if (request.fitToView) {
+      renderer.autoResize();
+      app.orbitControls.setAspect(renderer.getCanvasAspect());
+      app.api.fitToView({ preventAnimation: request.preventAnimation });
+    }
+  } finally {
+    renderer.requestRender();
+    if (!app.destroyed) renderer.startRenderLoop();
+  }
 }
 
-async function waitForTextures(app: App, timeoutMs: number | undefined): Promise<void> {
+/** The scene is shown without those that fail. */
+async function waitForImages(app: App, timeoutMs: number | undefined): Promise<void> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const timeout = new Promise((resolve) => {
     if (timeoutMs !== undefined) timer = setTimeout(resolve, timeoutMs);
   });
-  await app
-    .whileAlive(Promise.race([app.library.textures.awaitTextureLoad(), timeout]))
-    .finally(() => clearTimeout(timer));
+  const images = Promise.all([
+    app.sceneManager.cacheBackground().catch((error) => console.warn("The environment did not load:", error)),
+    app.library.textures.awaitTextureLoad(),
+  ]);
+  await app.whileAlive(Promise.race([images, timeout])).finally(() => clearTimeout(timer));
 }
 
 /** Takes top-level objects. */

@@ -86,6 +86,13 @@ async function loadConfiguration({ library, api, parameters, lifetime }: App): P
   try {
     const configuration = await api.getProjectState({ stateId: parameters.config });
     for (const object of library.getAll()) object.clearTemporaryMaterials();
+    // A texture that comes into view starts over, which would undo the configuration's pauses.
+    const { textureAnimator } = library.textures;
+    textureAnimator.canPlay();
+    textureAnimator.updateUsedTextures(
+      library.getAllUsedTextures(true),
+      library.interactions.getAnimatedTexturesInUse(),
+    );
     library.loadSceneConfiguration(configuration);
   } catch (error) {
     if (!lifetime.aborted) console.error(error);

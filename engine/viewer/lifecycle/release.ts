@@ -1,4 +1,5 @@
 import { uninstallReportHooks } from "../../loading/reportHooks";
+import { releaseMeshTask } from "../../scene/meshTask";
 import type { App } from "../app";
 
 /** Runs every step, whatever becomes of the others. */
@@ -28,7 +29,7 @@ export function halt({ renderer, library, mouseController }: App): void {
 
 export function release(app: App): void {
   halt(app);
-  app.connections.clear((error) => console.warn("[App.destroy] releasing a service failed", error));
+  app.connections.removeAll((error) => console.warn("[App.destroy] releasing a service failed", error));
 }
 
 /** Empties the library, and takes it out of all that the viewers of a page share. */
@@ -38,6 +39,7 @@ export function releaseScene({ library, serializers, selection, highlightedSet }
   library.debouncedDecalsSort.cancel();
   library.expHelper.unbindInterpreter();
   uninstallReportHooks(serializers, library);
+  releaseMeshTask();
   selection.clear();
   highlightedSet.clear();
 }

@@ -1,4 +1,4 @@
-import { Connections } from "../../core/connections";
+import { Listeners } from "../../core/listeners";
 import { Vector2 } from "../../core/math";
 import { Signal } from "../../core/signal";
 import type { InteractionCondition } from "../../interactions/model/interactionCondition";
@@ -75,7 +75,7 @@ export class ViewerRenderer implements ImageRenderer {
 
   private readonly renderers: RecoveringRenderer<RendererBase>;
   private readonly outlineLayers = new OutlineLayers();
-  private readonly connections = new Connections();
+  private readonly connections = new Listeners();
   private readonly canvasWrapper: HTMLElement;
   private canvasRect = new DOMRect();
   private timeAtFrameStart = 0;
@@ -104,8 +104,8 @@ export class ViewerRenderer implements ImageRenderer {
     this.renderers = new RecoveringRenderer(canvas, () =>
       createRenderer(this.gl, () => this.requestRender()),
     );
-    connections.listen(canvas, "webglcontextlost", () => this.sigContextLost.emit(true));
-    connections.listen(canvas, "webglcontextrestored", () => {
+    connections.on(canvas, "webglcontextlost", () => this.sigContextLost.emit(true));
+    connections.on(canvas, "webglcontextrestored", () => {
       this.precompileShadersRequired = true;
       this.sigContextLost.emit(false);
     });
@@ -130,7 +130,7 @@ export class ViewerRenderer implements ImageRenderer {
   dispose(): void {
     if (this.connections.isEmpty()) return;
     this.loop.stop();
-    this.connections.clear();
+    this.connections.removeAll();
     this.renderers.dispose();
     if (this.gl !== this.options.sharedGlContext) loseContext(this.gl);
   }
@@ -294,6 +294,10 @@ export class ViewerRenderer implements ImageRenderer {
 
   getCanvasRect(): DOMRect {
     return DOMRect.fromRect(this.canvasRect);
+  }
+
+  getCanvasAspect(): number {
+    return this.viewport.canvasSize.x / this.viewport.canvasSize.y;
   }
 
   getCameraAspectFromMainViewport(): number {

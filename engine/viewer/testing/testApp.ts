@@ -1,4 +1,4 @@
-import { onTestFinished } from "vitest";
+import { afterEach } from "vitest";
 import { commands } from "vitest/browser";
 import { Box3, type Vector2Like, Vector3 } from "../../core/math";
 import type { TestProject } from "../../loading/testing/testProject";
@@ -13,6 +13,12 @@ export interface TestAppOptions extends AppOptions {
   /** Of the host element. */
   readonly attributes?: Readonly<Record<string, string>>;
 }
+
+/** Weakly, so that tests can see a viewer being collected. */
+const openApps: WeakRef<App>[] = [];
+afterEach(() => {
+  for (const app of openApps.splice(0)) app.deref()?.destroy();
+});
 
 /** A real viewer in a small host element, set up as the app does it. It is destroyed when the test ends. */
 export class TestApp {
@@ -41,7 +47,7 @@ export class TestApp {
     this.app.envLoader.fetchDefaultEnvironment = () => new Promise(() => {});
     this.app.renderer.sigPreRender.connect(() => this.frames++);
     this.input = new TestInput(this.app.renderer.canvas);
-    destroyAfterTest(new WeakRef(this.app));
+    openApps.push(new WeakRef(this.app));
   }
 
   /** Opens a project from its archive. */
@@ -50,7 +56,6 @@ export class TestApp {
     const viewer = new TestApp(options);
     await viewer.app.loadProject();
     await viewer.app.loadExternalProject({ files: file });
-    await viewer.app.sceneManager.cacheBackground();
     return viewer;
   }
 
@@ -101,11 +106,6 @@ export class TestApp {
     copy.getContext("2d")?.drawImage(renderer.canvas, 0, 0);
     return copy;
   }
-}
-
-/** Weakly, so that tests can see a viewer being collected. */
-function destroyAfterTest(app: WeakRef<App>): void {
-  onTestFinished(() => app.deref()?.destroy());
 }
 
 export function nextFrame(): Promise<number> {

@@ -1,4 +1,4 @@
-import type { Connections } from "../../core/connections";
+import type { Listeners } from "../../core/listeners";
 import { QeltTime } from "../../core/qeltTime";
 import type { App } from "../app";
 
@@ -18,6 +18,10 @@ export function bindCameraAndSceneChanges(app: App): void {
   });
   connections.connect(changes.sigMaterialObjectChange, requestRender);
   connections.connect(library.rendererSettings.background.sigChange, requestRender);
+  // A texture that arrives after the scene is shown emits nothing. Its failure is logged by those who wait for it.
+  connections.connect(library.textures.sigTextureAdded, (texture) =>
+    texture.load().then(requestRender, () => {}),
+  );
   connections.connect(library.animations.sigAnimationsPlaying, requestRender);
   connections.connect(library.transformationStates.sigTransformationPlaying, requestRender);
   connections.connect(library.lookAtController.sigLookAtPlaying, requestRender);
@@ -34,7 +38,7 @@ export function bindCameraAndSceneChanges(app: App): void {
   app.onEachScene((scene) => startScene(app, scene));
 }
 
-function startScene(app: App, connections: Connections): void {
+function startScene(app: App, connections: Listeners): void {
   const { library, renderer, interactionsController, sceneManager, defaultChangesTracker: changes } = app;
   const isConfigured = Boolean(app.parameters.config);
   sceneManager.prepareConfigurator({ keepTemporaryMaterials: isConfigured });

@@ -4,8 +4,8 @@ import type { App } from "../app";
 export function bindDropImport(app: App): void {
   const { parameters, connections, documentRoot } = app;
   if (parameters.model || parameters.mode) return;
-  connections.listen(documentRoot, "dragover", (event) => event.preventDefault());
-  connections.listen(documentRoot, "drop", app.onDrop);
+  connections.on(documentRoot, "dragover", (event) => event.preventDefault());
+  connections.on(documentRoot, "drop", app.onDrop);
   connections.connect(app.sigDrop, (event) => {
     if (parameters.mode) return;
     event.stopPropagation();

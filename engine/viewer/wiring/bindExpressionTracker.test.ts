@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { Connections } from "../../core/connections";
+import { Listeners } from "../../core/listeners";
 import { DataSet } from "../../expressions/dataSet";
 import { Expression } from "../../expressions/expression";
 import { Variable } from "../../expressions/variable";
@@ -8,7 +8,7 @@ import { TestProject } from "../../loading/testing/testProject";
 import { EmptyObject } from "../../scene/groups/emptyObject";
 import { bindExpressionTracker } from "./bindExpressionTracker";
 
-const connections = new Connections();
+const connections = new Listeners();
 let project: TestProject;
 
 function createProject(): TestProject {
@@ -35,7 +35,7 @@ beforeEach(() => {
   project = createProject();
 });
 afterEach(() => {
-  connections.clear();
+  connections.removeAll();
   vi.restoreAllMocks();
 });
 

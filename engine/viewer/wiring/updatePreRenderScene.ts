@@ -35,8 +35,8 @@ function advanceScene(
   library.transformationStates.applyTransformations(deltaTime);
 
   // Fitted first, or the frame after a resize would show the former field of view.
-  const { canvasSize, camera } = renderer.viewport;
-  const aspect = canvasSize.x / canvasSize.y;
+  const { camera } = renderer.viewport;
+  const aspect = renderer.getCanvasAspect();
   orbitControls.setAspect(aspect);
   camera.copyWithParent(orbitControls.getCamera());
   if (aspect > 0 && Number.isFinite(aspect)) camera.setAspect(aspect);

@@ -19,7 +19,10 @@ export class CubemapCache {
   private readonly entries = new AgingCache<string, CubemapCacheEntry>(CUBEMAP_UNUSED_FRAME_LIMIT);
   private readonly filter: EnvironmentFilter;
 
-  constructor(private readonly webGL: WebGLContext) {
+  constructor(
+    private readonly webGL: WebGLContext,
+    private readonly requestRender: () => void,
+  ) {
     this.filter = new EnvironmentFilter(webGL);
   }
 
@@ -60,6 +63,7 @@ export class CubemapCache {
     if (pixels === null || this.entries.get(image.getDatabaseId()) !== entry) return;
     const minRoughness = Math.max(CubemapCache.minRoughness, image.filters.filteringMinRoughness);
     entry.cubemap = this.filter.filter(pixels, minRoughness);
+    this.requestRender();
   }
 
   updateUnusedCounters(): void {

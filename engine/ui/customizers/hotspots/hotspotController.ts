@@ -1,3 +1,4 @@
+import { Listeners } from "../../../core/listeners";
 import type { Matrix4, Vector2Like, Vector4 } from "../../../core/math";
 import type { Signal } from "../../../core/signal";
 import { type Recorder, runEdit } from "../../../core/undoRedo";
@@ -10,7 +11,6 @@ import { ObjectSwitcher } from "../../../scene/groups/objectSwitcher";
 import type { PluginChange } from "../../../scene/plugin/plugin";
 import { PluginChangeType } from "../../../scene/plugin/pluginEnums";
 import type { TextureConfig } from "../../../textures/textureConfig";
-import { Listeners } from "../../framework/listeners";
 import type { SystemUIsWrapper } from "../../panels/systemUisWrapper";
 import { type CanvasPoint, projectToCanvas, type XRView } from "../placement/canvasProjection";
 import type { LoggerGetter } from "../widgets/customizerEventBinder";

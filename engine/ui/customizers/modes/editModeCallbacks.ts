@@ -1,7 +1,7 @@
 import type { LibraryObject } from "../../../core/libraryObject";
+import { Listeners } from "../../../core/listeners";
 import { flattenTrees } from "../../../library/treeNodes";
 import { Selection } from "../../../scene/selection/selection";
-import { Listeners } from "../../framework/listeners";
 import type { UIChange, UserInterface } from "../../model/userInterface";
 import { UIChangeType } from "../../model/vocabulary";
 import { Customizer } from "../../model/widgets/customizer";

@@ -1,3 +1,4 @@
+import { Listeners } from "../../../core/listeners";
 import type { Vector2Like } from "../../../core/math";
 import { STATE_USER_INTERFACE_FIELDS } from "../../../core/stateFields";
 import type { InteractionEventDispatcher } from "../../../interactions/runtime/interactionEventDispatcher";
@@ -6,7 +7,6 @@ import type { SceneLibrary } from "../../../library/sceneLibrary";
 import type { Viewport } from "../../../render/viewport";
 import { QeltChangeEvent, type WebCompChange } from "../../elements/events";
 import { CLASS_QELT_ACTIVE } from "../../elements/vocabulary";
-import { Listeners } from "../../framework/listeners";
 import type { UserInterface } from "../../model/userInterface";
 import { MaterialSwitcherData } from "../../model/widgets/materialSwitcherData";
 import { ObjectSwitcherData } from "../../model/widgets/objectSwitcherData";

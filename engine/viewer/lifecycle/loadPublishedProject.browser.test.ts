@@ -1,0 +1,72 @@
+import { afterEach, expect, it, vi } from "vitest";
+import { uuidToUuidBase62 } from "../../core/uuid";
+import { TestApp } from "../testing/testApp";
+
+const ID = "f47ac10b-58cc-4372-a567-0e02b2c3d479";
+afterEach(() => vi.restoreAllMocks());
+
+/** A viewer of an empty project that others may copy. */
+function createViewer({ domains = [] as string[], autoplay = true, isPublished = true }) {
+  const settings = {
+    whitelistingSettings: { domains },
+    customLoading: { enabled: true, enabledVisible: true, autoplay },
+  };
+  const project = { id: "published", name: "Lamp", description: "", scene: {}, nodes: [], settings };
+  const realFetch = fetch;
+  vi.spyOn(window, "fetch").mockImplementation(async (url, init) => {
+    if (!String(url).includes("/shared_project/")) return realFetch(url, init);
+    return isPublished ? Response.json(project) : new Response("", { status: 404 });
+  });
+  const { app } = new TestApp({ skipIdentity: false, attributes: { model: uuidToUuidBase62(ID) } });
+  const workspace = { id: "w", name: "Studio", picture: null, permissions: null };
+  app.getProjectInfo = async () => ({
+    name: "Lamp",
+    published: ["published"],
+    view: { access: "template" },
+    settings,
+    folder: { workspace },
+  });
+  const log: string[] = [];
+  app.sigSceneLoaded.connect(() => log.push("loaded"));
+  vi.spyOn(window.parent, "postMessage").mockImplementation(
+    ({ method }) => method === "isReady" && log.push("ready"),
+  );
+  vi.spyOn(console, "error").mockImplementation((message) => log.push(String(message)));
+  return { app, log };
+}
+
+it("loads on a listed host, shows the watermark, and only then says that it is ready", async () => {
+  const { app, log } = createViewer({ domains: [location.hostname] });
+  await app.loadProject();
+  expect(log).toEqual(["loaded", "ready"]);
+  expect(app.ui.element().textContent).toContain("Studio");
+  expect(app.api.isReady()).toMatchObject({
+    projectName: "Lamp",
+    modelId: ID,
+    publishedId: "published",
+    workspaceId: "w",
+  });
+});
+
+it("waits for the play button", async () => {
+  const { app, log } = createViewer({ autoplay: false });
+  await app.loadProject();
+  expect(log).toEqual([]);
+  app.ui.getLoadingScreen().startLoading();
+  await expect.poll(() => log).toEqual(["loaded", "ready"]);
+});
+
+it("stays behind its cover on another host", async () => {
+  const { app, log } = createViewer({ domains: ["shop.example"] });
+  await app.loadProject();
+  expect(log).toContain(
+    `Failed to load whitelisted project! "${location.hostname}" is not specified as a whitelisted domain.`,
+  );
+  expect(log).not.toContain("loaded");
+});
+
+it("rejects a project that isn't published", async () => {
+  await expect(createViewer({ isPublished: false }).app.loadProject()).rejects.toThrow(
+    "Project is not published.",
+  );
+});
