@@ -1,6 +1,15 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { randomUUID } from "node:crypto";
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
-import { join, resolve } from "node:path";
+import { dirname, join, resolve } from "node:path";
 import type { Page } from "playwright";
 import { expect } from "vitest";
 import { SAMPLE_PASSWORD } from "../localPlatform/sample/accounts";
@@ -37,6 +46,19 @@ export class TestEnvironment {
   get registry(): DownloadedProject[] {
     const file = join(userDataIn(this.home), "projects.json");
     return existsSync(file) ? JSON.parse(readFileSync(file, "utf8")) : [];
+  }
+
+  /** Adds a download that the platform doesn't know; the app lists it from its next start. */
+  addDownload(name: string, archive: Uint8Array, uuid: string = randomUUID()): string {
+    const userData = userDataIn(this.home);
+    const localFilePath = join(userData, "projects", `${uuid}.qelt3`);
+    mkdirSync(dirname(localFilePath), { recursive: true });
+    writeFileSync(localFilePath, archive);
+    writeFileSync(
+      join(userData, "projects.json"),
+      JSON.stringify([...this.registry, { uuid, name, localFilePath }]),
+    );
+    return localFilePath;
   }
 
   /** The paths of the completed archives. */

@@ -23,7 +23,7 @@ export const getPlatformBaseUrl = (): string => (useRelativeUrls() ? "" : getPla
 
 /** A page of the platform as this page can reach it. */
 export function toReachableUrl(url: string): string {
-  if (!useRelativeUrls() || !URL.canParse(url)) return url;
+  if (getPlatformBaseUrl() !== "" || !URL.canParse(url)) return url;
   const { hostname, pathname, search } = new URL(url);
   return isOrbidenHost(hostname) ? pathname + search : url;
 }

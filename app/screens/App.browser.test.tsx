@@ -3,6 +3,8 @@ import { page } from "vitest/browser";
 import type { DownloadedProject } from "../../shared/downloadedProject";
 import { TestApp } from "./testing/testApp";
 
+vi.mock("../viewer/engineHost/ZintaraViewer", () => ({ default: () => null })); // it would load the engine
+
 let app: TestApp;
 beforeEach(() => {
   app = new TestApp();
@@ -66,7 +68,7 @@ it("navigates from a workspace to a project and back", async () => {
   await app.press("Lounge chair");
   await app.isAt("/viewer/c1");
   await app.sees("Lounge chair");
-  await app.press("Back");
+  await app.press("Go back");
   await app.isAt("/workspace/studio/folder/chairs");
   await app.follow("Studio");
   await app.sees("Lamps");
@@ -117,7 +119,7 @@ it("requests a broken image only once", async () => {
   await app.sees("Stool");
   await expect.poll(() => document.querySelectorAll("main img")).toHaveLength(0);
   await app.press("Lounge chair");
-  await app.press("Back");
+  await app.press("Go back");
   await app.sees("Stool");
   expect(document.querySelectorAll("main img")).toHaveLength(0);
 });
@@ -170,7 +172,7 @@ it("marks downloads that are outdated or too new, and updates them", async () =>
   await app.sees("Requires a newer app version");
   await app.press("Stored c1");
   await app.sees("Lounge chair"); // as the platform lists it now
-  await app.press("Back");
+  await app.press("Go back");
   await app.press("Update download");
   await app.misses("Update available");
   expect(app.downloads[0]).toMatchObject({ uuid: "c1", name: "Lounge chair", sharedProjectId: "c1-new" });
@@ -203,7 +205,7 @@ it("keeps the focus among the cards after opening or removing one", async () => 
   await app.start();
   await app.follow("Downloads");
   await app.press("Stored y");
-  await app.press("Back");
+  await app.press("Go back");
   await expect.element(tile("Stored y")).toHaveFocus();
   await removeFirst();
   await expect.element(tile("Stored y")).toHaveFocus();

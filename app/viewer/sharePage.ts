@@ -14,6 +14,7 @@ async function showProject(): Promise<void> {
   app.renderer.sigContextLost.connect((isLost) => showProblem(isLost ? CONTEXT_LOST_MESSAGE : null));
   bindAll(app);
   await app.loadProject();
+  document.body.dataset.sceneShown = "true";
 }
 
 showProject().catch((error) => {

@@ -10,6 +10,7 @@ import { bindCanvas, readTargetPixels } from "./gl/framebuffers";
 import type { PixelRect } from "./gl/glState";
 import type { RenderTarget2D } from "./gl/renderTargets";
 import { WebGLContext } from "./gl/webglContext";
+import { forgetMeshUniforms } from "./passes/meshUniforms";
 import type { PickingTargets } from "./picking/pickingTargets";
 import { RenderResources } from "./resources/renderResources";
 
@@ -146,6 +147,7 @@ export abstract class RendererBase<Targets extends TargetSet = TargetSet> {
     for (const pass of Object.values(this.passes)) pass.dispose();
     this.resources.dispose();
     this.webGL.dispose();
+    forgetMeshUniforms();
   }
 
   // The first steps of every frame

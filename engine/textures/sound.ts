@@ -68,11 +68,11 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
   }
 
   resume(): void {
-    this.openOutput().resume();
+    this.openOutput().resume().catch(ignoreStopped);
   }
 
   pause(): void {
-    this.audioContext?.suspend();
+    this.audioContext?.suspend().catch(ignoreStopped);
   }
 
   /** Ends all playbacks. */
@@ -93,8 +93,13 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
   private openOutput(): AudioContext {
     if (this.audioContext === null) {
       this.audioContext = new AudioContext();
-      this.audioContext.suspend();
+      this.audioContext.suspend().catch(ignoreStopped);
     }
     return this.audioContext;
   }
+}
+
+/** Stopping a sound rejects the requests that its output has not yet carried out. */
+function ignoreStopped(error: DOMException): void {
+  if (error.name !== "InvalidStateError") throw error;
 }

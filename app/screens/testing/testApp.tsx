@@ -75,6 +75,8 @@ export class TestApp {
   private platform(): PlatformBridge {
     const silent = () => () => {};
     const windowControls = { isMaximized: async () => false, onMaximizedChanged: silent };
+    const forever = () => new Promise(() => {});
+    const viewer = { getFullscreen: async () => false, onFullscreenChanged: silent };
     const platform = {
       clearAllLocalProjectDownloads: async () => {},
       auth: {
@@ -92,6 +94,11 @@ export class TestApp {
       files: {
         downloadProject: (id: string) => this.downloadProject(id),
         deleteProject: async () => {},
+        // A project that is opened stays on its loading display.
+        downloadProjectForViewing: forever,
+        localArchiveHasUnboundVariableCustomizers: forever,
+        getLocalViewerUrl: forever,
+        releaseTemporaryViewerProjects: async () => {},
       },
       db: {
         getDownloadedProjects: async () => this.downloads,
@@ -103,7 +110,8 @@ export class TestApp {
           this.downloads = this.downloads.filter(({ uuid }) => uuid !== id);
         },
       },
-      desktopExtras: { platform: "win32", windowControls },
+      system: { setKeepAwake: async () => {} },
+      desktopExtras: { platform: "win32", windowControls, viewer },
     };
     return platform as unknown as PlatformBridge;
   }

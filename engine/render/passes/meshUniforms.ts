@@ -38,7 +38,7 @@ class RigidPlacement {
   private readonly originViewProj = new Matrix4();
   private readonly rows = new Float32Array(12);
   /** The last that were given the origin. */
-  private uniforms: MeshUniforms | null = null;
+  uniforms: MeshUniforms | null = null;
 
   place(uniforms: MeshUniforms, { elements }: Matrix4, viewProj: Matrix4): void {
     const { origin, rows } = this;
@@ -71,6 +71,11 @@ class RigidPlacement {
 
 const rigidPlacement = new RigidPlacement();
 const weights: number[] = [];
+
+/** For a renderer that ends: the uniforms that were used last would keep its context and canvas alive. */
+export function forgetMeshUniforms(): void {
+  rigidPlacement.uniforms = null;
+}
 
 export function bindMorphTargets(uniforms: MeshUniforms, morph: MorphTargetTexture | null): void {
   if (morph === null) return;

@@ -1,0 +1,141 @@
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { uuidToShortId } from "../shared/shortId";
+import type { DesktopApp } from "./desktopApp";
+import { shot, signIn, TestEnvironment } from "./testEnvironment";
+import { BoxProject, HOSTILE_LINKS, packHostileProject } from "./testProjects";
+import { ViewerDriver } from "./viewerDriver";
+
+declare global {
+  var breach: unknown;
+  var audioContexts: AudioContext[];
+}
+
+const HUMMING_ID = "f47ac10b-58cc-4372-a567-0e02b2c3d479";
+const shareUrl = (shortId: string) => `https://app.orbiden.example/p/${shortId}`;
+
+let env: TestEnvironment;
+let app: DesktopApp;
+let viewer: ViewerDriver;
+
+beforeAll(async () => {
+  env = await TestEnvironment.open();
+  const links = {
+    Shop: "https://shop.test/box",
+    Next: shareUrl(uuidToShortId(HUMMING_ID)),
+    Lost: shareUrl("z".repeat(23)),
+  };
+  env.addDownload("Linking", await new BoxProject().withLinks(links).pack());
+  env.addDownload("Humming", await new BoxProject().withEndlessSound().pack(), HUMMING_ID);
+  env.addDownload("Hostile", await packHostileProject());
+  const damaged = await new BoxProject().pack((payload) => {
+    payload.nodes = payload.nodes.filter(({ category }) => category !== "material");
+  });
+  env.addDownload("Damaged", damaged);
+  app = await env.startApp();
+  await signIn(app.page, "ada");
+  await app.page.getByText("Northlight Studio").waitFor();
+  viewer = await ViewerDriver.attach(app.page);
+  await app.page.evaluate(() => {
+    globalThis.audioContexts = [];
+    globalThis.AudioContext = class extends AudioContext {
+      constructor() {
+        super();
+        audioContexts.push(this);
+      }
+    };
+  });
+});
+afterAll(() => env.close());
+
+const countSounding = () =>
+  app.page.evaluate(() => audioContexts.filter(({ state }) => state === "running").length);
+const press = (label: string) => viewer.scene.getByText(label, { exact: true }).click();
+
+it("pans and zooms under the mouse", async () => {
+  await viewer.openDownload("Humming");
+  await viewer.scene.waitFor();
+  const before = await viewer.measure();
+  await app.page.mouse.move(400, 200);
+  await app.page.mouse.wheel(0, -300);
+  await expect.poll(async () => (await viewer.measure()).coverage).toBeGreaterThan(before.coverage * 1.05);
+  await viewer.drag(400, "right");
+  await expect.poll(async () => (await viewer.measure()).centre).toBeGreaterThan(before.centre + 0.05);
+  await viewer.back();
+});
+
+it("follows links to the web and to other projects, and falls silent on leaving", async () => {
+  await viewer.openDownload("Linking");
+  await press("Shop");
+  await expect.poll(() => app.opened).toEqual(["https://shop.test/box"]);
+  await press("Lost");
+  await app.page.getByText("That linked project could not be opened.").waitFor();
+  await shot(app.page, "viewer-notice");
+  await viewer.button("Dismiss").click();
+
+  const historyLength = () => app.page.evaluate(() => history.length);
+  const before = await historyLength();
+  await press("Next");
+  await app.page.getByRole("heading", { name: "Humming" }).waitFor();
+  await expect.poll(countSounding).toBe(1);
+  expect(await historyLength()).toBe(before);
+  await viewer.back();
+  expect(app.page.url()).toMatch(/#\/downloads$/);
+  await expect.poll(countSounding).toBe(0);
+});
+
+it("shows what is left of a damaged project, and says so", async () => {
+  await viewer.openDownload("Damaged");
+  await viewer.scene.waitFor();
+  await app.page.getByText("Parts of the project could not be loaded.").waitFor();
+  await viewer.back();
+});
+
+it("keeps nothing of projects that were left, loaded or not", async () => {
+  const visit = async (leaveAt: string): Promise<void> => {
+    const reached = app.page.waitForEvent("console", (message) => message.text().includes(leaveAt));
+    await viewer.openDownload("Humming");
+    await reached;
+    await viewer.goTo("/downloads");
+  };
+  await visit("revealing");
+  await viewer.scene.waitFor({ state: "detached" });
+  const before = await viewer.weigh();
+  for (const step of [
+    "scene file ready",
+    "app constructed",
+    "empty scene ready",
+    "project imported",
+    "revealing",
+  ]) {
+    await visit(step);
+  }
+  await expect.poll(countSounding).toBe(0);
+  await expect.poll(async () => (await viewer.weigh()).contexts).toBe(0);
+  const after = await viewer.weigh();
+  expect(after.listeners).toBeLessThanOrEqual(before.listeners);
+  expect(after.bytes).toBeLessThan(before.bytes * 1.2);
+});
+
+it("runs no script of a project and opens none of its other links", async () => {
+  // The content policy would stop a script, but the engine also runs on pages that have none.
+  await (await app.page.context().newCDPSession(app.page)).send("Page.setBypassCSP", { enabled: true });
+  await viewer.goTo("/");
+  await app.page.reload();
+  await app.page.getByText("Northlight Studio").waitFor();
+  const opened = app.opened;
+  await viewer.openDownload("Hostile");
+  for (const label of Object.keys(HOSTILE_LINKS)) await press(label);
+  await viewer.scene.getByText("<img src=x").first().waitFor();
+  await shot(app.page, "viewer-hostile");
+  expect(await viewer.scene.locator("script, [onerror], [onload], [srcdoc], img[src=x]").count()).toBe(0);
+  expect(await app.page.evaluate(() => globalThis.breach)).toBeUndefined();
+  expect(app.opened).toEqual(opened);
+  await viewer.back();
+});
+
+it("quits cleanly while a project loads", async () => {
+  const reached = app.page.waitForEvent("console", (message) => message.text().includes("app constructed"));
+  await viewer.openDownload("Humming");
+  await reached;
+  await app.stop();
+});
