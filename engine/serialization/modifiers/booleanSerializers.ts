@@ -1,6 +1,5 @@
-import { BOOL_OPS } from "../../geometry/boolean/boolOps";
 import { BooleanOperator, BooleanOperatorSettings } from "../../modifiers/mesh/boolean/booleanOperator";
-import { getOperationFromNumber, getOperationNumber } from "../../modifiers/mesh/boolean/operationNumbers";
+import { BOOL_OPS, getOperationFromNumber, getOperationNumber } from "../../modifiers/mesh/boolean/boolOps";
 import { Plugin } from "../../scene/plugin/plugin";
 import type { Binaries, Dependencies } from "../nodeRecord";
 import type { StoredRecord } from "../records/fieldTable";

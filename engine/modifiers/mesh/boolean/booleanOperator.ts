@@ -2,7 +2,6 @@ import type { GeometryBake } from "../../../core/geometryBake";
 import { notifications } from "../../../core/messages/notifications";
 import { sceneObjects, sceneObjectsUiNames } from "../../../core/sceneObjects";
 import { copyFields, withFields } from "../../../core/settings/fields";
-import { BOOL_OPS } from "../../../geometry/boolean/boolOps";
 import { UV_TYPE } from "../../../geometry/geometry";
 import { QeltBufferGeometry } from "../../../geometry/triangleArrays/bufferGeometry";
 import type { Plugin } from "../../../scene/plugin/plugin";
@@ -12,7 +11,7 @@ import { ModifierSettings } from "../../modifierSettings";
 import { createPiece, type Piece } from "../../piece";
 import { normalizeBooleanError } from "./booleanErrors";
 import { type BooleanMesh, type BooleanOperand, WebAssemblyModuleBoolean } from "./booleanModule";
-import { getOperationFromNumber, getOperationNumber } from "./operationNumbers";
+import { BOOL_OPS, getOperationFromNumber, getOperationNumber } from "./boolOps";
 import { validateBooleanInput } from "./validateBooleanInput";
 
 export class BooleanOperatorSettings extends withFields(ModifierSettings, { separateByMaterial: false }) {

@@ -1,11 +1,10 @@
 import loadManifold, { type Manifold, type ManifoldToplevel, type Mesh } from "manifold-3d";
 import type { FlattenedGeometryBake } from "../../../core/geometryBake";
 import { Matrix4 } from "../../../core/math";
-import type { BOOL_OPS } from "../../../geometry/boolean/boolOps";
 import { getLeafGeometry } from "../../piece";
 import { expandCorners, indexMesh, VERTEX_SIZE } from "../indexedMesh";
 import type { BooleanMesh, BooleanModule, BooleanOperand } from "./booleanModule";
-import { getOperationFromNumber } from "./operationNumbers";
+import { type BOOL_OPS, getOperationFromNumber } from "./boolOps";
 
 type Leaves = readonly FlattenedGeometryBake[];
 

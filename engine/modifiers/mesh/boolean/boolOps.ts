@@ -1,4 +1,11 @@
-import { BOOL_OPS } from "../../../geometry/boolean/boolOps";
+/** The boolean operations, where A is the result so far and B the operand. */
+export const BOOL_OPS = {
+  UNION: "UNION",
+  INTERSECTION: "INTERSECTION",
+  A_MINUS_B: "A_MINUS_B",
+  B_MINUS_A: "B_MINUS_A",
+} as const;
+export type BOOL_OPS = (typeof BOOL_OPS)[keyof typeof BOOL_OPS];
 
 /** By the numbers that files store and the boolean module takes. */
 const OPERATIONS: readonly BOOL_OPS[] = Object.values(BOOL_OPS);
