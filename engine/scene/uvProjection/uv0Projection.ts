@@ -120,6 +120,7 @@ export function applyUVProjection(plugin: Plugin, data: readonly UVProjectionTar
     applyPackedUVs(plugin, uv0Projection.unwrappingAndPacking ?? {}, getPlacement(uv0Projection), data);
   } else {
     for (const { g, m } of data) {
+      if (m.determinant() === 0) continue; // a mesh that is scaled to nothing couldn't be moved back
       g.applyMatrix(m);
       projectUVs(type, g, getPlacement(uv0Projection));
       g.applyMatrix(m.clone().invert());

@@ -1,0 +1,22 @@
+import { Vector3 } from "../../core/math";
+import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
+import { MaterialLine } from "../../materials/materialLine";
+import { Selectable } from "../../scene/handles/selectable";
+import type { VectorInput } from "../../scene/plugin/pluginTransform";
+
+const MIN_SCALE = 0.01;
+
+/** A handle that is drawn as lines and never becomes flat, so that deformers can divide by its size. */
+export abstract class HelperObjectBaseClass extends Selectable {
+  readonly edgesMaterial = new MaterialLine(new Vector3(0.406, 0.297, 0.836));
+
+  /** The geometry itself, not a copy. */
+  abstract getGeometry(): QeltBufferGeometry;
+
+  override setScale(scale: VectorInput): void {
+    const values = ("isVector3" in scale ? scale : scale.toVector3()).toArray();
+    const isTiny = (value: number) => Math.abs(value) < MIN_SCALE;
+    const limited = values.map((value) => (isTiny(value) ? MIN_SCALE : value));
+    super.setScale(values.some(isTiny) ? new Vector3().fromArray(limited) : scale);
+  }
+}

@@ -1,0 +1,97 @@
+import { Vector3 } from "../../core/math";
+import { ParameterMode } from "../../modifiers/cloners/clonerSettings";
+import { GridCloner, GridClonerSettings } from "../../modifiers/cloners/gridCloner";
+import { LinearCloner, LinearClonerSettings } from "../../modifiers/cloners/linearCloner";
+import { ObjectCloner, ObjectClonerSettings } from "../../modifiers/cloners/objectCloner";
+import { RadialCloner, RadialClonerSettings } from "../../modifiers/cloners/radialCloner";
+import { Randomize, RandomizeDistribution, RandomizeSettings } from "../../modifiers/cloners/randomize";
+import { converted, orElse, plain, plainEach, type StoredRecord } from "../records/fieldTable";
+import type { LibraryObjectNode } from "../records/libraryObjectNode";
+import { deserializeVector3, type StoredVector3, serializeVector3 } from "../records/valueEncodings";
+import {
+  helperMatrix,
+  type ModifierFormat,
+  ModifierSerializer,
+  required,
+  settingsBlock,
+} from "./modifierSerializer";
+
+/** Vectors that every node has, each as [x, y, z]. */
+function vectors<Name extends string>(...names: Name[]) {
+  const read = (stored: StoredVector3) => deserializeVector3(new Vector3(), stored);
+  return names.map((name) => required(converted(name, serializeVector3, read)));
+}
+
+/** The values are stored as they are in this mode, so assigning it converts nothing. */
+const PARAMETER_MODE = orElse(plain("parameterMode"), ParameterMode.endPoint);
+
+export class LinearClonerSerializer extends ModifierSerializer<LinearCloner> {
+  protected readonly format: ModifierFormat<LinearCloner> = {
+    object: LinearCloner,
+    settings: LinearClonerSettings,
+    // Without either of its numbers, the row has no clones.
+    fields: [
+      orElse(plain("count"), Number.NaN),
+      PARAMETER_MODE,
+      ...vectors("stepOffset", "stepScale", "stepRotate", "stepRotatePosition"),
+      orElse(plain("startOffset"), Number.NaN),
+    ],
+  };
+}
+
+export class RadialClonerSerializer extends ModifierSerializer<RadialCloner> {
+  protected readonly format: ModifierFormat<RadialCloner> = {
+    object: RadialCloner,
+    settings: RadialClonerSettings,
+    // Older nodes lack "keepPositions" and "helperMatrix": they set their clones on a circle around the origin.
+    fields: [
+      plain("count"),
+      PARAMETER_MODE,
+      ...plainEach("angle", "align"),
+      orElse(plain("keepPositions"), false),
+      ...plainEach("radius", "startOffset", "plane"),
+    ],
+    objectFields: [helperMatrix(({ helperObject }) => helperObject)],
+  };
+
+  protected override writeSettings(cloner: RadialCloner, node: LibraryObjectNode): StoredRecord {
+    const { meshCommon, count, ...rest } = super.writeSettings(cloner, node);
+    return { version: 1, meshCommon, count, ...rest };
+  }
+}
+
+export class GridClonerSerializer extends ModifierSerializer<GridCloner> {
+  protected readonly format: ModifierFormat<GridCloner> = {
+    object: GridCloner,
+    settings: GridClonerSettings,
+    fields: [...vectors("count"), PARAMETER_MODE, ...vectors("stepOffset")],
+  };
+}
+
+export class ObjectClonerSerializer extends ModifierSerializer<ObjectCloner> {
+  protected readonly format: ModifierFormat<ObjectCloner> = {
+    object: ObjectCloner,
+    settings: ObjectClonerSettings,
+    fields: [...plainEach("vertices", "faces", "size"), orElse(plain("baseObjectVisible"), true)],
+  };
+}
+
+export class RandomizeSerializer extends ModifierSerializer<Randomize> {
+  protected readonly format: ModifierFormat<Randomize> = {
+    object: Randomize,
+    settings: RandomizeSettings,
+    fields: [
+      settingsBlock("randomizeSettings", [
+        ...vectors("rotationIntervals", "scaleIntervals", "positionIntervals"),
+        orElse(plain("seed"), 0),
+        orElse(plain("distributionType"), RandomizeDistribution.gaussian),
+      ]),
+    ],
+  };
+
+  /** Older nodes have their settings as the only element of an array. */
+  override deserialize(node: LibraryObjectNode, randomize: Randomize): void {
+    const { settings } = node;
+    super.deserialize(Array.isArray(settings) ? { ...node, settings: settings[0] } : node, randomize);
+  }
+}
