@@ -96,10 +96,12 @@ export class ImagePlaneSerializer extends LibraryObjectSerializer<PrimitiveSquar
       deserializeMatrix4(plane.additionalMatrix, record.additionalMatrix);
     const opacityType =
       record.activeOpacityTextureIdx ?? (version <= 2 ? OpacityTextureType.ALPHA : undefined);
-    // Whether the image has an alpha channel is known only once it has loaded.
-    image?.load().then(
-      () => plane.setActiveMaterial(null, createMaterial(image, opacityType, record.emission ?? false)),
-      (error) => console.warn(`The image of "${node.name}" failed to load:`, error),
+    if (!image) return;
+    // The material is there at once, so that it joins the library together with the plane.
+    const material = createMaterial(image, record.emission ?? false);
+    plane.setActiveMaterial(null, material);
+    setOpacity(material, image, opacityType).catch((error) =>
+      console.warn(`The image of "${node.name}" failed to load:`, error),
     );
   }
 
@@ -135,18 +137,27 @@ function measureSize({ vertices }: QeltBufferGeometry, settings: SquarePlaneSett
   settings.depth = getCorner(0).distanceTo(getCorner(4));
 }
 
-function createMaterial(image: QeltTexture, opacityType: number | undefined, emission: boolean): MaterialPBR {
+function createMaterial(image: QeltTexture, emission: boolean): MaterialPBR {
   const material = new MaterialPBR();
   material.colorConfig.texture = image;
-  if (opacityType === OpacityTextureType.WHITE || opacityType === OpacityTextureType.BLACK) {
-    material.opacityConfig.texture = image;
-    material.opacityConfig.filters.invert = opacityType === OpacityTextureType.WHITE;
-    material.opacityFromRGB = true;
-  } else if (opacityType === OpacityTextureType.ALPHA && !image.hasWhiteAlpha()) {
-    material.opacityConfig.texture = image;
-  }
   material.emissionConfig.texture = image;
   material.emissionMultiplier = emission ? 1 : 0;
   material.baseColor = new Vector3().setScalar(emission ? 0 : 1);
   return material;
+}
+
+async function setOpacity(
+  material: MaterialPBR,
+  image: QeltTexture,
+  type: number | undefined,
+): Promise<void> {
+  if (type === OpacityTextureType.WHITE || type === OpacityTextureType.BLACK) {
+    material.opacityConfig.texture = image;
+    material.opacityConfig.filters.invert = type === OpacityTextureType.WHITE;
+    material.opacityFromRGB = true;
+  } else if (type === OpacityTextureType.ALPHA) {
+    // Whether the image has an alpha channel is known only once it has loaded.
+    await image.load();
+    if (!image.hasWhiteAlpha()) material.opacityConfig.texture = image;
+  }
 }

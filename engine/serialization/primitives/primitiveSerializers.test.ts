@@ -222,9 +222,8 @@ describe("an image plane", () => {
     [{ activeOpacityTextureIdx: OpacityTextureType.WHITE, emission: true }, [true, true, true, 1, 0]],
     [{ activeOpacityTextureIdx: OpacityTextureType.BLACK }, [true, false, true, 0, 1]],
     [{}, [false, false, false, 0, 1]],
-  ])("of version 4 with %o gets its material once the image has loaded", async (settings, expected) => {
+  ])("of version 4 with %o gets a material that shows the image", (settings, expected) => {
     const plane = readWithImage({ version: 4, ...settings });
-    await vi.waitUntil(() => getMaterial(plane), { interval: 1 });
     const { opacityConfig, opacityFromRGB, emissionMultiplier, baseColor } = getMaterial(plane);
     expect([
       opacityConfig.texture === image,
@@ -234,6 +233,17 @@ describe("an image plane", () => {
       baseColor.x,
     ]).toEqual(expected);
   });
+
+  it.each([false, true])(
+    "takes its opacity from the alpha channel unless that is white: %s",
+    async (isWhite) => {
+      const hasWhiteAlpha = vi.spyOn(image, "hasWhiteAlpha").mockReturnValue(isWhite);
+      const plane = readWithImage({ version: 4, activeOpacityTextureIdx: OpacityTextureType.ALPHA });
+      await vi.waitUntil(() => hasWhiteAlpha.mock.calls.length > 0, { interval: 1 });
+      hasWhiteAlpha.mockRestore();
+      expect(getMaterial(plane).opacityConfig.texture).toBe(isWhite ? null : image);
+    },
+  );
 
   it.each([
     [{}, [200, 100]],
@@ -260,7 +270,6 @@ describe("an image plane", () => {
       dependencies: [stored],
     });
     expect([plane.settings.width, plane.settings.depth]).toEqual(size);
-    await vi.waitUntil(() => getMaterial(plane) !== stored, { interval: 1 });
     expect([plane.getMaterialList().length, getMaterial(plane).emissionConfig.texture === image]).toEqual([
       1,
       true,
