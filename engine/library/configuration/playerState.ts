@@ -1,5 +1,8 @@
 import { Vector3 } from "../../core/math";
 import { InterpolationType } from "../../core/math/interpolation";
+import { TriggerFuncExpressionNode } from "../../expressions/entityFunctions";
+import { toLiteral } from "../../expressions/expressionText";
+import type { Variable } from "../../expressions/variable";
 import type { Animation } from "../../interactions/animation/animation";
 import type { Playback } from "../../interactions/animation/playback";
 import { Camera } from "../../scene/cameras/camera";
@@ -17,6 +20,16 @@ function toAnimationRecords(playbacks: ReadonlyMap<Animation, Readonly<Playback>
     playback_type: playbackType,
     instanceId: animation.instanceId,
   }));
+}
+
+/** A formula that reads the previous value, as a counter does, or the trigger can't be replayed: its result is stored. */
+function getRestorableInput(variable: Variable): string {
+  const { expression, input, value } = variable;
+  let dependsOnHistory = expression.hasIdentifier(variable.getName());
+  expression.getExpressionTree()?.forEachSubitemAndThis((node) => {
+    dependsOnHistory ||= node instanceof TriggerFuncExpressionNode;
+  });
+  return (dependsOnHistory ? toLiteral(value) : null) ?? input;
 }
 
 export function getPlayerState(library: SceneLibrary): PlayerState {
@@ -50,7 +63,7 @@ export function getPlayerState(library: SceneLibrary): PlayerState {
     pausedSounds: soundLibrary.getPausedSounds().map(({ instanceId }) => instanceId),
     variables: variableLibrary
       .getAll()
-      .map((variable) => ({ name: variable.getName(), currentValue: variable.input })),
+      .map((variable) => ({ name: variable.getName(), currentValue: getRestorableInput(variable) })),
   };
   return Object.fromEntries(Object.entries(state).filter(([, records]) => records.length > 0));
 }

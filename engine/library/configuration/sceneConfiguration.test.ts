@@ -219,6 +219,19 @@ describe("scene configurations", () => {
     expect(actions.open.additionalData.relativeTo?.data).toBeFalsy();
   });
 
+  it.each([
+    ["height + 1", "41", 41],
+    ["20 * 3", "20 * 3", 60],
+  ])("stores a variable set to %s as %s", (input, currentValue, value) => {
+    const [source, target] = [openChair(), openChair()];
+    source.height.input = input;
+    source.height.interpret();
+    const configuration = source.scene.getShareableProjectConfiguration(new Map(), source.camera);
+    expect(configuration.variables).toEqual([{ name: "height", currentValue }]);
+    target.scene.loadSceneConfiguration(configuration);
+    expect(target.height.value).toBe(value);
+  });
+
   it("starts from the base state, matches by name without ids, and warns of the rest", () => {
     const { scene, legs, seat, cushion, height } = configure();
     const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
