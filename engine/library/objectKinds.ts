@@ -1,8 +1,7 @@
-import { sceneObjects } from "../core/sceneObjects";
-import type { ObjectOrSelection } from "../interactions/objectLists";
+import { ClippingPlane } from "../objects/clipping/clippingPlane";
+import { Hotspot } from "../objects/hotspot/hotspot";
 import { ObjectSwitcher } from "../scene/groups/objectSwitcher";
 import type { Plugin } from "../scene/plugin/plugin";
-import type { TextureConfig } from "../textures/textureConfig";
 import { flattenTrees } from "./treeNodes";
 
 export function isVisibleInSwitcher(object: Plugin): boolean {
@@ -11,19 +10,10 @@ export function isVisibleInSwitcher(object: Plugin): boolean {
   return !(parent instanceof ObjectSwitcher) || parent.getActiveChildId() === object.databaseId;
 }
 
-// Hotspots and clipping planes are recognised by their type, so that the library doesn't depend on their classes.
-
-type Hotspot = Plugin & { readonly settings: { readonly textureConfig: TextureConfig } };
-export type ClippingPlane = Plugin & { readonly settings: { targetSelection: ObjectOrSelection | null } };
-
 export function isHotspot(object: Plugin): object is Hotspot {
-  return object.getType() === sceneObjects.HOTSPOT;
-}
-
-function isClippingPlane(object: Plugin): object is ClippingPlane {
-  return object.getType() === sceneObjects.CLIPPING_PLANE;
+  return object instanceof Hotspot;
 }
 
 export function getClippingPlanes(roots: readonly Plugin[]): ClippingPlane[] {
-  return flattenTrees(roots).filter(isClippingPlane);
+  return flattenTrees(roots).filter((object) => object instanceof ClippingPlane);
 }

@@ -1,4 +1,4 @@
-import { describe, expect, it, vi } from "vitest";
+import { describe, expect, it, onTestFinished, vi } from "vitest";
 import { QeltEvent } from "../../core/qeltEvent";
 import { UndoRedo } from "../../core/undoRedo";
 import { DataSet } from "../../expressions/dataSet";
@@ -9,6 +9,7 @@ import type { MaterialPBR } from "../../materials/materialPbr";
 import { AnimatedTexture } from "../../textures/animatedTexture";
 import { Sound } from "../../textures/sound";
 import { QeltFont } from "../../ui/model/qeltFont";
+import { webFontService } from "../../ui/model/webFontList";
 import { Customizer } from "../../ui/model/widgets/customizer";
 import { ImageData } from "../../ui/model/widgets/imageData";
 import { material, mesh, names, TestScene } from "../testing/testScene";
@@ -145,6 +146,29 @@ it("keeps second UV sets by geometry instance and material", () => {
   library.prepareNewUV1s(two, new Set([`${a.databaseId}:M`]));
   library.replaceObjectId(a, b);
   expect([list(one), list(two), library.getUV1Data(b.databaseId) !== null]).toEqual([["B"], ["B:M"], true]);
+});
+
+describe("web fonts", () => {
+  it("tries again after a failure, and not after a success", async () => {
+    onTestFinished(() => {
+      vi.restoreAllMocks();
+      webFontService.key = "";
+    });
+    webFontService.key = "key";
+    vi.spyOn(console, "error").mockReturnValue();
+    const files = { regular: "https://fonts.example/a.woff", "600": "https://fonts.example/b.woff" };
+    const fetched = vi
+      .spyOn(globalThis, "fetch")
+      .mockResolvedValueOnce(new Response("", { status: 503 }))
+      .mockResolvedValue(
+        Response.json({ items: [{ family: "Inter", variants: ["regular", "600"], files }] }),
+      );
+    const { fonts } = new TestScene();
+    await expect(fonts.initGoogleFonts()).rejects.toThrow("HTTP 503");
+    await fonts.initGoogleFonts();
+    await fonts.initGoogleFonts();
+    expect([fonts.getFontVariants("Inter"), fetched.mock.calls.length]).toEqual([["600", "regular"], 2]);
+  });
 });
 
 describe("players", () => {

@@ -1,10 +1,10 @@
 import { type Recorder, runEdit } from "../../core/undoRedo";
 import type { Interaction } from "../../interactions/model/interaction";
 import type { ObjectOrSelection } from "../../interactions/objectLists";
+import type { ClippingPlane } from "../../objects/clipping/clippingPlane";
 import { BufferObject } from "../../scene/meshes/bufferObject";
 import type { SkinJoint } from "../../scene/meshes/skinJoint";
 import type { Plugin } from "../../scene/plugin/plugin";
-import type { ClippingPlane } from "../objectKinds";
 import type { SceneLibrary } from "../sceneLibrary";
 
 function getMentionedItems(interaction: Interaction): unknown[] {

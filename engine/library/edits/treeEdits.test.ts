@@ -5,6 +5,7 @@ import { makeCube } from "../../geometry/testing/testGeometries";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { Animation } from "../../interactions/animation/animation";
 import { TransformationState } from "../../interactions/transitions/transformationState";
+import { ClippingPlane } from "../../objects/clipping/clippingPlane";
 import { PrimitiveBox } from "../../objects/primitives/primitiveBox";
 import { EmptyObject } from "../../scene/groups/emptyObject";
 import { BoneObject } from "../../scene/meshes/boneObject";
@@ -168,6 +169,18 @@ describe("tree edits", () => {
 });
 
 describe("compound edits", () => {
+  it("keeps a clipping plane on a target that is replaced and then baked", () => {
+    const [old, box, plane] = [mesh("Old"), new PrimitiveBox(), new ClippingPlane()];
+    const scene = new TestScene(old, group("Cuts", plane));
+    plane.settings.targetSelection = old;
+    scene.replace(old, box, null, null, scene.history);
+    expect(plane.getTargetSelection()).toBe(box);
+    const [baked] = scene.bake([box], scene.history);
+    expect(plane.getTargetSelection()).toBe(baked);
+    scene.undo();
+    expect(plane.getTargetSelection()).toBe(old);
+  });
+
   it("groups and ungroups in place", () => {
     const [a, b] = [at(2, mesh("A")), at(6, mesh("B"))];
     const scene = new TestScene(at(1, group("Root", mesh("First"), a, b, mesh("Last"))));
