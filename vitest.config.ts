@@ -69,6 +69,7 @@ export default defineConfig({
             "three",
             "three/examples/jsm/loaders/DRACOLoader.js",
             "three/examples/jsm/loaders/EXRLoader.js",
+            "three/examples/jsm/loaders/SVGLoader.js",
             "three/examples/jsm/loaders/FBXLoader.js",
             "three/examples/jsm/loaders/GLTFLoader.js",
             "zustand",

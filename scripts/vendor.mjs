@@ -1,5 +1,6 @@
 import { cpSync, mkdirSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { createCadKernelScript } from "./cadKernel.mjs";
 import { readBelow } from "./serveFiles.mjs";
 import { root } from "./setup.mjs";
 
@@ -16,6 +17,8 @@ const FILES = {
   "vendor/font_parser.js": "opentype.js/dist/opentype.min.js",
   "vendor/vector_graphics.js": "paper/dist/paper-core.min.js",
   "vendor/vector_graphics_offset.js": "paperjs-offset/dist/index.umd.min.js",
+  "vendor/cad_kernel.wasm": "occt-import-js/dist/occt-import-js.wasm",
+  "vendor/cad_kernel.license.txt": "occt-import-js/dist/license.occt.txt",
   "font/Inter-Regular.woff": "@fontsource/inter/files/inter-latin-400-normal.woff",
   "font/Inter-600.woff": "@fontsource/inter/files/inter-latin-600-normal.woff",
 };
@@ -25,6 +28,7 @@ const FILES = {
  * @type {Record<string, () => Promise<Uint8Array>>}
  */
 const GENERATED = {
+  "vendor/cad_kernel.js": createCadKernelScript,
   /** The two lookup tables of area lights, as half floats. */
   "textures/ltc_mat.bin": async () => {
     const { RectAreaLightTexturesLib } = await import(

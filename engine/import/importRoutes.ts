@@ -3,6 +3,7 @@ import type { SceneLibrary } from "../library/sceneLibrary";
 import type { QeltImportType } from "../loading/load/importType";
 import type { ProjectLoader } from "../loading/projectLoader";
 import {
+  CAD_EXTENSIONS,
   GEOMETRY_EXTENSION,
   PROJECT_EXTENSIONS,
   SPLAT_EXTENSIONS,
@@ -51,5 +52,11 @@ export const IMPORT_ROUTES: readonly (readonly [extensions: readonly string[], I
   [["fbx"], withImporter(async () => (await import("./fbx/fbxImporter")).FbxImporter)],
   [["obj"], withImporter(async () => (await import("./obj/objImporter")).ObjImporter)],
   [["stl"], withImporter(async () => (await import("./stl/stlImporter")).StlImporter)],
+  [["svg"], async ({ file }) => (await import("./importSvgFile")).importSvgFile(file)],
+  [
+    CAD_EXTENSIONS,
+    async ({ file, library, signal }) =>
+      new (await import("./cad/stepImporter")).StepImporter().import(file, library, { signal }),
+  ],
   [SPLAT_EXTENSIONS, async ({ file }) => (await import("./splat/importSplatFile")).importSplatFile(file)],
 ];

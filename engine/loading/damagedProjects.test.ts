@@ -175,10 +175,12 @@ describe("loads what is left and reports the rest", () => {
 });
 
 describe("a scene of every kind can be saved again after it has lost", () => {
-  const expectSound = async (project: TestProject) => {
+  const expectSound = async (project: TestProject, stillMissing: string[] = []) => {
     const reopened = await TestProject.open(await project.pack());
     expect(reopened.outline()).toBe(project.outline());
-    expect(reopened.problems).toEqual([]);
+    expect(reopened.problems).toMatchObject(
+      stillMissing.map((hash) => ({ data: { missingBinaries: [hash] } })),
+    );
   };
 
   it("any one node or binary", async () => {
@@ -193,8 +195,13 @@ describe("a scene of every kind can be saved again after it has lost", () => {
     for (const [i, { id }] of nodes.entries()) {
       if (listed.includes(id)) await expectSound(await importDamaged(source, (p) => p.nodes.splice(i, 1)));
     }
-    for (const i of binaries.keys())
-      await expectSound(await importDamaged(source, (p) => p.binaries.splice(i, 1)));
+    // A CAD object keeps the name of its shape data, which may be back another time.
+    const shape = nodes.find(({ name }) => name === "Bracket")?.binaryDependencies[0];
+    for (const [i, { name }] of binaries.entries())
+      await expectSound(
+        await importDamaged(source, (p) => p.binaries.splice(i, 1)),
+        name === shape ? [name] : [],
+      );
   });
 
   it("the sense of its indices", async () => {

@@ -1,5 +1,6 @@
 import { sceneObjects } from "../core/sceneObjects";
 import { userInterfaceObjects } from "../ui/model/vocabulary";
+import { NurbsObjectSerializer } from "./cad/nurbsObjectSerializer";
 import { ClippingPlaneSerializer } from "./clipping/clippingPlaneSerializer";
 import {
   DirectionalLightSerializer,
@@ -13,6 +14,22 @@ import {
   BooleanSubtractOperationSerializer,
   BooleanUnionOperatorSerializer,
 } from "./modifiers/booleanSerializers";
+import {
+  GridClonerSerializer,
+  LinearClonerSerializer,
+  ObjectClonerSerializer,
+  RadialClonerSerializer,
+  RandomizeSerializer,
+} from "./modifiers/clonerSerializers";
+import {
+  BendSerializer,
+  NoiseSerializer,
+  SkewSerializer,
+  SpherifySerializer,
+  StretchSerializer,
+  TaperSerializer,
+  TwistSerializer,
+} from "./modifiers/deformerSerializers";
 import {
   BevelSerializer,
   SimplifySerializer,
@@ -47,6 +64,7 @@ import {
 } from "./primitives/solidSerializers";
 import type { Serializer } from "./serializer";
 import { GaussianSplatObjectSerializer } from "./splats/gaussianSplatObjectSerializer";
+import { SVGObjectSerializer } from "./svg/svgObjectSerializer";
 import { Text3DSerializer } from "./text/text3DSerializer";
 import {
   ColorDataSerializer,
@@ -103,10 +121,23 @@ const ROWS: readonly Row[] = [
   [sceneObjects.POINT_LIGHT, PointLightSerializer],
   [sceneObjects.DIRECTIONAL_LIGHT, DirectionalLightSerializer],
   [sceneObjects.RECTANGLE_LIGHT, RectangleLightSerializer],
+  [sceneObjects.TWIST, TwistSerializer],
+  [sceneObjects.BEND, BendSerializer],
+  [sceneObjects.RANDOMIZE, RandomizeSerializer],
+  [sceneObjects.LINEAR_CLONER, LinearClonerSerializer],
+  [sceneObjects.RADIAL_CLONER, RadialClonerSerializer],
+  [sceneObjects.GRID_CLONER, GridClonerSerializer],
+  [sceneObjects.OBJECT_CLONER, ObjectClonerSerializer],
   [sceneObjects.SYMMETRY, SymmetrySerializer],
+  [sceneObjects.TAPER, TaperSerializer],
   [sceneObjects.SIMPLIFY, SimplifySerializer],
+  [sceneObjects.STRETCH, StretchSerializer],
+  [sceneObjects.SPHERIFY, SpherifySerializer],
+  [sceneObjects.NOISE, NoiseSerializer],
   [sceneObjects.SUBDIVISION_SURFACE, SubdivisionSurfaceSerializer],
+  [sceneObjects.SKEW, SkewSerializer],
   [sceneObjects.SMOOTH_NORMALS, SmoothNormalsSerializer],
+  [sceneObjects.NURBS_OBJECT, NurbsObjectSerializer],
   [sceneObjects.TEXT3D, Text3DSerializer],
   [sceneObjects.IMAGE_PLANE, ImagePlaneSerializer],
   [sceneObjects.HOTSPOT, HotspotSerializer],
@@ -130,6 +161,7 @@ const ROWS: readonly Row[] = [
   [ExtinctSceneObjects.BOOLEAN_SUBTRACT, BooleanSubtractOperationSerializer],
   [sceneObjects.BEVEL, BevelSerializer],
   [sceneObjects.BOOLEAN_OPERATOR, BooleanOperatorSerializer],
+  [sceneObjects.SVG_OBJECT, SVGObjectSerializer],
 ];
 
 /** The serializer of each stored type. Materials, textures and other items are read by their category instead. */

@@ -26,7 +26,6 @@ export {
   Quaternion,
   Ray,
   Shape,
-  ShapeGeometry,
   ShapePath,
   ShapeUtils,
   Sphere,

@@ -4,8 +4,6 @@ export const deferredLibs = {
   FONT_PARSER: "font_parser",
   VECTOR_GRAPHICS: "vector_graphics",
   VECTOR_GRAPHICS_OFFSET: "vector_graphics_offset",
-  QELT_WASM_OCCT: "qelt-wasm-occt",
-  QELT_WASM_OCCT_GLUE: "qelt-wasm-occt.glue",
 } as const;
 export type DeferredLib = (typeof deferredLibs)[keyof typeof deferredLibs];
 
@@ -14,8 +12,6 @@ const FILES: Readonly<Record<DeferredLib, string>> = {
   font_parser: "font_parser.js",
   vector_graphics: "vector_graphics.js",
   vector_graphics_offset: "vector_graphics_offset.js",
-  "qelt-wasm-occt": "qelt-wasm-occt.wasm",
-  "qelt-wasm-occt.glue": "qelt-wasm-occt.js",
 };
 
 export type ImportMap = Readonly<Record<string, string>>;

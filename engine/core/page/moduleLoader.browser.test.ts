@@ -3,29 +3,13 @@ import vectorGraphics from "paper/dist/paper-core.min.js?url";
 import vectorGraphicsOffset from "paperjs-offset/dist/index.umd.min.js?url";
 import loaderUrl from "systemjs/dist/system.min.js?url";
 import { beforeEach, expect, it, vi } from "vitest";
-import { Vector3 } from "../math";
-import { AppContext } from "../settings/appContext";
 import { deferredLibs } from "./deferredLibs";
 import { importDeferredModule, initImportMap } from "./moduleLoader";
-import { WebAssemblyModuleOcct } from "./wasmModules";
-
-/** A module whose factory makes an object that keeps the constructor table it is given. */
-const glue = URL.createObjectURL(
-  new Blob(
-    [
-      `System.register([], (_export) => ({ execute() {
-        _export("default", async () => ({ setConstructorTable(table) { this.table = table; } }));
-      } }));`,
-    ],
-    { type: "text/javascript" },
-  ),
-);
 
 const imports = {
   [deferredLibs.FONT_PARSER]: fontParser,
   [deferredLibs.VECTOR_GRAPHICS]: vectorGraphics,
   [deferredLibs.VECTOR_GRAPHICS_OFFSET]: vectorGraphicsOffset,
-  [deferredLibs.QELT_WASM_OCCT_GLUE]: glue,
 };
 
 const logged = vi.fn();
@@ -63,13 +47,4 @@ it("imports libraries by name, and first what they build on", async () => {
   expect(logged).not.toHaveBeenCalled();
   expect(await importDeferredModule("unknown")).toBeUndefined();
   expect(logged).toHaveBeenCalledWith("Error while importing module unknown:", expect.any(Error));
-});
-
-it("loads a WebAssembly module once and hands it the engine's types", async () => {
-  new AppContext({ origin: "", assetsPath: "/assets" });
-  const first = WebAssemblyModuleOcct.get();
-  expect([WebAssemblyModuleOcct.isReady(), WebAssemblyModuleOcct.getSync()]).toEqual([false, null]);
-  const module = await WebAssemblyModuleOcct.get();
-  expect(module).toMatchObject({ table: { Vector3 } });
-  expect([await first, WebAssemblyModuleOcct.getSync()]).toEqual([module, module]);
 });

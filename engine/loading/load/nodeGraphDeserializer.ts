@@ -14,6 +14,7 @@ import type { SceneLibrary } from "../../library/sceneLibrary";
 import type { BGOptions } from "../../materials/bgOptions";
 import { MaterialInterface } from "../../materials/materialInterface";
 import { PrimitiveSquarePlane } from "../../objects/primitives/primitiveSquarePlane";
+import { SVGObject } from "../../objects/svg/svgObject";
 import { Camera } from "../../scene/cameras/camera";
 import { BufferObject } from "../../scene/meshes/bufferObject";
 import { Plugin } from "../../scene/plugin/plugin";
@@ -45,6 +46,11 @@ function extractGeometries(objects: readonly Plugin[]) {
     if (object instanceof BufferObject) return [object.getGeometry()];
     return (object instanceof PrimitiveSquarePlane && object.decal?.geometry) || [];
   });
+}
+
+function extractSVGShapes(objects: readonly Plugin[]) {
+  const drawings = objects.flatMap((object) => (object instanceof SVGObject && object.settings.data) || []);
+  return new Map(drawings.map((shapes) => [shapes.id, shapes]));
 }
 
 /** Older widgets stored a link to open; now an interaction does that. */
@@ -102,6 +108,7 @@ export class NodeGraphDeserializer {
       existingFonts: library.fonts.getFonts(),
       existingSounds: byId(library.soundLibrary.getAll()),
       existingTextures: byId(library.textures.getAll()),
+      existingSVGShapes: extractSVGShapes(objects),
       existingGeometryUV1: new Map(
         uv1Data.flatMap((data) => {
           const uvs = data.getUVs();

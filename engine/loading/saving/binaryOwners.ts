@@ -1,5 +1,7 @@
 import { sceneObjects } from "../../core/sceneObjects";
+import type { NurbsObject } from "../../objects/cad/nurbsObject";
 import type { GaussianSplatObject } from "../../objects/splats/gaussianSplatObject";
+import type { SVGObject } from "../../objects/svg/svgObject";
 import type { BufferObject } from "../../scene/meshes/bufferObject";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { NodeRecord } from "../../serialization/nodeRecord";
@@ -26,6 +28,24 @@ const mesh: BinaryOwner<BufferObject> = {
   adoptHash: (object, { hash }) => object.getGeometry().setDatabaseId(hash),
 };
 
+const drawing: BinaryOwner<SVGObject> = {
+  getBinaryIds: ({ settings }) => [settings.data?.id],
+  adoptHash({ settings }, { hash }) {
+    if (settings.data) settings.data.id = hash;
+  },
+};
+
+const cadShape: BinaryOwner<NurbsObject> = {
+  getBinaryIds(object) {
+    const geometry = object.getGeometryForSerializer();
+    return [object.getFileHash(), ...(geometry ? [geometry.getDatabaseId()] : [])];
+  },
+  adoptHash(object, { hash, index, node }) {
+    object.setBinaryHash(index, hash);
+    if (index === 0) (node as NodeRecord & { settings: { fileHash: string } }).settings.fileHash = hash;
+  },
+};
+
 const splats: BinaryOwner<GaussianSplatObject> = {
   getBinaryIds: (object) => [object.getBinaryHash()],
   adoptHash: (object, { hash }) => object.setBinaryHash(hash),
@@ -45,6 +65,8 @@ const lettering: BinaryOwner = {
 export const BINARY_OWNERS: ReadonlyMap<string, BinaryOwner> = new Map<string, BinaryOwner>([
   [sceneObjects.BUFFER_OBJECT, mesh],
   [sceneObjects.TEXT3D, lettering],
+  [sceneObjects.SVG_OBJECT, drawing],
+  [sceneObjects.NURBS_OBJECT, cadShape],
   [sceneObjects.GAUSSIAN_SPLAT, splats],
   [userInterfaceObjects.BUTTON, lettering],
   [userInterfaceObjects.MATERIAL_SWITCHER_DATA, lettering],

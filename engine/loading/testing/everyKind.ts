@@ -37,6 +37,9 @@ import { MaterialSwitcherData } from "../../ui/model/widgets/materialSwitcherDat
 import { ObjectSwitcherData } from "../../ui/model/widgets/objectSwitcherData";
 import { SliderData } from "../../ui/model/widgets/sliderData";
 import { TextData } from "../../ui/model/widgets/textData";
+import { addDeformersAndCloners } from "./deformersAndCloners";
+import { addMeshModifiers } from "./meshModifiers";
+import { addShapeKinds } from "./shapeKinds";
 import { TestProject } from "./testProject";
 
 /** An image that is never decoded. */
@@ -115,6 +118,9 @@ export function buildEveryKind(): TestProject {
 
   addInteractions(project, { chair, selection, panel, width });
   addSettings(project, selection);
+  addShapeKinds(project, wood, selection);
+  addDeformersAndCloners(project, () => makeMesh(paint));
+  addMeshModifiers(project, () => makeMesh(paint));
   addRemainingTypes(project, panel);
   panel.setObjectListParent(group);
   // Scenes open with their groups collapsed, whatever was saved.

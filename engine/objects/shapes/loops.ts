@@ -2,7 +2,7 @@ import { Box2, type Path, type Vector2 } from "../../core/math";
 import { linesIntersect } from "../../geometry/tools/predicates";
 
 /** Points nearer than this are one. */
-const POINT_TOLERANCE = 1e-6;
+const POINT_TOLERANCE = 1e-3;
 
 /** A closed outline with its points at the default sampling. */
 export interface Loop {

@@ -1,19 +1,15 @@
-import { type Shape, ShapeGeometry, Vector3 } from "../../core/math";
-import type { Recorder } from "../../core/undoRedo";
-import { bufferGeometryToStructured, structuredGeometryToBuffer } from "../../geometry/conversions";
-import { duplicateSelection } from "../../geometry/edits/extrude";
+import { type Shape, ShapeUtils, Vector3 } from "../../core/math";
+import { structuredGeometryToBuffer } from "../../geometry/conversions";
 import { insertTriangulatedPolygon } from "../../geometry/edits/fill";
-import { flipNormals, unifyNormals } from "../../geometry/edits/orientation";
 import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
 import { Vertex } from "../../geometry/polygonMesh/vertex";
-import { weld } from "../../geometry/polygonMesh/weld";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
-import { Selection } from "../../scene/selection/selection";
+import { extrudePlanarGeometry } from "./extrudePlanarGeometry";
 import { groupByNesting } from "./fillShapes";
 import { createLoops, sampleOutline } from "./loops";
 import { offsetOutlines } from "./vectorPaths";
 
-// Shapes as polygon meshes of well-formed quads, which modifiers can bend and bevel.
+// A sheet is a mesh at z = 0 that faces +z.
 
 export interface ShapeSampling {
   /** Grows the shapes, or shrinks them when negative. */
@@ -24,60 +20,86 @@ export interface ShapeSampling {
 
 const UP = new Vector3(0, 0, 1);
 
-const sampleShape = (shape: Shape, divisions: number) =>
-  [shape, ...shape.holes].map((path) => sampleOutline(path, divisions));
-
-/** Returns a solid between z = 0 and z = depth, or for a depth of 0 a sheet that faces +z. */
-export async function bufferGeometryFromShapes(
-  shapes: readonly Shape[],
-  { depth, ...sampling }: ShapeSampling & { readonly depth: number },
-): Promise<QeltBufferGeometry> {
-  const geometry = await planarStructuredGeometryFromShapes(shapes, sampling);
-  if (depth) extrudePlanarGeometry(geometry, null, depth);
-  return structuredGeometryToBuffer(geometry);
+/** The outline and then the holes, as far as they enclose anything at this sampling. */
+function sampleShape(shape: Shape, divisions: number) {
+  const loops = [shape, ...shape.holes].map((path) => sampleOutline(path, divisions));
+  return loops[0].length < 3 ? [] : loops.filter((loop) => loop.length > 2);
 }
 
-/** Returns a mesh at z = 0 that faces +z. */
-export async function planarStructuredGeometryFromShapes(
+/** Returns a solid between z = 0 and z = depth, or for a depth of 0 a sheet. */
+export async function bufferGeometryFromShapes(
   shapes: readonly Shape[],
-  { offset, divisions }: ShapeSampling,
-): Promise<StructuredGeometry> {
+  { depth, offset, divisions }: ShapeSampling & { readonly depth: number },
+): Promise<QeltBufferGeometry> {
+  const outlines = offset ? await offsetShapes(shapes, offset, divisions) : shapes;
+  const polygons = planarStructuredGeometryFromShapes(outlines, divisions);
+  return extrudePlanarGeometry(
+    polygons ? structuredGeometryToBuffer(polygons) : triangulateShapes(outlines, divisions),
+    depth,
+  );
+}
+
+/** Returns a sheet of well-formed quads, which modifiers can bend and bevel, or null when a shape resists that. */
+export function planarStructuredGeometryFromShapes(
+  shapes: readonly Shape[],
+  divisions: number,
+): StructuredGeometry | null {
   const geometry = new StructuredGeometry();
-  for (const shape of offset ? await offsetShapes(shapes, offset, divisions) : shapes) {
+  for (const shape of shapes) {
     const [vertices, ...holesVertices] = sampleShape(shape, divisions).map((loop) =>
       loop.map(({ x, y }) => new Vertex(x, y, 0)),
     );
-    if (!insertTriangulatedPolygon(geometry, null, { vertices, holesVertices, optionalNormal: UP })) {
-      return triangulateRoughly(shapes);
-    }
+    if (
+      vertices &&
+      !insertTriangulatedPolygon(geometry, null, { vertices, holesVertices, optionalNormal: UP })
+    )
+      return null;
   }
-  weld(geometry);
   return geometry;
 }
 
-async function offsetShapes(shapes: readonly Shape[], offset: number, divisions: number): Promise<Shape[]> {
+/** Returns a sheet by ear clipping, which gives thin triangles but is many times as fast and never fails. */
+export function triangulateShapes(shapes: readonly Shape[], divisions: number): QeltBufferGeometry {
+  const corners: number[] = [];
+  const ids: number[] = [];
+  let firstId = 0;
+  for (const shape of shapes) {
+    const [outline, ...holes] = sampleShape(shape, divisions);
+    if (!outline) continue;
+    const points = outline.concat(...holes);
+    for (const triangle of ShapeUtils.triangulateShape(outline, holes)) {
+      for (const index of triangle) {
+        corners.push(points[index].x, points[index].y, 0);
+        ids.push(firstId + index);
+      }
+    }
+    firstId += points.length;
+  }
+  return createSheet(Float32Array.from(corners), Uint32Array.from(ids));
+}
+
+/** From the corners of counter-clockwise triangles. */
+export function createSheet(
+  vertices: Float32Array,
+  vertexIndices: Uint32Array | null = null,
+): QeltBufferGeometry {
+  const normals = new Float32Array(vertices.length);
+  for (let i = 2; i < normals.length; i += 3) normals[i] = 1;
+  const sheet = Object.assign(new QeltBufferGeometry(), { vertices, normals, vertexIndices });
+  sheet.createVertexIndices();
+  return sheet;
+}
+
+/** Shapes that would all vanish stay as they are. */
+async function offsetShapes(
+  shapes: readonly Shape[],
+  offset: number,
+  divisions: number,
+): Promise<readonly Shape[]> {
   const results: Shape[] = [];
   for (const shape of shapes) {
-    const loops = sampleShape(shape, divisions).filter((loop) => loop.length > 2);
+    const loops = sampleShape(shape, divisions);
     if (loops.length > 0) results.push(...groupByNesting(createLoops(await offsetOutlines(loops, offset))));
   }
-  return results.length > 0 ? results : [...shapes];
-}
-
-/** Ear clipping gives thin triangles, but never fails. */
-function triangulateRoughly(shapes: readonly Shape[]): StructuredGeometry {
-  const triangles = new QeltBufferGeometry().createFromAttributeGeometry(new ShapeGeometry([...shapes]));
-  return bufferGeometryToStructured(triangles);
-}
-
-/** Makes a planar mesh a closed solid between z = 0 and z = depth. */
-export function extrudePlanarGeometry(geometry: StructuredGeometry, undoredo: Recorder, depth: number): void {
-  if (depth === 0) return;
-  flipNormals(geometry, undoredo);
-  const selection = new Selection();
-  selection.addFaces(geometry.facesSet);
-  for (const vertex of duplicateSelection(geometry, undoredo, selection).oldToNewVertexMap.values())
-    vertex.z = depth;
-  geometry.markTransformed();
-  unifyNormals(geometry, undoredo);
+  return results.length > 0 ? results : shapes;
 }

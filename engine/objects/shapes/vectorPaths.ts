@@ -16,7 +16,7 @@ const ARC_PIECES = 8;
 
 /** The offset extension adds this method to the library's paths. */
 interface Offsettable {
-  offset(distance: number, options: { join: "miter" }): paper.PathItem;
+  offset(distance: number, options: { join: "miter"; algorithm: "robust" }): paper.PathItem;
 }
 
 /** Returns outlines of the same area that don't cross. */
@@ -36,7 +36,7 @@ export function offsetOutlines(loops: readonly (readonly Vector2[])[], distance:
       loops.map((points) => new Path([...points])),
     );
     const oriented = source.reorient(false, true) as paper.PathItem & Offsettable;
-    const parts = getParts(oriented.offset(distance, { join: "miter" }));
+    const parts = getParts(oriented.offset(distance, { join: "miter", algorithm: "robust" }));
     return parts.map(({ segments }) => new Path(segments.map(({ point }) => new Vector2(point.x, point.y))));
   });
 }

@@ -76,7 +76,8 @@ export async function createLetterGeometry(
   geometry.applyMatrix(UPRIGHT);
   const center = geometry.getBoundaryBox().getCenter(new Vector3());
   boxProject(geometry, center, new Quaternion(), new Vector3().setScalar(fontSize), UV_TYPE.TEXCOORD0);
-  removeFacesWithZeroSurfaceAreaFromBufferGeometry(geometry);
+  if (bevelSettings) removeFacesWithZeroSurfaceAreaFromBufferGeometry(geometry);
+  else geometry.computeTangents();
   return { geometry, advanceWidth };
 }
 

@@ -5,6 +5,7 @@ import { bufferGeometryToStructured } from "../../geometry/conversions";
 import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { HDRImage } from "../../materials/hdrImage";
+import { SVGShapes } from "../../objects/svg/svgShapes";
 import { ImageTexture } from "../../textures/imageTexture";
 import { isTextureLike } from "../../textures/isTextureLike";
 import type { QeltTexture } from "../../textures/qeltTexture";
@@ -63,6 +64,7 @@ export interface DataDeserializerOptions {
   readonly existingFonts?: ReadonlyMap<string, QeltFont>;
   readonly existingSounds?: ReadonlyMap<string, Sound>;
   readonly existingTextures?: ReadonlyMap<string, QeltTexture>;
+  readonly existingSVGShapes?: ReadonlyMap<string, SVGShapes>;
   readonly existingGeometryUV1?: ReadonlyMap<string, Float32Array>;
   /** Receives the data sets that are read, by binary name. */
   readonly existingDataSets?: Map<string, DataSet>;
@@ -94,6 +96,7 @@ export class DataDeserializerHelper {
   private readonly deserializedGeometriesCache = new Map<string, MeshGeometry>();
   private readonly deserializedFontsCache = new Map<string, QeltFont>();
   private readonly deserializedSoundsCache = new Map<string, Sound>();
+  private readonly deserializedSVGShapesDataCache = new Map<string, SVGShapes>();
   private readonly deserializedHDRDataCache = new Map<string, HDRImage>();
   private readonly listOfOldCustomizersRelativeToInteractions = new Set<unknown>();
 
@@ -262,6 +265,15 @@ export class DataDeserializerHelper {
     if (!key) return undefined;
     const known = this.options.existingTextures?.get(key) ?? this.deserializedTexturesCache.get(key);
     return known ?? (data ? this.deserializeTexture(key, () => create(data)) : undefined);
+  }
+
+  deserializeSVGShapes(name: string, names: BinaryNames, binaries: Binaries, index = 0): SVGShapes | null {
+    const [id, data] = [names[index], binaries[index]];
+    const cache = this.deserializedSVGShapesDataCache;
+    if (id && data) return getOrAdd(cache, id, () => new SVGShapes(toBlob(data, "image/svg+xml"), name, id));
+    return (
+      cache.get(id) ?? this.options.existingSVGShapes?.get(id) ?? this.missingBinary(LibraryType.SVG, index)
+    );
   }
 
   deserializeHDRImage(name: string, names: BinaryNames, binaries: Binaries, index = 0): HDRImage | null {

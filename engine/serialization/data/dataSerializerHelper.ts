@@ -6,6 +6,7 @@ import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometr
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import type { HDRImage } from "../../materials/hdrImage";
 import type { MaterialInterface } from "../../materials/materialInterface";
+import type { SVGShapes } from "../../objects/svg/svgShapes";
 import type { HDRImageTexture } from "../../textures/hdrImageTexture";
 import { ImageTexture } from "../../textures/imageTexture";
 import { ORIGINAL_SIZE, type QeltTexture } from "../../textures/qeltTexture";
@@ -123,6 +124,12 @@ export class DataSerializerHelper {
 
   serializeFont(font: QeltFont, serializeBinaryData = true): BinaryResult {
     return createResult(font, serializeBinaryData, () => font.getBlob());
+  }
+
+  serializeSVGShapes(shapes: SVGShapes, serializeBinaryData = true): BinaryResult {
+    return createResult({ getDatabaseId: () => shapes.id }, serializeBinaryData, async () =>
+      shapes.getBlob(),
+    );
   }
 
   serializeDataSet(dataSet: DataSet): Blob {
