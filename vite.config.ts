@@ -45,6 +45,7 @@ export default defineConfig({
     serveFiles("/zintara/assets", readEngineAsset),
   ],
   define: { global: "globalThis" }, // the triangulation library knows only Node's name
+  optimizeDeps: { exclude: ["manifold-3d"] }, // it finds its WebAssembly file beside itself
   server: { port: DEV_PORT, strictPort: true, hmr: { clientPort: DEV_PORT } },
   build: {
     outDir: "../dist/page",

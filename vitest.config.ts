@@ -47,6 +47,7 @@ export default defineConfig({
         define: { global: "globalThis", "import.meta.env.SAMPLE_FILES": JSON.stringify(sampleFiles) },
         // Named here so that a first run doesn't reload its tests when it comes across them.
         optimizeDeps: {
+          exclude: ["manifold-3d", "tinyusdz"], // they find their WebAssembly files beside themselves
           include: [
             "@tanstack/react-query",
             "dompurify",
@@ -71,6 +72,16 @@ export default defineConfig({
             "three/examples/jsm/loaders/EXRLoader.js",
             "three/examples/jsm/loaders/SVGLoader.js",
             "three/examples/jsm/loaders/FBXLoader.js",
+            "three/examples/jsm/loaders/ColladaLoader.js",
+            "three/examples/jsm/loaders/MTLLoader.js",
+            "three/examples/jsm/loaders/OBJLoader.js",
+            "three/examples/jsm/loaders/STLLoader.js",
+            "three/examples/jsm/loaders/USDLoader.js",
+            "gltf-validator",
+            "pixelmatch",
+            "meshoptimizer/simplifier",
+            "iwer",
+            "jsqr",
             "three/examples/jsm/loaders/GLTFLoader.js",
             "zustand",
           ],

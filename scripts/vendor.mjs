@@ -14,6 +14,8 @@ const FILES = {
   "vendor/system.min.js": "systemjs/dist/system.min.js",
   "vendor/mesh_decoder.js": "draco3d/draco_decoder_nodejs.js",
   "vendor/draco_decoder.wasm": "draco3d/draco_decoder.wasm",
+  "vendor/mesh_encoder.js": "draco3d/draco_encoder_nodejs.js",
+  "vendor/draco_encoder.wasm": "draco3d/draco_encoder.wasm",
   "vendor/font_parser.js": "opentype.js/dist/opentype.min.js",
   "vendor/vector_graphics.js": "paper/dist/paper-core.min.js",
   "vendor/vector_graphics_offset.js": "paperjs-offset/dist/index.umd.min.js",
