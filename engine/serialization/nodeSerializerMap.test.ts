@@ -1,12 +1,21 @@
 import { expect, it } from "vitest";
+import { sceneObjects } from "../core/sceneObjects";
 import { MaterialPBR } from "../materials/materialPbr";
 import { Plugin } from "../scene/plugin/plugin";
+import { userInterfaceObjects } from "../ui/model/vocabulary";
 import { ExtinctSceneObjects, NodeSerializerMap } from "./nodeSerializerMap";
 import { getBytes, readNode, writeNode } from "./testing/testNodes";
 
 const CURRENT_KINDS = [...NodeSerializerMap.getInstance().map].filter(
   ([type]) => !(type in ExtinctSceneObjects) && type !== "IMAGE_PLANE",
 );
+
+it("has a serializer for every kind, and for the retired types that are still read", () => {
+  const { map } = NodeSerializerMap.getInstance();
+  const types = [sceneObjects, userInterfaceObjects, ExtinctSceneObjects].flatMap(Object.values);
+  const unread = ["TITLE", "WHEELS", "HDR_LIGHT", "TUBE_LIGHT", "HEMISPHERE_LIGHT"];
+  expect([map.size, types.filter((type) => !map.has(type))]).toEqual([63, unread]);
+});
 
 it.each(CURRENT_KINDS)("saves a new %s the same after loading it", async (type, serializer) => {
   const object = serializer.makeInstance("id", serializer.makeSettingsInstance("settings"), "instance");

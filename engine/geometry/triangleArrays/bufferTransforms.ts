@@ -9,9 +9,7 @@ export function applyMatrix(geometry: QeltBufferGeometry, matrix: Matrix4): void
   const linear = getSubMatrix3(matrix);
   const normalMatrix = getNormalMatrix(matrix);
   const { vertices, normals, tangents } = geometry;
-  for (let i = 0; i < vertices.length; i += 3) {
-    vector.fromArray(vertices, i).applyMatrix4(matrix).toArray(vertices, i);
-  }
+  transformPoints(vertices, matrix);
   if (normals) transformUnitVectors(normals, 3, normalMatrix);
   if (tangents) transformUnitVectors(tangents, 4, linear);
   for (const target of geometry.morphTargets) {
@@ -23,13 +21,26 @@ export function applyMatrix(geometry: QeltBufferGeometry, matrix: Matrix4): void
   geometry.markTransformed();
 }
 
+/** Uses plain numbers, since vector objects take several times as long. */
+export function transformPoints(points: Float32Array, { elements: m }: Matrix4): void {
+  for (let i = 0; i < points.length; i += 3) {
+    const x = points[i];
+    const y = points[i + 1];
+    const z = points[i + 2];
+    const w = 1 / (m[3] * x + m[7] * y + m[11] * z + m[15]);
+    points[i] = (m[0] * x + m[4] * y + m[8] * z + m[12]) * w;
+    points[i + 1] = (m[1] * x + m[5] * y + m[9] * z + m[13]) * w;
+    points[i + 2] = (m[2] * x + m[6] * y + m[10] * z + m[14]) * w;
+  }
+}
+
 function transformVectors(values: Float32Array, width: number, matrix: Matrix3): void {
   for (let i = 0; i < values.length; i += width) {
     vector.fromArray(values, i).applyMatrix3(matrix).toArray(values, i);
   }
 }
 
-function transformUnitVectors(values: Float32Array, width: number, matrix: Matrix3): void {
+export function transformUnitVectors(values: Float32Array, width: number, matrix: Matrix3): void {
   for (let i = 0; i < values.length; i += width) transformUnitVector(values, i, matrix);
 }
 

@@ -31,6 +31,7 @@ export class NoiseSettings extends withFields(ModifierSettings, {
 /** Roughens its children: each coordinate moves by simplex noise over the other two. The pattern moves with the cage. */
 export class Noise extends SimpleDeform<NoiseSettings> {
   override type: string = sceneObjects.NOISE;
+  protected override readonly smoothsNormals = true;
 
   constructor(
     settings = new NoiseSettings(),
@@ -41,7 +42,7 @@ export class Noise extends SimpleDeform<NoiseSettings> {
     super(name, settings, id, instanceId);
   }
 
-  protected deform(geometry: QeltBufferGeometry, limits: SimpleDeformLimits, smoothThreshold: number): void {
+  protected deform(geometry: QeltBufferGeometry, limits: SimpleDeformLimits): void {
     const { amount, scale, levels, curve } = this.settings;
     const { position: origin, orientation } = this.helperObject;
     const size = this.helperObject.getScale();
@@ -64,7 +65,6 @@ export class Noise extends SimpleDeform<NoiseSettings> {
         point.z += amplitude.z * sample(x / period.z, y / period.z, curve);
       }
     });
-    geometry.computeSmoothNormals(smoothThreshold);
   }
 }
 

@@ -39,26 +39,21 @@ export abstract class SimpleDeform<
   readonly helperObject = attachHandle(this, new SelectableHelperDeformableBox());
   /** The limits with which the cage itself is deformed, whatever the settings say. */
   protected readonly helperBoxLimits: SimpleDeformLimits = SimpleDeformLimits.unlimited;
+  /** Whether the kind only moves positions, and gets new normals from the faces. */
+  protected readonly smoothsNormals: boolean = false;
   /** By geometry instance id. */
   private deformedMeshes = new Map<string, DeformedMesh>();
   /** Deformed when it is drawn, which viewers never do. */
   private deformedHelper: DeformedMesh | null = null;
   private helperNeedsUpdate = true;
 
-  /** Changes the positions and normals. The threshold, in degrees, is for kinds that compute new normals. */
-  protected abstract deform(
-    geometry: QeltBufferGeometry,
-    limits: SimpleDeformLimits,
-    smoothThreshold: number,
-  ): void;
+  /** Changes the positions, and the normals unless they are smoothed. */
+  protected abstract deform(geometry: QeltBufferGeometry, limits: SimpleDeformLimits): void;
 
   /** Deforms, in place, a geometry that is in the deformer's space. */
   simpleDeform(geometry: QeltBufferGeometry, smoothThreshold = 40, isDeformingHelperBox = false): void {
-    this.deform(
-      geometry,
-      isDeformingHelperBox ? this.helperBoxLimits : this.settings.limits,
-      smoothThreshold,
-    );
+    this.deform(geometry, isDeformingHelperBox ? this.helperBoxLimits : this.settings.limits);
+    if (this.smoothsNormals) geometry.computeSmoothNormals(smoothThreshold);
     geometry.markTransformed();
   }
 
@@ -87,11 +82,13 @@ export abstract class SimpleDeform<
       this.logFailure(COPY_LIMIT_MESSAGE);
       return unchanged;
     }
+    const deform = (geometry: QeltBufferGeometry) => this.simpleDeform(geometry);
     return [...this.childToFlattenedBakedGeometries].flatMap(([child, leaves]) => {
       const smoothThreshold = child instanceof MeshObject ? child.getSmoothThreshold() : 0;
       return leaves.map((leaf) => {
         const mesh = this.getDeformedMesh(leaf, former);
-        mesh.deform(leaf.matrix, (geometry) => this.simpleDeform(geometry, smoothThreshold));
+        if (this.smoothsNormals) mesh.deformVertices(leaf.matrix, deform, smoothThreshold);
+        else mesh.deformCorners(leaf.matrix, deform);
         return createPiece(leaf.original, mesh.geometry, leaf.matrix);
       });
     });
@@ -163,7 +160,9 @@ export abstract class SimpleDeform<
   get deformedHelperObjectGeometry(): QeltBufferGeometry {
     this.deformedHelper ??= new DeformedMesh(this.helperObject.getGeometry());
     if (this.helperNeedsUpdate) {
-      this.deformedHelper.deform(this.getHelperBoxLocalMatrix(), (cage) => this.simpleDeform(cage, 0, true));
+      this.deformedHelper.deformCorners(this.getHelperBoxLocalMatrix(), (cage) =>
+        this.simpleDeform(cage, 0, true),
+      );
       this.helperNeedsUpdate = false;
     }
     return this.deformedHelper.geometry;

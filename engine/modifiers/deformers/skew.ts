@@ -29,6 +29,7 @@ export function getShearMultiplier(t: number, curvature: number, topShift: numbe
 /** Shifts its children across an axis of the cage, the more the further they are from the start face. */
 export class Skew extends SimpleDeform<SkewSettings> {
   override type: string = sceneObjects.SKEW;
+  protected override readonly smoothsNormals = true;
 
   constructor(
     settings = new SkewSettings(),
@@ -39,19 +40,17 @@ export class Skew extends SimpleDeform<SkewSettings> {
     super(name, settings, id, instanceId);
   }
 
-  protected deform(geometry: QeltBufferGeometry, limits: SimpleDeformLimits, smoothThreshold: number): void {
+  protected deform(geometry: QeltBufferGeometry, limits: SimpleDeformLimits): void {
     const { strength, direction, axis, curvature, fillet } = this.settings;
+    if (strength === 0) return;
     const frame = getStartFaceFrame(this.helperObject, axis);
     const { dims } = frame;
     const cos = Math.cos(toRad(direction));
     const sin = Math.sin(toRad(direction));
-    if (strength !== 0) {
-      deformPositions(geometry, frame, (point) => {
-        const t = getDeformedHeight(point, dims, limits) / dims.z;
-        const shift = getShearMultiplier(t, curvature, strength * dims.x, fillet);
-        point.set(point.x + shift * cos, point.y + shift * sin, point.z);
-      });
-    }
-    geometry.computeSmoothNormals(smoothThreshold);
+    deformPositions(geometry, frame, (point) => {
+      const t = getDeformedHeight(point, dims, limits) / dims.z;
+      const shift = getShearMultiplier(t, curvature, strength * dims.x, fillet);
+      point.set(point.x + shift * cos, point.y + shift * sin, point.z);
+    });
   }
 }

@@ -18,6 +18,7 @@ export class TwistSettings extends withFields(ModifierSettings, {
 /** Turns its children about an axis of the cage, by an angle that grows with the distance from the start face. */
 export class Twist extends SimpleDeform<TwistSettings> {
   override type: string = sceneObjects.TWIST;
+  protected override readonly smoothsNormals = true;
 
   constructor(
     settings = new TwistSettings(),
@@ -28,19 +29,17 @@ export class Twist extends SimpleDeform<TwistSettings> {
     super(name, settings, id, instanceId);
   }
 
-  protected deform(geometry: QeltBufferGeometry, limits: SimpleDeformLimits, smoothThreshold: number): void {
+  protected deform(geometry: QeltBufferGeometry, limits: SimpleDeformLimits): void {
     const { angle, axis } = this.settings;
+    if (angle === 0) return;
     const frame = getStartFaceFrame(this.helperObject, axis);
     const { dims } = frame;
     const anglePerUnit = toRad(angle) / dims.z;
-    if (angle !== 0) {
-      deformPositions(geometry, frame, (point) => {
-        const turn = anglePerUnit * getDeformedHeight(point, dims, limits);
-        const cos = Math.cos(turn);
-        const sin = Math.sin(turn);
-        point.set(point.x * cos - point.y * sin, point.x * sin + point.y * cos, point.z);
-      });
-    }
-    geometry.computeSmoothNormals(smoothThreshold);
+    deformPositions(geometry, frame, (point) => {
+      const turn = anglePerUnit * getDeformedHeight(point, dims, limits);
+      const cos = Math.cos(turn);
+      const sin = Math.sin(turn);
+      point.set(point.x * cos - point.y * sin, point.x * sin + point.y * cos, point.z);
+    });
   }
 }

@@ -716,8 +716,13 @@ export abstract class Plugin<
   // Materials
 
   get material(): MaterialAssignable {
-    this.ownMaterial ??= new MaterialAssignable(() => this.emitChange(PluginChangeType.MATERIAL));
+    this.ownMaterial ??= this.createMaterial();
     return this.ownMaterial;
+  }
+
+  /** Not in the getter, where the closure would allocate its scope at every call, once per mesh and frame. */
+  private createMaterial(): MaterialAssignable {
+    return new MaterialAssignable(() => this.emitChange(PluginChangeType.MATERIAL));
   }
 
   /** A temporary material takes precedence over that of the list. */
