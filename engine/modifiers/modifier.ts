@@ -94,6 +94,7 @@ export abstract class Modifier<
     const queue = this.childrenThatNeedUpdate;
     if (queue.size === 0 || !(ignoreVisibility || this.isEffectivelyVisible())) return;
     for (const child of queue) this.takeChild(child, ignoreVisibility);
+    this.firstShowBakeComplete = true; // every child was queued when it was attached: none has to be read a second time
     this.needsUpdate = true;
     if (!ignoreVisibility) queue.clear();
   }
@@ -124,7 +125,9 @@ export abstract class Modifier<
     this.needsUpdate = true;
   }
 
+  /** The children are read again, since copies of their meshes may have the UVs of the former projection. */
   override onUpdateUVProjection(): void {
+    for (const child of this.children) this.childrenThatNeedUpdate.add(child);
     this.updateOrigGeometries();
     this.needsUpdate = true;
     this.updateOperationResult();

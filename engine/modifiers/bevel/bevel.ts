@@ -1,14 +1,15 @@
 import type { BakedShape, FlattenedGeometryBake, GeometryBake } from "../../core/geometryBake";
 import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
 import { withFields } from "../../core/settings/fields";
+import { equalsFloat } from "../../core/valueHelpers";
 import type { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
-import { removeFacesWithZeroSurfaceAreaFromStructuredGeometry } from "../../geometry/polygonMesh/weld";
+import { weld } from "../../geometry/polygonMesh/weld";
 import { MeshObject } from "../../scene/meshes/meshObject";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { BakeSettings } from "../../scene/plugin/pluginBakes";
 import { Selection } from "../../scene/selection/selection";
 import { SelectionMask } from "../../scene/selection/selectionMask";
-import { assertFaceCount, copyAsPolygons } from "../mesh/polygonCopies";
+import { assertFaceCount, copyAsSurface } from "../mesh/polygonCopies";
 import { Modifier } from "../modifier";
 import { ModifierSettings } from "../modifierSettings";
 import { createPiece, getLeafGeometry, type Piece } from "../piece";
@@ -30,7 +31,7 @@ export class BevelPluginSettings extends withFields(ModifierSettings, {
 const MAX_SEGMENTS = 6;
 
 /** Rounds the sharp edges of its children. */
-export class Bevel extends Modifier<BevelPluginSettings, StructuredGeometry> {
+export class Bevel extends Modifier<BevelPluginSettings> {
   override type: string = sceneObjects.BEVEL;
   /** The results that have been cleaned for baking. */
   private cleanedPieces: readonly Piece[] | null = null;
@@ -57,8 +58,8 @@ export class Bevel extends Modifier<BevelPluginSettings, StructuredGeometry> {
     this.pieces = [];
   }
 
-  protected bakeChild(child: Plugin, ignoreVisibility: boolean): GeometryBake<StructuredGeometry>[] {
-    return child.getBakedStructuredGeometries({ ignoreVisibility });
+  protected bakeChild(child: Plugin, ignoreVisibility: boolean): GeometryBake<BakedShape>[] {
+    return child.getBakedGeometries({ ignoreVisibility });
   }
 
   protected computePieces(): Piece[] {
@@ -72,8 +73,8 @@ export class Bevel extends Modifier<BevelPluginSettings, StructuredGeometry> {
   }
 
   /** A mesh on which the algorithm fails stays as it is. */
-  private bevelLeaf(leaf: FlattenedGeometryBake<StructuredGeometry>): StructuredGeometry {
-    const copyMesh = () => copyAsPolygons(getLeafGeometry(leaf)).applyMatrix(leaf.matrix);
+  private bevelLeaf(leaf: FlattenedGeometryBake<BakedShape>): StructuredGeometry {
+    const copyMesh = () => copyAsSurface(getLeafGeometry(leaf)).applyMatrix(leaf.matrix);
     try {
       return bevelMesh(copyMesh(), this.settings);
     } catch (error) {
@@ -86,9 +87,7 @@ export class Bevel extends Modifier<BevelPluginSettings, StructuredGeometry> {
   override createBakedGeometries(settings: BakeSettings): GeometryBake<BakedShape>[] {
     if (this.cleanedPieces !== this.pieces) {
       this.cleanedPieces = this.pieces;
-      for (const { geometry } of this.pieces) {
-        removeFacesWithZeroSurfaceAreaFromStructuredGeometry(geometry as StructuredGeometry);
-      }
+      for (const { geometry } of this.pieces) removeCollapsedFaces(geometry as StructuredGeometry);
     }
     return super.createBakedGeometries(settings);
   }
@@ -120,4 +119,13 @@ function estimateNewFaces(selection: Selection, steps: number): number {
     if (strips > 2) count += strips * (steps / 2) ** 2;
   }
   return count;
+}
+
+/** Welding dissolves the faces without area, but for slivers along a line. Those stay where they keep the mesh closed. */
+function removeCollapsedFaces(mesh: StructuredGeometry): void {
+  weld(mesh);
+  for (const face of [...mesh.facesSet]) {
+    const isLoose = face.edges.some((edge) => !edge.isManifold());
+    if (isLoose && equalsFloat(face.getSurfaceArea(), 0)) mesh.removeFace(null, face);
+  }
 }

@@ -1,10 +1,16 @@
 import type { BakedShape } from "../../core/geometryBake";
 import { bufferGeometryToStructured, structuredGeometryToBuffer } from "../../geometry/conversions";
+import { getPositionKey } from "../../geometry/edits/cleanUp";
 import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
+import type { Vertex } from "../../geometry/polygonMesh/vertex";
+import { weld } from "../../geometry/polygonMesh/weld";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 
 /** The most faces that a modifier makes of one mesh. Polygons are objects: far more would end the page for lack of memory. */
 export const MAX_RESULT_FACES = 600_000;
+
+/** Of 32-bit positions, relative to the size of their mesh. */
+const ROUNDING_ERROR = 1e-7;
 
 export function assertFaceCount(count: number): void {
   if (count > MAX_RESULT_FACES)
@@ -13,6 +19,21 @@ export function assertFaceCount(count: number): void {
 
 export function copyAsPolygons(geometry: BakedShape): StructuredGeometry {
   return geometry instanceof StructuredGeometry ? geometry.clone() : bufferGeometryToStructured(geometry);
+}
+
+/**
+ * As `copyAsPolygons`, without the cracks that rounding leaves in files that store triangles by their positions: a corner
+ * at 1e-16 and its neighbour's at 0 are one vertex. A mesh that was split on purpose, at equal positions, stays split.
+ */
+export function copyAsSurface(geometry: BakedShape): StructuredGeometry {
+  const mesh = copyAsPolygons(geometry);
+  const border = new Set<Vertex>();
+  for (const { start, end, faces } of mesh.edgesSet) if (faces.length === 1) border.add(start).add(end);
+  if (border.size === 0 || new Set(Array.from(border, getPositionKey)).size < border.size) return mesh;
+  const { min, max } = mesh.getBoundaryBox();
+  const threshold = ROUNDING_ERROR * min.distanceTo(max);
+  if (threshold > 0) weld(mesh, null, border, threshold);
+  return mesh;
 }
 
 export function copyAsTriangles(geometry: BakedShape): QeltBufferGeometry {

@@ -35,12 +35,6 @@ export class SmoothNormals extends Modifier<SmoothNormalsSettings, QeltBufferGeo
     });
   }
 
-  /** The copies have the UVs of the former projection, so the children are read again. */
-  override onUpdateUVProjection(): void {
-    for (const child of this.children) this.childrenThatNeedUpdate.add(child);
-    super.onUpdateUVProjection();
-  }
-
   protected computePieces(): Piece[] {
     const leaves = this.getLeaves();
     for (const leaf of leaves) getLeafGeometry(leaf).computeSmoothNormals(this.settings.angle);

@@ -14,7 +14,7 @@ import type { UVProjectionTarget } from "../../scene/uvProjection/uv0Projection"
 import { Modifier } from "../modifier";
 import { ModifierSettings } from "../modifierSettings";
 import { createPiece, getLeafGeometry, type Piece } from "../piece";
-import { assertFaceCount, copyAsPolygons } from "./polygonCopies";
+import { assertFaceCount, copyAsSurface } from "./polygonCopies";
 
 export class SubdivisionSurfaceSettings extends withFields(ModifierSettings, {
   /** The number of passes, rounded up. With NaN, which a node without a level has, there are none. */
@@ -99,7 +99,7 @@ export class SubdivisionSurface extends Modifier<SubdivisionSurfaceSettings> {
 
   /** After a failure the copy is used as it is, so that each is reported once. */
   private subdivideCopy(source: BakedShape): StructuredGeometry {
-    const mesh = copyAsPolygons(source);
+    const mesh = copyAsSurface(source);
     const { level } = this.settings;
     if (!level) return mesh;
     try {

@@ -5,7 +5,7 @@ import type { Edge } from "../../../geometry/polygonMesh/edge";
 import { StructuredGeometry } from "../../../geometry/polygonMesh/structuredGeometry";
 import type { Vertex } from "../../../geometry/polygonMesh/vertex";
 import { QeltBufferGeometry } from "../../../geometry/triangleArrays/bufferGeometry";
-import { copyAsPolygons, copyAsTriangles } from "../polygonCopies";
+import { copyAsSurface, copyAsTriangles } from "../polygonCopies";
 
 export interface Mirror {
   readonly plane: Plane;
@@ -23,7 +23,7 @@ export function cutAndMerge(geometry: BakedShape, matrix: Matrix4, mirror: Mirro
   const box = geometry.getBoundaryBox(new Box3(), matrix);
   const isCut = box.intersectsPlane(mirror.plane);
   if (!isCut && !(mirror.plane.distanceToPoint(box.max) < KEPT_DISTANCE)) return null;
-  const copy = isCut ? copyAsPolygons(geometry) : copyAsTriangles(geometry);
+  const copy = isCut ? copyAsSurface(geometry) : copyAsTriangles(geometry);
   copy.applyMatrix(matrix);
   const result = copy instanceof StructuredGeometry ? weldHalves(copy, mirror) : addMirrorImage(copy, mirror);
   result.applyMatrix(matrix.clone().invert());
