@@ -22,3 +22,10 @@ export class ErrorImport extends NamedError {
     super(message, ErrorType.IMPORT, options);
   }
 }
+
+/** A scene that can't be exported. */
+export class ErrorExport extends NamedError {
+  constructor(message: string, options?: ErrorOptions) {
+    super(message, ErrorType.EXPORT, options);
+  }
+}

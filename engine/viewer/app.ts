@@ -13,6 +13,7 @@ import { Signal } from "../core/signal";
 import { EventManager } from "../embed/eventManager";
 import { createQeltApi, type QeltApi } from "../embed/qeltApi";
 import { QeltSearchParams, type WorkspaceInfo } from "../embed/qeltSearchParams";
+import { ExportController } from "../export/exportController";
 import { InteractionEventDispatcher } from "../interactions/runtime/interactionEventDispatcher";
 import type { AnalyticsLogger } from "../interactions/runtime/viewerServices";
 import { SceneLibrary } from "../library/sceneLibrary";
@@ -101,6 +102,9 @@ export class App {
   readonly sceneManager: SceneManager = new SceneManager(this);
   readonly envLoader: EnvLoader = new EnvLoader(this);
   readonly serializers = NodeSerializerMap.getInstance().map;
+  readonly exportController: ExportController = new ExportController(
+    () => this.renderer.glRenderer?.resources.textureCache,
+  );
   readonly savingManager: SavingManager;
   readonly loader: ProjectLoader;
   readonly assetManager: AssetManager;

@@ -1,11 +1,7 @@
-import { Matrix4 } from "../../core/math";
-import {
-  FILE_TO_SCENE,
-  getCoefficientProperties,
-  REQUIRED_PROPERTIES,
-  SH_C0,
-} from "../../formats/splat/constants";
-import { type SplatData, transformSplats } from "../../objects/splats/splatData";
+import type { Matrix4 } from "../../core/math";
+import { getCoefficientProperties, REQUIRED_PROPERTIES, SH_C0 } from "../../formats/splat/constants";
+import type { SplatData } from "../../objects/splats/splatData";
+import { toFileSpace } from "./toFileSpace";
 
 /** Opacities of 0 and 1 have no logit. */
 const MIN_OPACITY = 1e-6;
@@ -18,13 +14,9 @@ const LOGIT_OF_BYTE = Float32Array.from({ length: 256 }, (_, byte) => {
 
 /** Writes a cloud as a binary PLY file in the layout of 3D gaussian splatting. Higher bands aren't rotated with it. */
 export function exportToPly(splatData: SplatData, worldMatrix: Matrix4): Blob {
-  const scale = 1 / FILE_TO_SCENE.scale;
-  const toFile = new Matrix4()
-    .makeRotationX(-FILE_TO_SCENE.angleAboutX)
-    .multiply(new Matrix4().makeScale(scale, scale, scale));
-  const { numSplats, positions, scales, rotations, colors, shBands, shCoefficients } = transformSplats(
+  const { numSplats, positions, scales, rotations, colors, shBands, shCoefficients } = toFileSpace(
     splatData,
-    toFile.multiply(worldMatrix),
+    worldMatrix,
   );
   const coefficients = getCoefficientProperties(shBands);
   const properties = [...REQUIRED_PROPERTIES, ...coefficients];

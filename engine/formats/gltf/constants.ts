@@ -57,3 +57,6 @@ export const PRIMITIVE_MODE = [
 export const TRIANGLES_MODE = PRIMITIVE_MODE.indexOf("TRIANGLES");
 
 export const SamplerWrap = { REPEAT: 10497, MIRRORED_REPEAT: 33648, CLAMP: 33071 } as const;
+
+/** What a buffer view holds: vertex attributes or indices. */
+export const BufferTarget = { ARRAY_BUFFER: 34962, ELEMENT_ARRAY_BUFFER: 34963 } as const;

@@ -3,10 +3,13 @@ import type { AccessorType, ComponentType } from "./constants";
 // The parts of a glTF 2.0 document that the engine knows. Numbers without a comment are indices into its lists.
 
 export interface GltfJson {
-  asset: { version: string };
+  asset: { version: string; generator?: string };
   extensionsUsed?: string[];
+  extensionsRequired?: string[];
   extensions?: { KHR_lights_punctual?: { lights?: GltfLight[] }; QELT_lights?: { lights?: GltfLight[] } };
-  scenes?: { nodes?: number[] }[];
+  scene?: number;
+  scenes?: { name?: string; nodes?: number[] }[];
+  cameras?: GltfCamera[];
   nodes?: GltfNode[];
   meshes?: GltfMesh[];
   materials?: GltfMaterial[];
@@ -16,7 +19,13 @@ export interface GltfJson {
   skins?: { name?: string; joints: number[]; inverseBindMatrices?: number }[];
   animations?: GltfAnimationJson[];
   accessors?: GltfAccessor[];
-  bufferViews?: { buffer: number; byteOffset?: number; byteLength: number; byteStride?: number }[];
+  bufferViews?: {
+    buffer: number;
+    byteOffset?: number;
+    byteLength: number;
+    byteStride?: number;
+    target?: number;
+  }[];
   buffers?: { uri?: string; byteLength: number }[];
 }
 
@@ -25,6 +34,7 @@ export interface GltfNode {
   children?: number[];
   mesh?: number;
   skin?: number;
+  camera?: number;
   /** Column-major. */
   matrix?: number[];
   translation?: number[];
@@ -58,6 +68,8 @@ export interface GltfAccessor {
   normalized?: boolean;
   count: number;
   type: AccessorType;
+  min?: number[];
+  max?: number[];
   /** Elements that differ from those in the buffer view, or from zero. */
   sparse?: {
     count: number;
@@ -74,6 +86,7 @@ export interface GltfTexture {
 
 export interface GltfTextureInfo {
   index: number;
+  texCoord?: number;
   extensions?: { KHR_texture_transform?: { offset?: number[]; scale?: number[]; rotation?: number } };
 }
 
@@ -97,6 +110,8 @@ export interface GltfMaterial {
   normalTexture?: GltfTextureInfo & { scale?: number };
   occlusionTexture?: GltfTextureInfo & { strength?: number };
   emissiveTexture?: GltfTextureInfo;
+  /** Our own addition. */
+  lightmapTexture?: GltfTextureInfo & { strength: number; environmentBaked: boolean; srgb: boolean };
   emissiveFactor?: number[];
   doubleSided?: boolean;
   alphaMode?: "OPAQUE" | "MASK" | "BLEND";
@@ -114,6 +129,14 @@ export interface GltfMaterial {
     KHR_materials_clearcoat?: { clearcoatFactor?: number; clearcoatRoughnessFactor?: number };
     KHR_materials_unlit?: object;
   };
+}
+
+export interface GltfCamera {
+  name?: string;
+  type: "perspective" | "orthographic";
+  perspective?: { aspectRatio: number; yfov: number; zfar: number; znear: number };
+  orthographic?: { xmag: number; ymag: number; zfar: number; znear: number };
+  extras?: { targetDistance: number };
 }
 
 export interface GltfLight {

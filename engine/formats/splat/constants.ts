@@ -20,3 +20,6 @@ export function getCoefficientProperties(shBands: number): string[] {
 
 /** How the coordinates of a splat file, in which -y is up, become those of a scene. */
 export const FILE_TO_SCENE = { scale: 100, angleAboutX: -Math.PI / 2 } as const;
+
+/** Of a ".splat" file: position and linear scale as floats, then colour and rotation as bytes. */
+export const SPLAT_RECORD_SIZE = 32;

@@ -1,11 +1,8 @@
 import { ErrorImport } from "../../core/errors";
-import { deferredLibImports, deferredLibs } from "../../core/page/deferredLibs";
-import { type ModuleFactory, withVendorFiles } from "../../core/page/moduleFactory";
-import { importDeferredModule, initImportMap } from "../../core/page/moduleLoader";
-import { getModuleLoaderUrl } from "../../core/page/scriptLoading";
+import { deferredLibs } from "../../core/page/deferredLibs";
 import { WebAssemblyModuleHolder } from "../../core/page/wasmModules";
-import { AppContext } from "../../core/settings/appContext";
 import type { GltfAttributes } from "../../formats/gltf/gltfJson";
+import { startDracoModule } from "../../formats/gltf/startDracoModule";
 
 interface DracoMesh {
   num_points(): number;
@@ -51,11 +48,9 @@ export interface DecodedMesh {
 }
 
 const DracoDecoder = new WebAssemblyModuleHolder(async () => {
-  const { assetsPath } = AppContext.conf;
-  await initImportMap({ imports: deferredLibImports(assetsPath), loaderUrl: getModuleLoaderUrl(assetsPath) });
-  const createModule = await importDeferredModule<ModuleFactory<DracoModule>>(deferredLibs.MESH_DECODER);
-  if (!createModule) throw new ErrorImport("The decoder for compressed meshes can't be loaded.");
-  return withVendorFiles(createModule)();
+  const draco = await startDracoModule<DracoModule>(deferredLibs.MESH_DECODER);
+  if (!draco) throw new ErrorImport("The decoder for compressed meshes can't be loaded.");
+  return draco;
 });
 
 /** Resolves with null for a point cloud. */

@@ -1,14 +1,17 @@
 import { bytesOf } from "../../core/files/binary";
 import type { FileData } from "../../core/files/files";
 import { Signal } from "../../core/signal";
-import { getCoefficientProperties, REQUIRED_PROPERTIES, SH_C0 } from "../../formats/splat/constants";
+import {
+  getCoefficientProperties,
+  REQUIRED_PROPERTIES,
+  SH_C0,
+  SPLAT_RECORD_SIZE,
+} from "../../formats/splat/constants";
 import { allocateSplats, MIN_SPLAT_SCALE, type SplatData } from "../../objects/splats/splatData";
 import { type ImportProgress, readImportFile } from "../model/importFiles";
 import { parseCompressedPly, toColorByte } from "./compressedPly";
 import { createRowReader, type PlyHeader, parsePlyHeader } from "./plyFile";
 
-/** Of a ".splat" file: position and linear scale as floats, then colour and rotation as bytes. */
-const SPLAT_RECORD_SIZE = 32;
 const PROGRESS_INTERVAL = 10_000;
 
 /** Reads splat PLY files, plain or compressed, and ".splat" files. */

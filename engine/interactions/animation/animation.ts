@@ -3,7 +3,9 @@ import { LibraryObject } from "../../core/libraryObject";
 import { Signal } from "../../core/signal";
 import { type Recorder, runEdit, type UndoRedo } from "../../core/undoRedo";
 import type { Expression } from "../../expressions/expression";
+import type { ExportObjectData } from "../../scene/plugin/exportObjectData";
 import type { Plugin } from "../../scene/plugin/plugin";
+import { type BaseValueSource, buildGltfAnimation, type GltfAnimation } from "./animationExport";
 import { Keyframe, type KeyframeFields, type KeyframeValue } from "./keyframe";
 import { KeyframeChannel, type KeyframeChannelChange, type KeyframeSource } from "./keyframeChannel";
 import { invertKeyframes, mergeKeyframes } from "./keyframeEdits";
@@ -190,6 +192,11 @@ export class Animation extends LibraryObject<AnimationChange> {
       }
       return values;
     });
+  }
+
+  /** What exporters write for their records; null when the animation moves none of them. */
+  getExportData(getBaseValue: BaseValueSource, records: readonly ExportObjectData[]): GltfAnimation | null {
+    return buildGltfAnimation(this, getBaseValue, records);
   }
 
   // Editing keys

@@ -1,9 +1,10 @@
 import type { OBJECT_FIT } from "../../core/enums";
 import type { Color, Matrix3 } from "../../core/math";
 import { BackgroundType, type BGOptions } from "../../materials/bgOptions";
+import { TextureType } from "../../textures/textureChannels";
 import { WrapMode } from "../../textures/textureConfig";
 import type { TextureMapSettings } from "../../textures/textureMapSettings";
-import { type TextureCache, TextureType } from "../resources/textureCache";
+import type { TextureCache } from "../resources/textureCache";
 
 export interface RenderBackgroundImage {
   readonly type: typeof BackgroundType.IMAGE;

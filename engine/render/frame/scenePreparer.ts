@@ -1,9 +1,10 @@
 import type { RendererSettings } from "../../library/settings/rendererSettings";
 import type { MaterialPBR } from "../../materials/materialPbr";
+import { TextureType } from "../../textures/textureChannels";
 import { WrapMode } from "../../textures/textureConfig";
 import type { GeometryCache, SelectionPart } from "../resources/geometryCache";
 import { setMappingFlags, setMaterialTextures } from "../resources/materialTextures";
-import { type TextureCache, TextureType } from "../resources/textureCache";
+import type { TextureCache } from "../resources/textureCache";
 import type { GlRenderScene } from "../scene/glRenderScene";
 import { Pool } from "../scene/pool";
 import type {

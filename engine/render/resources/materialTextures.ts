@@ -1,7 +1,8 @@
 import type { MaterialPBR } from "../../materials/materialPbr";
+import { type Channel, TextureSource, TextureType } from "../../textures/textureChannels";
 import { type TextureConfig, WrapMode } from "../../textures/textureConfig";
 import type { RenderDataPBR } from "../frame/renderData";
-import { type Channel, type TextureCache, TextureSource, TextureType } from "./textureCache";
+import type { TextureCache } from "./textureCache";
 
 // The slots of a PBR material are packed into few textures, because a fragment shader is only sure of 16 samplers.
 
@@ -9,6 +10,17 @@ const { Red, Green, Blue, Alpha, Luminance } = TextureSource;
 const { Color, NormalMap } = TextureType;
 const ONE: Channel = { source: TextureSource.One };
 const HALF: Channel = { source: TextureSource.Half };
+
+/** Without a texture in any of these, shaders skip all their lookups. One switch for all keeps the variants few. */
+const SURFACE_SLOTS = [
+  "colorConfig",
+  "opacityConfig",
+  "normalConfig",
+  "reflectivityConfig",
+  "ambientOcclusionConfig",
+  "roughnessConfig",
+  "metalnessConfig",
+] as const;
 
 /** A slot without a texture gives 1. */
 function channel(slot: TextureConfig, source: TextureSource): Channel {
@@ -99,6 +111,7 @@ export function needSeparateLookups(a: TextureConfig, b: TextureConfig): boolean
 }
 
 export function setMappingFlags(data: RenderDataPBR, material: MaterialPBR): void {
+  data.textured = SURFACE_SLOTS.some((name) => material[name].texture !== null);
   data.separateColorOpacity = needSeparateLookups(material.colorConfig, material.opacityConfig);
   data.separateNormalReflectivity = needSeparateLookups(material.normalConfig, material.reflectivityConfig);
   data.separateRoughnessMetalness = needSeparateLookups(material.roughnessConfig, material.metalnessConfig);

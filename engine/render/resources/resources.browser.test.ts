@@ -1,5 +1,6 @@
 import { describe, expect, it } from "vitest";
 import { Vector3 } from "../../core/math";
+import { TextureType } from "../../textures/textureChannels";
 import { WrapMode } from "../../textures/textureConfig";
 import { RenderDataPBR } from "../frame/renderData";
 import type { WebGLContext } from "../gl/webglContext";
@@ -10,7 +11,7 @@ import { CubemapCache } from "./environment/cubemapCache";
 import { GeometryCache } from "./geometryCache";
 import { createIntegratedBRDF } from "./lookupTables";
 import { setMaterialTextures } from "./materialTextures";
-import { TextureCache, TextureType } from "./textureCache";
+import { TextureCache } from "./textureCache";
 
 function sample(webGL: WebGLContext, texture: WebGLTexture | null, u = 0.5, v = 0.5): number[] {
   const shader = `DECL_OUTPUT_COLOR

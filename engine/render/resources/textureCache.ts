@@ -1,6 +1,13 @@
 import { base64ToBinaryConvert } from "../../core/files/binary";
 import { HDRData } from "../../core/math/hdrData";
 import type { QeltTexture } from "../../textures/qeltTexture";
+import {
+  type Channel,
+  type Channels,
+  type FilteredTexture,
+  TextureSource,
+  TextureType,
+} from "../../textures/textureChannels";
 import type { WrapMode } from "../../textures/textureConfig";
 import type { TextureFilterSettings } from "../../textures/textureFilterSettings";
 import { NO_TESTS } from "../gl/drawState";
@@ -14,38 +21,6 @@ import { AgingCache, type CacheEntry } from "./agingCache";
 import fragment from "./channelCombine.glsl?raw";
 
 const TEXTURE_UNUSED_FRAME_LIMIT = 50;
-
-/** Normal maps are filtered differently, and are flat rather than white while they load. */
-export const TextureType = { Color: 0, NormalMap: 1 } as const;
-export type TextureType = (typeof TextureType)[keyof typeof TextureType];
-
-/** What a channel of a packed texture takes from its image. `channelCombine.glsl` knows the numbers. */
-export const TextureSource = {
-  Red: 0,
-  Green: 1,
-  Blue: 2,
-  Alpha: 3,
-  Luminance: 4,
-  One: 5,
-  Half: 6,
-  Zero: 7,
-} as const;
-export type TextureSource = (typeof TextureSource)[keyof typeof TextureSource];
-
-/** An asset as a slot shows it. */
-export interface FilteredTexture {
-  readonly texture?: QeltTexture | null;
-  readonly filters?: TextureFilterSettings | null;
-  /** `Color` by default. */
-  readonly type?: TextureType;
-}
-
-/** One channel of a packed texture. Without an asset, its source is one of the constants. */
-export interface Channel extends FilteredTexture {
-  readonly source: TextureSource;
-  readonly multiplier?: number;
-}
-export type Channels = readonly [r: Channel, g: Channel, b: Channel, a: Channel];
 
 export interface GPUTexture {
   readonly texture: WebGLTexture;
@@ -129,6 +104,18 @@ export class TextureCache {
     const channel = (source: TextureSource) => ({ texture, filters, type, source });
     const { Red, Green, Blue } = TextureSource;
     return this.combineTextures([channel(Red), channel(Green), channel(Blue), alpha], wrapping);
+  }
+
+  /** Packs channels into an image file, as `combineTextures` does, and keeps nothing on the GPU. */
+  saveChannels(channels: Channels, mimeType: string, quality: number): Blob {
+    if (channels.some(({ texture }) => texture?.isReady() === false))
+      return this.saveTexture(this.white, mimeType, quality);
+    const packed = this.pack(channels);
+    try {
+      return this.saveTexture(packed, mimeType, quality);
+    } finally {
+      this.webGL.gl.deleteTexture(packed.texture);
+    }
   }
 
   /** Reads a texture back as an image file. */

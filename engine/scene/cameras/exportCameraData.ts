@@ -1,4 +1,4 @@
-import { type Quaternion, Vector3 } from "../../core/math";
+import { Euler, Quaternion, Vector3 } from "../../core/math";
 import { getLookQuaternion, toRad } from "../../core/math/mathHelpers";
 import { ExportObjectData } from "../plugin/exportObjectData";
 import type { Camera } from "./camera";
@@ -21,6 +21,8 @@ export interface ExportOrthographic extends ClippingPlanes {
   readonly yMag: number;
 }
 
+const LOOK_ALONG_NEGATIVE_Z = new Quaternion().setFromEuler(new Euler(Math.PI / 2, -Math.PI / 2, 0));
+
 /** A camera that looks along its x axis, with z up. Only the settings of its own type are there. */
 export class ExportCameraData extends ExportObjectData {
   constructor(
@@ -36,6 +38,15 @@ export class ExportCameraData extends ExportObjectData {
     parent?: number,
   ) {
     super(boundCameraId, name, position, orientation, scale, parent);
+  }
+
+  override isEmpty(): boolean {
+    return false;
+  }
+
+  /** Afterwards the camera looks along its negative z axis with y up, as those of glTF and USD do. */
+  rotateUpVectorToY(): void {
+    this.quaternion.multiply(LOOK_ALONG_NEGATIVE_Z);
   }
 }
 

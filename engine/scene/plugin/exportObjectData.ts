@@ -1,8 +1,8 @@
-import { type Matrix4, Quaternion, Vector3 } from "../../core/math";
+import { Matrix4, Quaternion, Vector3 } from "../../core/math";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import type { MaterialInterface } from "../../materials/materialInterface";
 
-const Z_UP_TO_Y_UP = new Quaternion().setFromAxisAngle(new Vector3(-1, 0, 0), Math.PI / 2);
+export const Z_UP_TO_Y_UP = new Quaternion().setFromAxisAngle(new Vector3(-1, 0, 0), Math.PI / 2);
 
 /**
  * What exporters read of one object: a node in a flat list of records, whose `parent` and `children` are indices into that
@@ -28,9 +28,33 @@ export class ExportObjectData {
     this.scale = scale.clone();
   }
 
+  static getRootObjectData(records: readonly ExportObjectData[]): ExportObjectData[] {
+    return records.filter((record) => record.isRoot());
+  }
+
+  isRoot(): boolean {
+    return this.parent === -1;
+  }
+
+  hasChildren(): boolean {
+    return this.children.length > 0;
+  }
+
+  hasGeometry(): this is ExportMesh {
+    return this instanceof ExportMeshData && this.geometry !== null;
+  }
+
+  getMatrix(): Matrix4 {
+    return new Matrix4().compose(this.position, this.quaternion, this.scale);
+  }
+
+  setMatrix(matrix: Matrix4): void {
+    matrix.decompose(this.position, this.quaternion, this.scale);
+  }
+
   /** Whether the record is empty and can be left out of a file. */
   isEmpty(): boolean {
-    return this.children.length === 0;
+    return !this.hasChildren();
   }
 
   /** Turns a root record for formats in which y points up. */
@@ -42,8 +66,17 @@ export class ExportObjectData {
 
 export class ExportBoneData extends ExportObjectData {}
 
+/** The id and name under which a material is exported in place of its own. */
+export interface MaterialAlias {
+  readonly id: string;
+  name: string;
+}
+
+export type ExportMesh = ExportMeshData & { geometry: QeltBufferGeometry };
+
 export class ExportMeshData extends ExportObjectData {
   morphWeights: number[] = [];
+  materialAlias: MaterialAlias | null = null;
 
   constructor(
     boundMeshId: string,
@@ -60,6 +93,15 @@ export class ExportMeshData extends ExportObjectData {
     readonly jointInverseBindMatrices: readonly Matrix4[] | null = null,
   ) {
     super(boundMeshId, name, position, orientation, scale, parent);
+  }
+
+  static getMeshData(records: readonly ExportObjectData[]): ExportMesh[] {
+    return records.filter((record) => record.hasGeometry());
+  }
+
+  /** The id of the exported material; empty without one. */
+  getMaterialId(): string {
+    return this.materialAlias?.id ?? this.material?.getDatabaseId() ?? "";
   }
 
   override isEmpty(): boolean {

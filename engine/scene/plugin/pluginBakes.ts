@@ -168,7 +168,9 @@ function createRecord(
     node.jointIDs,
     node.jointInverseBindMatrices,
   );
-  record.morphWeights = [...geometry.morphWeights];
+  // The geometry has the default weights, the object those that it is shown with.
+  const { morphWeights: shown } = originalLo as { morphWeights?: readonly number[] };
+  record.morphWeights = [...(shown?.length ? shown : geometry.morphWeights)];
   return record;
 }
 

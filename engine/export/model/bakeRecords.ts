@@ -1,0 +1,73 @@
+import { Matrix4 } from "../../core/math";
+import { UV_TYPE } from "../../geometry/geometry";
+import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
+import { mapCornerArrays } from "../../geometry/triangleArrays/cornerArrays";
+import { MaterialPBR } from "../../materials/materialPbr";
+import { ExportBoneData, ExportMeshData, ExportObjectData } from "../../scene/plugin/exportObjectData";
+
+/** A copy with an id of its own, optionally transformed. No format is written with tangents, so it has none. */
+export function copyGeometry(geometry: QeltBufferGeometry, matrix?: Matrix4): QeltBufferGeometry {
+  const copy = new QeltBufferGeometry();
+  mapCornerArrays(
+    geometry,
+    copy,
+    (array) => array.slice(0, array === geometry.tangents ? 0 : undefined) as never,
+  );
+  copy.morphWeights = [...geometry.morphWeights];
+  copy.triangulations = geometry.triangulations; // an export never changes the polygons
+  if (matrix) copy.applyMatrix(matrix);
+  return copy;
+}
+
+/** Visits a subtree, parents first, with the product of the matrices as they were before the visits. */
+export function walkRecords(
+  records: readonly ExportObjectData[],
+  record: ExportObjectData,
+  parentMatrix: Matrix4,
+  visit: (record: ExportObjectData, matrix: Matrix4) => void,
+): void {
+  const matrix = record.getMatrix().premultiply(parentMatrix);
+  visit(record, matrix);
+  for (const child of record.children) walkRecords(records, records[child], matrix, visit);
+}
+
+export function getWorldMatrix(records: readonly ExportObjectData[], record: ExportObjectData): Matrix4 {
+  const matrix = record.getMatrix();
+  for (let above = record; !above.isRoot(); ) {
+    above = records[above.parent];
+    matrix.premultiply(above.getMatrix());
+  }
+  return matrix;
+}
+
+/** Folds the transforms of a tree into its geometries. Bones and the other leaves get their whole transform. */
+export function bakeTransformations(records: readonly ExportObjectData[]): void {
+  const identity = new Matrix4();
+  for (const root of ExportObjectData.getRootObjectData(records)) {
+    walkRecords(records, root, identity, (record, matrix) => {
+      const isPlaced = !record.hasGeometry() && (record instanceof ExportBoneData || !record.hasChildren());
+      record.setMatrix(isPlaced ? matrix : identity);
+      if (record.hasGeometry() && !matrix.equals(identity))
+        record.geometry = copyGeometry(record.geometry, matrix);
+    });
+  }
+}
+
+/** Moves the mapping of each material's first texture into the UVs, for readers that know no texture transforms. */
+export function bakeTextureTransformation(records: readonly ExportObjectData[]): void {
+  for (const mesh of ExportMeshData.getMeshData(records)) {
+    if (!(mesh.material instanceof MaterialPBR)) continue;
+    const material = mesh.material.clone();
+    mesh.material = material;
+    mesh.geometry = copyGeometry(mesh.geometry);
+    bakeTiling(material, mesh.geometry, UV_TYPE.TEXCOORD0);
+  }
+}
+
+function bakeTiling(material: MaterialPBR, geometry: QeltBufferGeometry, uvType: UV_TYPE): void {
+  material.applyGlobalMappingToConfigs(uvType);
+  const mapping = material.getConfigsByUVType(uvType).find(({ texture }) => texture !== null)?.mapping;
+  if (!mapping) return;
+  geometry.applyUVTransform(mapping, uvType);
+  material.bakeTiling(mapping, uvType);
+}

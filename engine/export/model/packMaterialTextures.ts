@@ -1,0 +1,218 @@
+import { ErrorExport } from "../../core/errors";
+import { getImageBlobMimeType } from "../../core/files/fileTypes";
+import { DEFAULT_FILTER } from "../../core/settings/defaultFilter";
+import { getUuidV4String } from "../../core/uuid";
+import { SamplerWrap } from "../../formats/gltf/constants";
+import { UV_TYPE } from "../../geometry/geometry";
+import type { TextureCache } from "../../render/resources/textureCache";
+import type { QeltTexture } from "../../textures/qeltTexture";
+import { type Channel, type Channels, TextureSource, TextureType } from "../../textures/textureChannels";
+import { getFilterString, TextureFilterSettings } from "../../textures/textureFilterSettings";
+import type { ExportTextureSettings } from "../exportSettings";
+import type { ProcessedTexture } from "./exportData";
+import {
+  type ExportColor,
+  type ExportMaterialData,
+  ExportMaterialDataPBR,
+  type ExportTextureConfig,
+} from "./exportMaterialData";
+
+export type TexturePacker = Pick<TextureCache, "saveChannels">;
+
+export interface TextureOptions extends ExportTextureSettings {
+  readonly getTextureCache: () => TexturePacker | undefined;
+  readonly combineColorOpacity: boolean;
+  readonly combineMetalRough: boolean;
+}
+
+/** A texture that is exported by itself. */
+export interface SeparateTexture {
+  readonly id: string;
+  readonly texture: QeltTexture;
+  readonly filters: TextureFilterSettings;
+}
+
+type Slot = ExportTextureConfig | undefined;
+
+const { Red, Green, Blue, Alpha, Luminance, One } = TextureSource;
+export const [PNG, JPEG] = ["image/png", "image/jpeg"];
+const WHITE: ExportColor = [1, 1, 1];
+const ONE: Channel = { source: One };
+
+const DEFAULT_SLOT: ExportTextureConfig = {
+  ...DEFAULT_FILTER,
+  textureId: "",
+  textureWrap: SamplerWrap.REPEAT,
+  offset: [0, 0],
+  scale: [1, 1],
+  rotation: 0,
+  uv: UV_TYPE.TEXCOORD0,
+};
+
+/** Gives every slot the id of its file: one that is packed here on the GPU, or one that is still to be made. */
+export async function packMaterialTextures(
+  materials: readonly ExportMaterialData[],
+  sources: ReadonlyMap<string, QeltTexture>,
+  options: TextureOptions,
+): Promise<{ packed: Map<string, ProcessedTexture>; separate: SeparateTexture[] }> {
+  const packer = new MaterialPacker(sources, options);
+  for (const material of materials)
+    if (material instanceof ExportMaterialDataPBR) await packer.pack(material);
+  return { packed: packer.packed, separate: [...packer.separate.values()] };
+}
+
+class MaterialPacker {
+  readonly packed = new Map<string, ProcessedTexture>();
+  /** By source and filters. */
+  readonly separate = new Map<string, SeparateTexture>();
+  private readonly packedIds = new Map<string, string>();
+  private readonly filters = new Map<string, TextureFilterSettings>();
+
+  constructor(
+    private readonly sources: ReadonlyMap<string, QeltTexture>,
+    private readonly options: TextureOptions,
+  ) {}
+
+  async pack(material: ExportMaterialDataPBR): Promise<void> {
+    await this.packColorAndOpacity(material);
+    this.packMetalnessAndRoughness(material);
+    const { occlusionConfig: occlusion, emissiveConfig: emission, normalConfig: normal } = material;
+    if (!this.options.bakeValue) this.keepSeparate(occlusion, emission);
+    else {
+      if (this.packColors(occlusion, "occlusion", [material.occlusionFactor, 1, 1]))
+        material.occlusionFactor = 1;
+      if (this.packColors(emission, "emissive", material.emissiveFactor)) material.emissiveFactor = WHITE;
+    }
+    this.packColors(normal, "normal", WHITE);
+    this.keepSeparate(material.lightmapConfig, material.reflectivityConfig, material.thicknessConfig);
+  }
+
+  private async packColorAndOpacity(material: ExportMaterialDataPBR): Promise<void> {
+    const { bakeValue, combineColorOpacity } = this.options;
+    const { baseColorConfig: colorSlot, opacityConfig: opacitySlot } = material;
+    const [color, opacity] = [this.getSource(colorSlot), this.getSource(opacitySlot)];
+    const isTransparent = opacity !== undefined || (bakeValue && material.opacity !== 1);
+    if (!(bakeValue || combineColorOpacity) || !(color || isTransparent)) {
+      this.keepSeparate(colorSlot, opacitySlot);
+      return;
+    }
+    const alpha = this.getChannel(opacitySlot, material.opacityFromRGB ? Luminance : Alpha);
+    const channels: Channels = [
+      ...this.getColorChannels(colorSlot, bakeValue ? material.color : WHITE),
+      { ...alpha, multiplier: bakeValue ? material.opacity : 1 },
+    ];
+    // JPEG has no alpha.
+    const mimeType = isTransparent || (await isPng(color)) ? PNG : JPEG;
+    const name = isTransparent ? joinNames(color, opacity) : (color?.getName() ?? "_");
+    const textureId = this.combine("baseColor", channels, mimeType, name);
+    material.baseColorConfig = { ...(colorSlot ?? opacitySlot ?? DEFAULT_SLOT), textureId };
+    if (bakeValue) Object.assign(material, { color: WHITE, opacity: 1 });
+  }
+
+  private packMetalnessAndRoughness(material: ExportMaterialDataPBR): void {
+    const { bakeValue, combineMetalRough } = this.options;
+    const { metallicConfig: metalSlot, roughnessConfig: roughSlot } = material;
+    const [metal, rough] = [this.getSource(metalSlot), this.getSource(roughSlot)];
+    const slot = metalSlot ?? roughSlot;
+    if (!slot || !(bakeValue || (combineMetalRough && metal !== rough))) {
+      this.keepSeparate(metalSlot, roughSlot);
+      return;
+    }
+    const channels: Channels = [
+      ONE,
+      { ...this.getChannel(roughSlot, Green), multiplier: bakeValue ? material.roughnessFactor : 1 },
+      { ...this.getChannel(metalSlot, Blue), multiplier: bakeValue ? material.metallicFactor : 1 },
+      ONE,
+    ];
+    const textureId = this.combine("metallicAndRoughness", channels, JPEG, joinNames(metal, rough));
+    material.metallicConfig = { ...slot, textureId };
+    if (roughSlot) roughSlot.textureId = "";
+    if (bakeValue) Object.assign(material, { metallicFactor: 1, roughnessFactor: 1 });
+  }
+
+  /** Returns whether the slot has a texture. */
+  private packColors(slot: Slot, kind: "occlusion" | "emissive" | "normal", factors: ExportColor): boolean {
+    const source = this.getSource(slot);
+    if (!slot || !source) return false;
+    const type = kind === "normal" ? TextureType.NormalMap : TextureType.Color;
+    const channels: Channels = [...this.getColorChannels(slot, factors, type), ONE];
+    slot.textureId = this.combine(kind, channels, JPEG, source.getName() || `${kind}Texture`);
+    return true;
+  }
+
+  private keepSeparate(...slots: Slot[]): void {
+    for (const slot of slots) {
+      const texture = this.getSource(slot);
+      if (!slot || !texture) continue;
+      const key = `${slot.textureId}_${getFilterString(slot)}`;
+      const entry = this.separate.get(key) ?? {
+        id: getUuidV4String(),
+        texture,
+        filters: this.getFilters(slot),
+      };
+      this.separate.set(key, entry);
+      slot.textureId = entry.id;
+    }
+  }
+
+  /** Returns the id of the file, which is made once for equal channels. */
+  private combine(kind: string, channels: Channels, mimeType: string, name: string): string {
+    const describe = ({ texture, filters, source, multiplier }: Channel) =>
+      [texture?.getDatabaseId(), filters?.getFilterString(), source, multiplier].join();
+    const key = [kind, ...channels.map(describe)].join("_");
+    let id = this.packedIds.get(key);
+    if (id === undefined) {
+      const cache = this.options.getTextureCache();
+      if (!cache) throw new ErrorExport("Textures can't be exported: the graphics context is lost.");
+      id = getUuidV4String();
+      this.packedIds.set(key, id);
+      this.packed.set(id, {
+        file: cache.saveChannels(channels, mimeType, this.options.qualityLevel),
+        mimeType,
+        name,
+      });
+    }
+    return id;
+  }
+
+  private getColorChannels(slot: Slot, [r, g, b]: ExportColor, type: TextureType = TextureType.Color) {
+    const get = (source: TextureSource, multiplier: number) => ({
+      ...this.getChannel(slot, source),
+      type,
+      multiplier,
+    });
+    return [get(Red, r), get(Green, g), get(Blue, b)] as const;
+  }
+
+  private getChannel(slot: Slot, source: TextureSource): Channel {
+    const texture = this.getSource(slot);
+    return slot && texture
+      ? { texture, filters: this.getFilters(slot), type: TextureType.Color, source }
+      : ONE;
+  }
+
+  private getSource(slot: Slot): QeltTexture | undefined {
+    return slot && this.sources.get(slot.textureId);
+  }
+
+  /** One object for equal values, by which the texture cache sees that channels share an image. */
+  private getFilters(slot: ExportTextureConfig): TextureFilterSettings {
+    const { saturation, hue, brightness, contrast, invert } = slot;
+    const key = getFilterString(slot);
+    const filters =
+      this.filters.get(key) ??
+      Object.assign(new TextureFilterSettings(), { saturation, hue, brightness, contrast, invert });
+    this.filters.set(key, filters);
+    return filters;
+  }
+}
+
+/** "_" stands for a missing source; the USDZ writer looks for it. */
+function joinNames(first?: QeltTexture, second?: QeltTexture): string {
+  return `${first?.getName() ?? "_"}&${second?.getName() ?? "_"}`;
+}
+
+async function isPng(texture?: QeltTexture): Promise<boolean> {
+  const blob = texture?.getBlob();
+  return !!blob && (await getImageBlobMimeType(blob)) === PNG;
+}

@@ -1,0 +1,23 @@
+import { nextAvailableName } from "../../core/utils";
+
+/** Hands out each name once: "Door", "Door 1", "Door 2". */
+export class UniqueNames {
+  private readonly taken = new Set<string>();
+  /** Counting goes on from the last result, or thousands of clones would each start from 1. */
+  private readonly lastResults = new Map<string, string>();
+
+  /** Names count as equal when their normal forms are. */
+  constructor(private readonly normalize = (name: string) => name) {}
+
+  take(name: string): string {
+    const isTaken = { has: (candidate: string) => this.taken.has(this.normalize(candidate)) };
+    const unique = nextAvailableName(this.lastResults.get(name) ?? name, isTaken);
+    this.lastResults.set(name, unique);
+    this.taken.add(this.normalize(unique));
+    return this.normalize(unique);
+  }
+}
+
+export function replaceWhitespace(name: string): string {
+  return name.replace(/\s/g, "_");
+}
