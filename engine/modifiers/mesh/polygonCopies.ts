@@ -7,7 +7,7 @@ import { weld } from "../../geometry/polygonMesh/weld";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 
 /** The most faces that a modifier makes of one mesh. Polygons are objects: far more would end the page for lack of memory. */
-export const MAX_RESULT_FACES = 600_000;
+export const MAX_RESULT_FACES = 300_000;
 
 /** Of 32-bit positions, relative to the size of their mesh. */
 const ROUNDING_ERROR = 1e-7;

@@ -68,6 +68,22 @@ it("keeps a modifier and its clone on one settings object", async () => {
   expect(opened.get("First").settings).toBe(opened.get("Second").settings);
 });
 
+it("reads a retired line object that was subdivided as a subdivision surface around its mesh", async () => {
+  const project = new TestProject();
+  const { databaseId } = project.add(cubeAt(2));
+  const archive = await project.pack(({ nodes }) => {
+    const { data } = nodes.find(({ id }) => id === databaseId)!;
+    Object.assign(data, { type: "LINE_OBJECT", settings: { isSubdivided: true } });
+  });
+  const [surface] = (await TestProject.open(archive)).library.getAll();
+  expect([surface.type, surface.databaseId, surface.children[0].type]).toEqual([
+    "SUBDIVISION_SURFACE",
+    databaseId,
+    "BUFFER_OBJECT",
+  ]);
+  expect(surface.getStats()[2]).toBe(48);
+});
+
 describe("booleans", () => {
   async function open(type: string, settings: object, dropChild = false): Promise<BooleanOperator> {
     const project = new TestProject();

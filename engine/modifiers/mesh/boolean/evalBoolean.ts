@@ -134,13 +134,13 @@ function readRuns(mesh: Mesh, runs: readonly number[], source: FlattenedGeometry
     const [start, end] = [runIndex[run], runIndex[run + 1]];
     indices.set(triVerts.subarray(start, end), corner);
     if (mesh.backside(run)) backsides.push([corner, corner + end - start]);
-    const polygons = new Map<number, number[]>();
-    for (let i = start; i < end; i += 3, corner += 3) {
-      const polygon = polygons.get(faceID[i / 3]);
-      if (polygon) polygon.push(corner / 3);
-      else polygons.set(faceID[i / 3], [corner / 3]);
+    const faces = faceID.subarray(start / 3, end / 3);
+    // By the ids of the leaf's polygons: how long the list was once each was in it.
+    const places = new Uint32Array(faces.reduce((max, face) => Math.max(max, face), 0) + 1);
+    for (let i = 0; i < faces.length; i++, corner += 3) {
+      if (places[faces[i]] > 0) triangulation[places[faces[i]] - 1].push(corner / 3);
+      else places[faces[i]] = triangulation.push([corner / 3]);
     }
-    for (const polygon of polygons.values()) triangulation.push(polygon);
   }
   const arrays = expandCorners(mesh.vertProperties, indices);
   // The surface of what was subtracted faces the other way.

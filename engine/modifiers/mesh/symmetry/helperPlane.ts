@@ -36,6 +36,11 @@ export class SelectableHelperPlaneBasic extends Selectable {
     );
   }
 
+  /** Another name of `createMirrorPlane`. */
+  createTHREEPlane(axis: SymmetryAxis): Plane {
+    return this.createMirrorPlane(axis);
+  }
+
   getReflectionMatrix(axis: SymmetryAxis): Matrix4 {
     const { normal, constant } = this.createMirrorPlane(axis);
     const plane = [...normal, constant];
