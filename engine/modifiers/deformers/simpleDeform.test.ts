@@ -17,7 +17,7 @@ import { Skew } from "./skew";
 import { Taper } from "./taper";
 import { Twist } from "./twist";
 
-function fit<Kind extends SimpleDeform>(deformer: Kind): Kind {
+function withFittedCage<Kind extends SimpleDeform>(deformer: Kind): Kind {
   deformer.resetBBox();
   return deformer;
 }
@@ -30,11 +30,11 @@ describe("the cage", () => {
   it("fits the children, and is never flat", () => {
     const box = meshAt(createBox({ width: 2, height: 2, depth: 2 }), [1, 1, 3]);
     box.setScale(new Vector3(1, 2, 3));
-    const twist = fit(wrap(new Twist(), box));
+    const twist = withFittedCage(wrap(new Twist(), box));
     expect([getCage(twist), getCage(twist.clone())]).toEqual(Array(2).fill([1, 1, 3, 2, 4, 6]));
     twist.unsetChildren();
-    expect(getCage(fit(twist))).toEqual([1, 1, 3, 100, 100, 100]);
-    expect(getCage(fit(wrap(twist, meshAt(createPlane({ width: 2, depth: 3 })))))).toEqual([
+    expect(getCage(withFittedCage(twist))).toEqual([1, 1, 3, 100, 100, 100]);
+    expect(getCage(withFittedCage(wrap(twist, meshAt(createPlane({ width: 2, depth: 3 })))))).toEqual([
       0, 0, 0, 2, 3, 0.01,
     ]);
     twist.helperObject.setScale(new Vector3(-0.005, 0.5, -2));
@@ -49,7 +49,7 @@ describe("the cage", () => {
   });
 
   it("is drawn as twelve deformed edges while the deformer is edited", () => {
-    const skew = fit(wrap(new Skew(), cubeAt(2), { limits: "withinBox" }));
+    const skew = withFittedCage(wrap(new Skew(), cubeAt(2), { limits: "withinBox" }));
     expect(collectTasks(skew, { renderModeActive: true, activeObject: skew }).length).toBe(1);
     const getTask = () => collectTasks(skew, { activeObject: skew })[1];
     const cage = getTask().geometry as QeltBufferGeometry;
@@ -69,7 +69,7 @@ it("deforms linked meshes each in its place, whatever their transforms", () => {
   const high = low.clone();
   high.setPosition(new Vector3(0, 0, 1));
   high.setScale(new Vector3(-1, 1, 1));
-  const skew = fit(wrap(new Skew(), wrap(new EmptyObject(), [low, high]), { strength: 1 }));
+  const skew = withFittedCage(wrap(new Skew(), wrap(new EmptyObject(), [low, high]), { strength: 1 }));
   for (let bake = 0; bake < 2; bake++) {
     const meshes = bakeMeshes(skew);
     expect(meshes.map(getBounds)).toEqual([
@@ -94,7 +94,7 @@ it.each([
     child.setScale(new Vector3(x, y, z));
     child.setEuler(new Euler(0.3, 0.2, 0.1));
     const [expected] = bakeMeshes(child);
-    fit(wrap<SimpleDeform>(deformer, child)).simpleDeform(expected);
+    withFittedCage(wrap<SimpleDeform>(deformer, child)).simpleDeform(expected);
     const [{ vertices, normals }] = bakeMeshes(deformer);
     expect([...vertices, ...(normals ?? [])]).toEqual(
       [...expected.vertices, ...(expected.normals ?? [])].map((value) => expect.closeTo(value, 4)),
@@ -105,7 +105,7 @@ it.each([
 it("rewrites one copy from the source each time, and takes a projection off again", () => {
   const child = cubeAt(2, [1, 2, 3]);
   child.setScale(new Vector3(1, -2, 1));
-  const twist = fit(wrap(new Twist(), child));
+  const twist = withFittedCage(wrap(new Twist(), child));
   const drawn = getDrawn(twist);
   const before = drawn.clone();
   twist.settings.angle = 70;
@@ -128,7 +128,7 @@ it("rewrites one copy from the source each time, and takes a projection off agai
 it("smooths with the angle of the child, and follows its cage", () => {
   const child = cubeAt(2);
   child.setSmoothThreshold(180, true);
-  const skew = fit(wrap(new Skew(), child, { strength: 0 }));
+  const skew = withFittedCage(wrap(new Skew(), child, { strength: 0 }));
   expect(rounded(getDrawn(skew).normals?.slice(0, 3).map(Math.abs) ?? [])).toEqual([0.577, 0.577, 0.577]);
   skew.settings.strength = 1;
   expect(getObjectBounds(skew)[3]).toBe(3);
