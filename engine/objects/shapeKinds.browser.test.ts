@@ -37,7 +37,7 @@ async function photograph(
   const [center, reach] = [box.getCenter(new Vector3()), box.getSize(new Vector3()).length()];
   const stage = new TestStage(renderer, size).lookAt(
     from
-      .setLength(1.15 * reach)
+      .setLength(1.35 * reach)
       .add(center)
       .toArray(),
     center.toArray(),
@@ -107,6 +107,20 @@ it.each([
   const project = new TestProject();
   await expect(importInto(project, new File([content], name))).rejects.toThrow("file can't be read");
   expect(project.outline()).toBe("");
+});
+
+it("bakes a text into meshes where its letters were, and counts what it draws", async () => {
+  const project = new TestProject();
+  const text = project.add(
+    new Text3D(new Text3DSettings().applySettings({}, createTestFont()), "Hi"),
+    "Sign",
+  );
+  text.setPosition(new Vector3(1, 2, 3));
+  await text.waitTillReady();
+  const [before, [, , , meshCount]] = [measure([text]), text.getStats()];
+  const after = measure(project.library.bake([text]));
+  expect([meshCount, project.outline()]).toEqual([2, "Sign - baked(Sign - H, Sign - i)"]);
+  expect(after.min.distanceTo(before.min) + after.max.distanceTo(before.max)).toBeCloseTo(0);
 });
 
 describe.runIf(hasSampleFiles)("sample files", () => {

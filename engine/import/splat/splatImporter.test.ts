@@ -22,6 +22,7 @@ const ply = (format: string, lines: string[], body: ArrayBufferView | string = "
     typeof body === "string" ? Buffer.from(body) : Buffer.from(body.buffer),
   ]);
 
+const [HALF_ROOT] = rounded([Math.SQRT1_2]);
 const ROW = [1, 2, 3, -1, -2, -3, 1, 0, 0, 0, 0, 9, -9, 0];
 const vertex = (count: number | string, type = "float") =>
   declare(`vertex ${count}`, type, REQUIRED_PROPERTIES);
@@ -89,7 +90,7 @@ it("unpacks compressed rows between the bounds of their chunk", () => {
   expect([...positions.subarray(765, 771), scales[0], ...colors.subarray(0, 4)]).toEqual([
     1, 1, 1, 10, 10, 10, -4, 255, 0, 128, 64,
   ]);
-  expect(rounded(rotations.subarray(0, 4))).toEqual([0, -0.707, -0.707, -0.707]);
+  expect(rounded(rotations.subarray(0, 4))).toEqual([0, -HALF_ROOT, -HALF_ROOT, -HALF_ROOT]);
 });
 
 it.each([
@@ -127,7 +128,20 @@ it("exports a splat in the file's frame", async () => {
     ["ply", "format binary_little_endian 1.0", ...vertex(1), "end_header\n"].join("\n"),
   );
   expect(rounded(new Float32Array(await blob.slice(-56).arrayBuffer()))).toEqual([
-    0, -1, 0, -4.605, -4.605, -4.605, 0.707, 0.707, 0, 0, 0.007, 0.007, 0.007, 13.816,
+    0,
+    -1,
+    0,
+    -4.605,
+    -4.605,
+    -4.605,
+    HALF_ROOT,
+    HALF_ROOT,
+    0,
+    0,
+    0.007,
+    0.007,
+    0.007,
+    13.816,
   ]);
 });
 

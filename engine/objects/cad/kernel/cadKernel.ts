@@ -114,11 +114,8 @@ export function meshShapes(
   const { meshes } = read(kernel, getShapeFormat(data), decodeShapes(data, uncompressedSize), {
     linearDeflectionType:
       linearDeflection > 0 && !linearDeflectionRelative ? "absolute_value" : "bounding_box_ratio",
-    linearDeflection: linearDeflection > FINEST_RATIO ? linearDeflection : FINEST_RATIO,
-    angularDeflection:
-      ((angularDeflectionDegrees > MIN_ANGLE_DEGREES ? angularDeflectionDegrees : MIN_ANGLE_DEGREES) *
-        Math.PI) /
-      180,
+    linearDeflection: Math.max(linearDeflection || 0, FINEST_RATIO),
+    angularDeflection: (Math.max(angularDeflectionDegrees || 0, MIN_ANGLE_DEGREES) * Math.PI) / 180,
   });
   return indices.map((index) => {
     const mesh = meshes[Math.max(index, 0)];
