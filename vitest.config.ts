@@ -8,14 +8,14 @@ process.env.TZ = "UTC";
 
 const ignored = ["**/node_modules/**", "dist/**"];
 /** How long a page may take for what a test expects of it, on a busy machine. */
-const patience = { poll: { timeout: 15_000 } };
+const patience = { poll: { timeout: 30_000 } };
 const sampleFiles = process.env.SAMPLE_FILES ?? "";
 
 const nodeIgnored = [...ignored, "**/*.browser.test.ts", "e2e/**"];
 const nodeTests = {
   setupFiles: ["./scripts/failOnConsoleError.ts"],
-  testTimeout: 60_000,
-  hookTimeout: 60_000,
+  testTimeout: 120_000,
+  hookTimeout: 120_000,
 };
 
 export default defineConfig({
@@ -91,8 +91,8 @@ export default defineConfig({
           include: ["**/*.browser.test.{ts,tsx}"],
           exclude: ignored,
           setupFiles: ["./scripts/failOnConsoleError.ts"],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
           expect: patience,
           browser: {
             enabled: true,
@@ -118,7 +118,7 @@ export default defineConfig({
           include: ["e2e/**/*.test.ts"],
           exclude: ignored,
           css: true, // the platform's pages are shown
-          testTimeout: 60_000,
+          testTimeout: 120_000,
           hookTimeout: 120_000,
           expect: patience,
         },

@@ -55,22 +55,23 @@ function tests(project) {
   return check(`${project} tests`, bin("vitest"), args);
 }
 
+const isBuilt = build().then(
+  () => true,
+  (error) => {
+    console.log(`FAIL build\n${error.stack}`);
+    return false;
+  },
+);
 const results = await Promise.all([
   check("types", bin("tsc"), []),
   check("types of the page, without Node", bin("tsc"), ["-p", "tsconfig.page.json"]),
   check("lint", bin("biome"), ["check", "--error-on-warnings", "."]),
   check("layers", process.execPath, [join(root, "scripts/checkLayers.mjs")]),
   tests("engine"),
-  tests("node"),
-  tests("browser"),
-  build().then(
-    () => tests("e2e"),
-    (error) => {
-      console.log(`FAIL build\n${error.stack}`);
-      return false;
-    },
-  ),
+  isBuilt,
 ]);
+// These start browsers, whose WebGL may run in software. Side by side they would starve one another.
+results.push(await tests("node"), await tests("browser"), (await isBuilt) && (await tests("e2e")));
 
 const counts = { passed: 0, failed: 0 };
 for (const project of ["engine", "node", "browser", "e2e"]) {
