@@ -25,7 +25,7 @@ export function makeCadObject(): NurbsObject {
 
 /** Adds a text, a drawing, a clipping plane, a splat cloud and a CAD object, each with content. */
 export function addShapeKinds(project: TestProject, material: MaterialPBR, target: PluginSelection): void {
-  const text = new Text3D(undefined, `\${width} cm`);
+  const text = new Text3D(undefined, `\${width}`);
   text.settings.applySettings(
     { amount: 3, textHeight: 2, bevelSettings: { size: 1, segments: 2, thickness: 1 } },
     createTestFont(),

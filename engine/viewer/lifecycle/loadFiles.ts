@@ -1,4 +1,5 @@
 import { Box3 } from "../../core/math";
+import { sceneObjects } from "../../core/sceneObjects";
 import type { ImportSource } from "../../embed/operations/importOperations";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { App } from "../app";
@@ -63,8 +64,19 @@ async function waitForImages(app: App, timeoutMs: number | undefined): Promise<v
   const images = Promise.all([
     app.sceneManager.cacheBackground().catch((error) => console.warn("The environment did not load:", error)),
     app.library.textures.awaitTextureLoad(),
+    waitForOutlines(app.library.getAllRecursive()),
   ]);
   await app.whileAlive(Promise.race([images, timeout])).finally(() => clearTimeout(timer));
+}
+
+/** Texts and drawings have no meshes, and so no bounds, until their files are parsed. They report their own failures. */
+function waitForOutlines(objects: readonly Plugin[]): Promise<unknown> {
+  const outlined = objects.filter(
+    ({ type }) => type === sceneObjects.TEXT3D || type === sceneObjects.SVG_OBJECT,
+  );
+  return Promise.allSettled(
+    outlined.filter((object) => object.isEffectivelyVisible()).map((object) => object.waitTillReady()),
+  );
 }
 
 /** Takes top-level objects. */
