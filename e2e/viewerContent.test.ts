@@ -51,7 +51,7 @@ const countSounding = () =>
   app.page.evaluate(() => audioContexts.filter(({ state }) => state === "running").length);
 const press = (label: string) => viewer.scene.getByText(label, { exact: true }).click();
 
-it("pans and zooms under the mouse", async () => {
+it("zooms, pans and orbits under the mouse", async () => {
   await viewer.openDownload("Humming");
   await viewer.scene.waitFor();
   const before = await viewer.measure();
@@ -60,6 +60,9 @@ it("pans and zooms under the mouse", async () => {
   await expect.poll(async () => (await viewer.measure()).coverage).toBeGreaterThan(before.coverage * 1.05);
   await viewer.drag(400, "right");
   await expect.poll(async () => (await viewer.measure()).centre).toBeGreaterThan(before.centre + 0.05);
+  // Half a turn around the point that the box was moved away from takes it to the other side.
+  await viewer.drag(300, "left");
+  await expect.poll(async () => (await viewer.measure()).centre).toBeLessThan(before.centre + 0.02);
   await viewer.back();
 });
 

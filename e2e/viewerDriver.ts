@@ -53,6 +53,7 @@ export class ViewerDriver {
     const { mouse } = this.page;
     await mouse.move(500, 200);
     await mouse.down({ button });
+    await this.page.waitForTimeout(100); // a shorter press is a click
     await mouse.move(500 + by, 200, { steps: 4 });
     await mouse.up({ button });
   }

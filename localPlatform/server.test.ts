@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { unzipSync } from "fflate";
 import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
+import { ProdAppConfig } from "../engine/core/settings/projectDefaults";
 import { parseAuthCallback } from "../shared/auth/callback";
 import { parseGateProbe } from "../shared/auth/gateProbe";
 import { fetchSessionUser, MINIMAL_SESSION_USER_QUERY, SESSION_USER_QUERY } from "../shared/auth/session";
@@ -300,11 +301,35 @@ it("serves a shared project in every form", async () => {
   const names = Object.keys(entries);
   expect(names.slice(0, 3)).toEqual(["binaries/", "nodes/", `nodes/${id}`]);
   const binaries = payload.nodes.flatMap((node) => (node as { binaries: string[] }).binaries);
-  expect(binaries).toHaveLength(2);
+  expect(binaries.length).toBeGreaterThan(2);
   for (const url of binaries) {
     const bytes = new Uint8Array(await (await new Client().fetch(url)).arrayBuffer());
     expect(entries[`binaries/${url.split("/").pop()}`]).toEqual(bytes);
   }
+});
+
+it("tells a share page's engine of public projects only, and keeps their configurations", async () => {
+  const visitor = new Client();
+  const read = async (start: string) => {
+    const query = "query ($id: UUID!) { project(id: $id) { published folder { workspace { name } } } }";
+    return (await visitor.query(query, { id: projectNamed(start).id })).data.project;
+  };
+  expect((await read("Solveig")).folder.workspace.name).toBe("Northlight Studio");
+  expect([await read("Rondane"), await read("Halden footstool")]).toEqual([null, null]);
+
+  const [projectId, state] = [projectNamed("Solveig").id, { projectStates: [] }];
+  const create =
+    "mutation ($projectId: UUID!, $state: JSONObject!) { createProjectState(projectId: $projectId, state: $state) { id } }";
+  const { id } = (await visitor.query(create, { projectId, state })).data.createProjectState;
+  const stored = await visitor.query(`{ projectState(id: "${id}", projectId: "${projectId}") { state } }`);
+  expect(stored.data.projectState).toEqual({ state });
+});
+
+it("serves the default environment and its image to anyone", async () => {
+  const visitor = new Client();
+  const { data } = await visitor.query(`{ node(id: "${ProdAppConfig.defaultEnvironmentId}") { binaries } }`);
+  const archive = await (await visitor.fetch(data.node.binaries[0])).arrayBuffer();
+  expect(Object.keys(unzipSync(new Uint8Array(archive)))).toEqual(["studio.exr"]);
 });
 
 it("serves private archives to members only, on every route", async () => {

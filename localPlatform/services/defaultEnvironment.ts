@@ -32,7 +32,7 @@ export function findDefaultEnvironment(id: string, request: PlatformRequest) {
       hdrZipDependencyIdx: 0,
       baseIntensity: 1,
       baseRotation: 0,
-      intensity: "100",
+      intensity: "40",
       rotation: "0",
       background: { type: "color", color: "#ffffff" },
     },

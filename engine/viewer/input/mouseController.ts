@@ -106,7 +106,7 @@ export class MouseController {
   private handleDown(event: MouseEvent): void {
     this.releasePage();
     this.setDraggingMode(false);
-    this.press = { event, time: Date.now() };
+    this.press = { event, time: event.timeStamp };
     this.clickCount = 0;
     this.setLastPosition(event);
     this.onDown?.(event);
@@ -119,10 +119,14 @@ export class MouseController {
       this.onEnter?.(event);
     }
     this.updateLastPosition(event);
-    if (!this.press) this.onMove?.(event);
-    else if (this.isMouseDragging) this.onDragMove?.(event);
-    else if (Date.now() - this.press.time > this.settings.timeToDragMilliseconds)
+    if (!this.press) {
+      this.onMove?.(event);
+      return;
+    }
+    // After a slow frame, a press and all its moves, merged into one, arrive at once.
+    if (!this.isMouseDragging && event.timeStamp - this.press.time > this.settings.timeToDragMilliseconds)
       this.startDrag(this.press.event);
+    if (this.isMouseDragging) this.onDragMove?.(event);
   }
 
   private handleUp(event: MouseEvent): void {

@@ -84,7 +84,10 @@ export class PointerInput {
       // A pen may touch down without having hovered there.
       const isPen = (event as PointerEvent).pointerType === "pen";
       const object = isPen ? hover(event, "now") : app.highlightedSet.getLastAddedObject();
-      if (!objectDrag.start(object, getPoint(event))) orbit.onMouseDown(event);
+      if (!objectDrag.start(object, getPoint(event))) {
+        orbit.onMouseDown(event);
+        orbit.onMouseMove(event); // anchors the gesture at the press
+      }
       event.preventDefault();
     };
     mouse.onDragMove = (event) => {

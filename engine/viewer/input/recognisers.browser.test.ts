@@ -9,11 +9,13 @@ let reports: string[];
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"] });
+  vi.spyOn(Event.prototype, "timeStamp", "get").mockImplementation(Date.now);
   element = document.body.appendChild(document.createElement("div"));
   reports = [];
 });
 afterEach(() => {
   vi.useRealTimers();
+  vi.restoreAllMocks();
   element.remove();
 });
 
@@ -30,13 +32,16 @@ describe("the mouse", () => {
   it.each([
     ["down move up", "Down Up Click"],
     ["down 200 up", "Down Up Click"],
-    ["down 200 move move up", "Down DragStart DragMove DragEnd Up"],
+    ["down 200 move move up", "Down DragStart DragMove DragMove DragEnd Up"],
     ["down count1 up down count2 up", "Down Up Click Down Up ClickDouble"],
     ["down rightup 0", "Down Up ContextMenu"],
-    ["down 200 move leave window:move window:up window:move", "Down DragStart DragMove DragEnd Up Leave"],
-    ["down 200 move leave move window:move up", "Down DragStart Enter DragMove DragEnd Up"],
+    [
+      "down 200 move leave window:move window:up window:move",
+      "Down DragStart DragMove DragMove DragEnd Up Leave",
+    ],
+    ["down 200 move leave move window:move up", "Down DragStart DragMove Enter DragMove DragEnd Up"],
     ["down leave window:up window:up", "Down Leave Up Leave"],
-    ["down 200 move interrupt up move", "Down DragStart DragEnd Up Move"],
+    ["down 200 move interrupt up move", "Down DragStart DragMove DragEnd Up Move"],
     ["pendown penup", ""],
   ])("%s", (steps, expected) => {
     const mouse = new MouseController(element);
