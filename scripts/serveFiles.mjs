@@ -5,7 +5,7 @@ import { extname, join, normalize } from "node:path";
  * The types that browsers insist on; they guess the rest.
  * @type {Record<string, string>}
  */
-const TYPES = {
+export const TYPES = {
   ".js": "text/javascript",
   ".css": "text/css",
   ".svg": "image/svg+xml",

@@ -1,4 +1,5 @@
 import { createHash } from "node:crypto";
+import { unzipSync } from "fflate";
 import { contentType } from "../../shared/contentType";
 
 export interface Binary {
@@ -7,8 +8,9 @@ export interface Binary {
   readonly bytes: Uint8Array;
 }
 
-const files = import.meta.glob<string>("./pictures/*", {
-  query: "?inline",
+// `npm run samples` makes the archives and their card images from the folder `sampleProjects/`.
+const files = import.meta.glob<string>(["./pictures/*", "./projects/*"], {
+  query: "?url&inline",
   import: "default",
   eager: true,
 });
@@ -23,23 +25,34 @@ function readDataUrl(url: string): Buffer {
 
 const byName = new Map<string, Binary>();
 const byHash = new Map<string, Binary>();
+
+function store(name: string, bytes: Uint8Array): Binary {
+  const binary = { hash: createHash("sha1").update(bytes).digest("hex"), bytes, type: contentType(name) };
+  byHash.set(binary.hash, binary);
+  return binary;
+}
+
 for (const [path, url] of Object.entries(files)) {
   const name = path.slice(path.lastIndexOf("/") + 1);
   const bytes = readDataUrl(url);
-  const hash = createHash("sha1").update(bytes).digest("hex");
-  const binary = { hash, bytes, type: contentType(name) };
-  byName.set(name, binary);
-  byHash.set(hash, binary);
+  byName.set(name, store(name, bytes));
+  if (!name.endsWith(".qelt3")) continue;
+  const entries = unzipSync(bytes, { filter: (entry) => entry.name.startsWith("binaries/") });
+  for (const [entryName, content] of Object.entries(entries)) store(entryName, content);
 }
 
-/** A file of the sample pictures, by its name or by the hash of its bytes. */
+/** A sample file by its name, or by its hash, which also finds the binaries inside the archives. */
 export const findBinary = (nameOrHash: string): Binary | undefined =>
   byName.get(nameOrHash) ?? byHash.get(nameOrHash);
 
+export function getBinary(nameOrHash: string): Binary {
+  const binary = findBinary(nameOrHash);
+  if (binary === undefined) throw new Error(`There is no sample file ${nameOrHash}`);
+  return binary;
+}
+
 /** Where the delivery host keeps the bytes of a hash. */
-export function binaryPath(name: string): string {
-  const binary = byName.get(name);
-  if (binary === undefined) throw new Error(`There is no sample picture ${name}`);
-  const { hash } = binary;
+export function binaryPath(nameOrHash: string): string {
+  const { hash } = getBinary(nameOrHash);
   return `/${hash.slice(0, 2)}/${hash.slice(2, 4)}/${hash.slice(4, 6)}/${hash}`;
 }

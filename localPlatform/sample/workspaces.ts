@@ -1,6 +1,4 @@
 import { namedId } from "./namedId";
-import type { SampleScene } from "./scene";
-import * as scenes from "./scenes";
 
 export interface Project {
   readonly id: string;
@@ -12,7 +10,8 @@ export interface Project {
   /** The version of the editor that saved it. */
   readonly kavrelVersion: string;
   readonly updatedAt: string;
-  readonly scene: SampleScene;
+  /** Names an archive of the folder `projects/`. */
+  readonly scene: string;
   /** How often it was published; 0 for a draft. */
   readonly publications: number;
   /** The studio publishes it anew as soon as somebody has fetched it, so that an update can be seen. */
@@ -68,22 +67,22 @@ export const WORKSPACES: readonly Workspace[] = [
           name: "Halden lounge chair",
           description: "Low lounge chair in oiled walnut with two loose cushions in woven wool.",
           keywords: ["chair", "walnut", "wool", "living room"],
-          picture: "lounge-chair.jpg",
-          scene: scenes.loungeChair,
+          picture: "loungeChair.jpg",
+          scene: "loungeChair",
           hasAr: true,
         }),
         project({
           name: "Halden footstool",
           description: "Matching footstool. First proportions, not yet shared.",
           keywords: ["footstool", "draft"],
-          scene: scenes.loungeChair,
+          scene: "loungeChair",
           publications: 0,
         }),
         project({
           name: "Halden lounge chair, first study",
           description: "Replaced by the current chair.",
           keywords: ["chair"],
-          scene: scenes.loungeChair,
+          scene: "loungeChair",
           deleted: true,
         }),
       ]),
@@ -92,8 +91,8 @@ export const WORKSPACES: readonly Workspace[] = [
           name: "Solveig table lamp",
           description: "Opal glass shade on a turned, lacquered stand. Dims by touch.",
           keywords: ["lamp", "glass", "lighting"],
-          picture: "table-lamp.jpg",
-          scene: scenes.tableLamp,
+          picture: "tableLamp.jpg",
+          scene: "tableLamp",
           publications: 3,
         }),
         project({
@@ -102,7 +101,7 @@ export const WORKSPACES: readonly Workspace[] = [
           keywords: ["pendant", "aluminium", "lighting", "kitchen"],
           picture: "pendants.jpg",
           kavrelVersion: "4.7.0",
-          scene: scenes.pendants,
+          scene: "pendants",
         }),
       ]),
       folder("Northlight", "Sound", 3, [
@@ -111,7 +110,7 @@ export const WORKSPACES: readonly Workspace[] = [
           description: "Portable speaker with a woven body, a machined dial and a leather loop.",
           keywords: ["speaker", "audio", "portable", "textile"],
           picture: "speaker.jpg",
-          scene: scenes.speaker,
+          scene: "speaker",
           isLively: true,
         }),
         project({
@@ -119,7 +118,7 @@ export const WORKSPACES: readonly Workspace[] = [
           description: "Closed headphones with leather cushions that can be replaced without tools.",
           keywords: ["headphones", "audio", "leather"],
           picture: "headphones.jpg",
-          scene: scenes.headphones,
+          scene: "headphones",
         }),
       ]),
       folder("Northlight", "Spring fair", 4, []),
@@ -137,31 +136,31 @@ export const WORKSPACES: readonly Workspace[] = [
           description: "Three stoneware vessels drawn from one family of curves.",
           keywords: ["vase", "ceramic", "stoneware"],
           picture: "vessels.jpg",
-          scene: scenes.vessels,
+          scene: "vessels",
         }),
         project({
           name: "Kelda kettle",
           description: "Gooseneck kettle in brushed steel with walnut grips, for pouring slowly.",
           keywords: ["kettle", "coffee", "steel", "walnut"],
           picture: "kettle.jpg",
-          scene: scenes.kettle,
+          scene: "kettle",
         }),
       ]),
       folder("Fjell", "On the move", 2, [
         project({
           name: "Rondane bottles",
-          description: "Insulated bottles with a powder-coated body, in two sizes and two colours.",
+          description: "Insulated bottles with a powder-coated body, in two sizes and four colours.",
           keywords: ["bottle", "steel", "outdoor"],
           picture: "bottles.jpg",
-          scene: scenes.bottles,
+          scene: "bottles",
           isPrivate: true,
         }),
         project({
           name: "Bris helmet",
-          description: "City helmet with long vents and a soft rim. Three shell sizes.",
+          description: "City helmet with long vents and a leather peak. Three shell sizes.",
           keywords: ["helmet", "bicycle", "outdoor", "safety"],
           picture: "helmet.jpg",
-          scene: scenes.helmet,
+          scene: "helmet",
         }),
       ]),
       folder("Fjell", "Watches", null, [
@@ -171,7 +170,7 @@ export const WORKSPACES: readonly Workspace[] = [
           keywords: ["watch", "leather", "steel"],
           picture: "watch.jpg",
           kavrelVersion: "5.0.0",
-          scene: scenes.watch,
+          scene: "watch",
         }),
       ]),
     ],

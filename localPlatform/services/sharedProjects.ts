@@ -10,13 +10,13 @@ import { page } from "../pages/page";
 import { viewerPage } from "../pages/viewerPage";
 import type { Platform } from "../platform";
 import { binaryPath, findBinary } from "../sample/binaries";
-import { buildScene } from "../sample/scene";
+import { readScene } from "../sample/scenes";
 import type { Project, Workspace } from "../sample/workspaces";
 
 /** A project with all its nodes, under its own id or that of a published snapshot. */
 export function buildPayload(project: Project, id: string, request: PlatformRequest) {
-  const binaryUrl = (picture: string): string => request.urlOf("cloudfront", binaryPath(picture));
-  const { scene, nodes } = buildScene(project.id, project.name, project.scene, binaryUrl);
+  const binaryUrl = (nameOrHash: string): string => request.urlOf("cloudfront", binaryPath(nameOrHash));
+  const { scene, nodes } = readScene(project.scene, binaryUrl);
   const files = project.hasAr ? [{ purpose: "webxr_enter_button", urls: ["enter-xr.svg"] }] : [];
   return {
     id,
@@ -28,7 +28,7 @@ export function buildPayload(project: Project, id: string, request: PlatformRequ
     credits: [],
     kavrelVersion: project.kavrelVersion,
     createdAt: project.updatedAt,
-    scene: { ...scene, files },
+    scene: { ...scene, name: project.name, files },
     nodes,
   } satisfies SharedProjectPayload;
 }

@@ -1,9 +1,9 @@
-import type { SharedProjectNode, SharedProjectPayload } from "../../shared/qelt3/fromSharedProject";
-import { namedId } from "./namedId";
+import { namedId } from "../../../../localPlatform/sample/namedId";
+import type { SharedProjectNode, SharedProjectPayload } from "../../../../shared/qelt3/fromSharedProject";
 import { combine, type Quaternion, type Solid, turn, UNSCALED, UNTURNED, type Vector } from "./solids";
 
-/** The scene of a sample project. Lengths are in scene units, a hundred to the metre; z is up. */
-export interface SampleScene {
+/** A scene whose nodes are written here by hand, to show that the loader reads more than our own writer's output. */
+export interface HandWrittenScene {
   readonly background: string;
   readonly camera: { readonly from: Vector; readonly to: Vector; readonly fov: number };
   readonly materials: Readonly<Record<string, Finish>>;
@@ -16,7 +16,7 @@ export interface Finish {
   readonly roughness: number;
   readonly metalness?: number;
   readonly emission?: number;
-  /** A picture of the sample folder laid over the colour. */
+  /** The name of an image laid over the colour. */
   readonly texture?: string;
 }
 
@@ -135,7 +135,7 @@ function softbox(name: string, from: Vector, size: readonly [number, number], in
   };
 }
 
-function cameraData({ from, to, fov }: SampleScene["camera"]) {
+function cameraData({ from, to, fov }: HandWrittenScene["camera"]) {
   const { orientation, distance } = lookFrom(from, to);
   return {
     ...objectData("CAMERA", "Camera", from, orientation),
@@ -185,7 +185,7 @@ function environmentData(color: string) {
 export function buildScene(
   projectId: string,
   projectName: string,
-  scene: SampleScene,
+  scene: HandWrittenScene,
   textureUrl: (picture: string) => string,
 ): Pick<SharedProjectPayload, "scene" | "nodes"> {
   const nodes: SharedProjectNode[] = [];

@@ -1,0 +1,138 @@
+import { Vector2 } from "../../engine/core/math";
+import type { Variable } from "../../engine/expressions/variable";
+import type { ObjectSwitcher } from "../../engine/scene/groups/objectSwitcher";
+import type { Plugin } from "../../engine/scene/plugin/plugin";
+import type { UserInterface } from "../../engine/ui/model/userInterface";
+import { ButtonData } from "../../engine/ui/model/widgets/buttonData";
+import { ContainerData } from "../../engine/ui/model/widgets/containerData";
+import { Customizer } from "../../engine/ui/model/widgets/customizer";
+import { CustomizerSettings } from "../../engine/ui/model/widgets/customizerSettings";
+import { InputFieldData } from "../../engine/ui/model/widgets/inputFieldData";
+import { MaterialSwitcherData } from "../../engine/ui/model/widgets/materialSwitcherData";
+import { ObjectSwitcherData } from "../../engine/ui/model/widgets/objectSwitcherData";
+import { SliderData } from "../../engine/ui/model/widgets/sliderData";
+import { TextData } from "../../engine/ui/model/widgets/textData";
+import { BOLD } from "./objects";
+
+const INK = "#1f2326";
+const MUTED = "#6b7075";
+const LINE = "#dfe0e1";
+const PAPER = "#ffffff";
+const BARE = { paddingX: 0, paddingY: 0 };
+const FIELD = { ...BARE, height: 36, borderRadius: 8, borderColor: LINE, activeBorderColor: INK };
+
+function widget<Kind extends UserInterface>(
+  element: Kind,
+  settings: Partial<Kind["settings"]>,
+  ...children: UserInterface[]
+): Kind {
+  Object.assign(element.settings, settings);
+  for (const child of children) element.setChild(child);
+  return element;
+}
+
+function sized<Kind extends TextData | ButtonData | InputFieldData | ObjectSwitcherData>(
+  element: Kind,
+  fontSize = 13,
+) {
+  Object.assign(element.settings.fontSettings, { fontSize, distanceY: 1.4 });
+  return element;
+}
+
+function bound<Kind extends UserInterface>(element: Kind, reference: Plugin | Variable): Kind {
+  element.setReferenceObject(reference);
+  return element;
+}
+
+const column = (gap: number, ...children: UserInterface[]) =>
+  widget(new ContainerData(), { ...BARE, flexDirection: "column", gap }, ...children);
+
+/** A `{formula}` in the text shows its value. */
+function text(content: string, fontSize: number, settings: Partial<TextData["settings"]>): TextData {
+  return sized(
+    widget(new TextData(), { ...BARE, expressionInput: content.replaceAll("{", "${"), ...settings }),
+    fontSize,
+  );
+}
+
+function labelled(label: string, control: UserInterface): ContainerData {
+  control.setName(label.replace(/ *·.*/, ""));
+  return column(8, text(label, 12, { fontColor: MUTED }), control);
+}
+
+export function heading(title: string, subtitle: string, fontSize = 20): ContainerData {
+  return column(
+    2,
+    text(title, fontSize, { font: BOLD, fontColor: INK }),
+    text(subtitle, 13, { fontColor: MUTED }),
+  );
+}
+
+/** Offers the materials of an object, or of everything in a group. */
+export function swatches(label: string, object: Plugin): ContainerData {
+  const look = { ...BARE, swatchSize: 34, borderRadius: 17, borderThickness: 2, activeBorderColor: INK };
+  return labelled(label, bound(widget(new MaterialSwitcherData(), { ...look, borderColor: PAPER }), object));
+}
+
+export function choice(label: string, switcher: ObjectSwitcher): ContainerData {
+  return labelled(label, bound(sized(widget(new ObjectSwitcherData(), FIELD)), switcher));
+}
+
+export function slider(
+  label: string,
+  variable: Variable,
+  range: { min: number; max: number; step?: number },
+) {
+  const look = {
+    ...BARE,
+    knotSize: 16,
+    trackHeight: 4,
+    trackColor: LINE,
+    background: INK,
+    backgroundFocus: INK,
+  };
+  return labelled(label, bound(widget(new SliderData(), { ...look, ...range }), variable));
+}
+
+export function textField(label: string, variable: Variable): ContainerData {
+  return labelled(label, bound(sized(widget(new InputFieldData(), FIELD)), variable));
+}
+
+export function button(label: string): ButtonData {
+  const look = { ...FIELD, background: INK, backgroundHover: "#3d4347", fontColor: PAPER, font: BOLD };
+  const element = sized(widget(new ButtonData(), { ...look, expressionInput: label }));
+  element.setName(label);
+  return element;
+}
+
+const CARD = { background: PAPER, borderRadius: 16, alignElements: "LEFT_TOP" } as const;
+
+/** Floats beside the product. */
+export function sidePanel(...children: UserInterface[]): Customizer {
+  const look = { ...CARD, width: 248, paddingX: 20, paddingY: 20, gap: 20, margin: new Vector2(24, 24) };
+  return widget(new Customizer(), { ...look, position: "RIGHT_CENTER" }, ...children);
+}
+
+/** Lies below the product, with two controls in each row. */
+export function bottomPanel(...controls: UserInterface[]): Customizer {
+  const rows = controls.flatMap((_, i) =>
+    i % 2 === 0
+      ? widget(
+          new ContainerData(),
+          { ...BARE, gap: 20, alignElements: "LEFT_CENTER" },
+          ...controls.slice(i, i + 2),
+        )
+      : [],
+  );
+  const look = { ...CARD, borderRadius: 0, paddingX: 16, paddingY: 16, gap: 16 };
+  return widget(
+    new Customizer(new CustomizerSettings("DOCKED")),
+    { position: "BOTTOM", heightType: "HUG", ...look },
+    ...rows,
+  );
+}
+
+export function noteCard(title: string, note: string): Customizer {
+  const look = { ...CARD, borderRadius: 12, width: 220, paddingX: 16, paddingY: 14 };
+  return widget(new Customizer(), look, heading(title, note, 14));
+}

@@ -1,0 +1,106 @@
+import { move } from "../kit/actions";
+import { path, profile, SMOOTH } from "../kit/curves";
+import { glass, lacquer, matte, metal, steel, wood } from "../kit/materials";
+import { at, group, mesh } from "../kit/objects";
+import type { Sample } from "../kit/sample";
+import type { Studio } from "../kit/studio";
+import { lathe, sweep } from "../kit/surfaces";
+import { swatches } from "../kit/widgets";
+
+function carafe() {
+  const jug = lathe(
+    profile(
+      [0, 0],
+      [56, 0, 14],
+      [50, 34, SMOOTH],
+      [22, 96, SMOOTH],
+      [44, 150, 1],
+      [42, 151, 1],
+      [20, 96, SMOOTH],
+      [48, 34, SMOOTH],
+      [53.5, 3, 12],
+      [0, 3],
+    ),
+  );
+  const coffee = lathe(profile([0, 3.5], [53, 3.5, 12], [48.5, 26, SMOOTH], [41.5, 46, 1], [0, 45]));
+  const collar = lathe(
+    profile([30, 76], [35, 77, 2], [27, 98, SMOOTH], [33.5, 118, 2], [29, 119], [24, 98], [30, 76]),
+  );
+  return group(
+    "Carafe",
+    mesh("Glass", glass("Glass"), jug),
+    mesh("Coffee", lacquer("Coffee", "#2c1408"), coffee),
+    mesh("Collar", wood("Oak", "#e0b47c", 1.5), collar),
+  );
+}
+
+/** Metals, glass and hotspots. The lid lifts under the pointer. */
+export default function kettle(sample: Sample): Studio {
+  const finishes = [
+    steel(),
+    metal("Copper", "#eba584"),
+    matte("Graphite", "#2b2d2f"),
+    lacquer("Enamel", "#ece7dc"),
+  ];
+  const walnut = wood("Walnut", "#a86e45", 1.5);
+
+  const pot = lathe(
+    profile(
+      [0, 0],
+      [80, 0, 12],
+      [56, 108, 12],
+      [42, 110, 1],
+      [42, 113, 1],
+      [40, 113, 1],
+      [40, 106],
+      [53, 104],
+      [74, 4],
+      [0, 4],
+    ),
+  );
+  const spout = sweep(
+    path([-68, 0, 20], [-112, 0, 22, SMOOTH], [-112, 0, 104, SMOOTH], [-146, 0, 124, SMOOTH], [-162, 0, 112]),
+    8.5,
+    {
+      scale: (t) => 1 - 0.55 * t ** 0.8,
+      cap: 0.5,
+    },
+  );
+  const arm = sweep(path([52, 0, 94], [84, 0, 112, SMOOTH], [116, 0, 112, 14], [126, 0, 94]), 4.2);
+  const grip = sweep(path([123, 0, 100], [140, 0, 66, SMOOTH], [146, 0, 22]), 11, {
+    scale: (t) => 0.8 + 0.3 * Math.sin(2.4 * t),
+    cap: 5,
+  });
+  const lid = group(
+    "Lid",
+    mesh(
+      "Cover",
+      finishes,
+      lathe(
+        profile(
+          [0, 108],
+          [39, 108],
+          [39, 113.4],
+          [44, 113.4, 1],
+          [44, 116, 1],
+          [24, 120, SMOOTH],
+          [4, 120, 2],
+          [4, 126],
+        ),
+      ),
+    ),
+    mesh("Knob", walnut, lathe(profile([0, 124], [8, 124, 2], [13, 141, 3], [0, 142]), 32)),
+  );
+  const steelParts = group("Steel", mesh("Pot", finishes, pot, spout, arm), lid);
+  sample.add(
+    at(group("Kettle", steelParts, mesh("Grip", walnut, grip)), [44, -24, 0], [0, 0, 8]),
+    at(carafe(), [-140, 96, 0]),
+  );
+
+  sample.on("ON_MOUSE_ENTER", lid, move(lid, [0, 0, 9]));
+  sample.on("ON_MOUSE_EXIT", lid, move(lid, [0, 0, 0]));
+  sample.hotspot([-66, -52, 66], "Gooseneck spout", "Narrows to 6 mm, for a slow and even stream.");
+  sample.hotspot([184, -20, 62], "Walnut grip", "Stays cool, and balances a full kettle.");
+  sample.panel("Kelda", "Pour-over kettle, 0.9 litres.", () => [swatches("Finish", steelParts)]);
+  return { backdrop: "#b1bdb2", view: { target: [6, 0, 66], height: 380, azimuth: 6, elevation: 15 } };
+}

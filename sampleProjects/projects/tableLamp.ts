@@ -1,0 +1,69 @@
+import { PointLight } from "../../engine/scene/lights/pointLight";
+import { set } from "../kit/actions";
+import { dome, profile, SMOOTH } from "../kit/curves";
+import { brass, glowing, lacquer, material, palette } from "../kit/materials";
+import { at, mesh, rgb } from "../kit/objects";
+import type { Sample } from "../kit/sample";
+import type { Studio } from "../kit/studio";
+import { disc, lathe } from "../kit/surfaces";
+import { slider, swatches } from "../kit/widgets";
+
+/** The lightest project, which the end-to-end tests open. A slider or a click on the shade dims it. */
+export default function tableLamp(sample: Sample): Studio {
+  const brightness = sample.variable("brightness", 70);
+
+  const lacquers = palette(lacquer, {
+    Rowan: "#c2452a",
+    Pine: "#27493f",
+    Honey: "#dba13a",
+    Chalk: "#e9e4da",
+  });
+  const stand = mesh(
+    "Stand",
+    lacquers,
+    lathe(
+      profile(
+        [0, 5],
+        [84, 5, 2],
+        [84, 13, 3],
+        [38, 26, SMOOTH],
+        [14, 110, SMOOTH],
+        [17, 205, SMOOTH],
+        [44, 268, 2],
+        [0, 268],
+      ),
+      48,
+    ),
+  );
+  const opal = glowing(material("Opal glass", "#c4bfb8", { roughness: 42 }), "#ffdcae", "brightness * 0.5");
+  const shade = mesh(
+    "Shade",
+    opal,
+    lathe([
+      ...profile([0, 290], [120, 280, SMOOTH], [152, 243, 3], [160, 243, 3], [160, 248]),
+      ...dome(160, 122, 250),
+    ]),
+  );
+  const fittings = mesh(
+    "Fittings",
+    brass(),
+    disc(85, 0, 5),
+    disc(15, 370, 375, 1.5, 24),
+    disc(6, 374, 388, 3, 24),
+  );
+
+  const bulb = at(new PointLight(undefined, "Bulb"), [0, -60, 262]);
+  Object.assign(bulb.settings, { intensityInput: "brightness / 70", color: rgb("#ffcf94") });
+  sample.add(stand, shade, fittings, bulb);
+
+  sample.onClick(shade, set(brightness, "IF(brightness > 90, 0, IF(brightness > 40, 100, 50))"));
+  sample.panel("Solveig", "Touch the shade to dim it.", () => [
+    swatches("Lacquer", stand),
+    slider("Brightness · {brightness} %", brightness, { min: 0, max: 100, step: 5 }),
+  ]);
+  return {
+    backdrop: "#b39c8b",
+    environment: "apartment",
+    view: { target: [0, 0, 182], height: 540, azimuth: 20, elevation: 7 },
+  };
+}
