@@ -20,6 +20,7 @@ import {
   createEnvironment,
   createTestRenderer,
   loadSampleEnvironment,
+  SHOT_SCALE,
   TestImage,
   TestStage,
 } from "./testing/testRenderer";
@@ -444,7 +445,11 @@ describe("the context", () => {
 });
 
 it.skipIf(!hasSampleFiles)("draws a still life", async () => {
-  const stage = new TestStage(renderer, 480, 300).lookAt([260, -480, 210], [0, 0, 30], { fov: 35 });
+  const stage = new TestStage(renderer, 240 * SHOT_SCALE, 150 * SHOT_SCALE).lookAt(
+    [260, -480, 210],
+    [0, 0, 30],
+    { fov: 35 },
+  );
   await stage.setEnvironment(await loadSampleEnvironment("venice_sunset_1k"));
   stage.settings.background.type = BackgroundType.HDR_ENVIRONMENT;
   stage.settings.background.hdrOptions.shadowIntensitySingle = 0.5;
@@ -453,16 +458,26 @@ it.skipIf(!hasSampleFiles)("draws a still life", async () => {
   light.settings.intensity = 2;
   light.setQuaternion(light.getQuaternion().setFromAxisAngle(new Vector3(0.8, -0.6, 0), 0.7));
   stage.add(light).addMesh(square(520), pbr({ color: [0.7, 0.7, 0.7], roughness: 0.25 }));
-  stage.addMesh(sphere(60, 64), pbr({ color: [1, 0.85, 0.5], metalness: 1, roughness: 0.15 }), [-140, 0, 60]);
-  stage.addMesh(sphere(60, 64), pbr({ color: [0.8, 0.15, 0.1] }), [0, 60, 60], { geometryInstanceId: "cut" });
-  stage.addMesh(sphere(45, 64), pbr({ refract: 1, roughness: 0.05, thicknessValue: 60 }), [50, -110, 45]);
+  stage.addMesh(
+    sphere(60, 32 * SHOT_SCALE),
+    pbr({ color: [1, 0.85, 0.5], metalness: 1, roughness: 0.15 }),
+    [-140, 0, 60],
+  );
+  stage.addMesh(sphere(60, 32 * SHOT_SCALE), pbr({ color: [0.8, 0.15, 0.1] }), [0, 60, 60], {
+    geometryInstanceId: "cut",
+  });
+  stage.addMesh(
+    sphere(45, 32 * SHOT_SCALE),
+    pbr({ refract: 1, roughness: 0.05, thicknessValue: 60 }),
+    [50, -110, 45],
+  );
   stage.addMesh(box(90), pbr({ color: [0.2, 0.4, 0.8], clearcoat: 1 }), [150, 40, 45]);
   stage.add((scene) =>
     scene.addClippingPlane(new Matrix4().makeRotationX(0.6).setPosition(0, 60, 90), null, ["cut"]),
   );
-  await (await stage.renderStill(1, 4)).save("render-first-light");
+  await (await stage.renderStill(1, 2 * SHOT_SCALE)).save("render-first-light");
   enable(stage, "pcss", "ssao", "ssr", "msaa");
-  const image = await stage.renderStill(4);
+  const image = await stage.renderStill(2 * SHOT_SCALE);
   await image.save("render-still-life");
   const blackPixels = image.data.filter(
     (_, i, data) => i % 4 === 0 && data[i] + data[i + 1] + data[i + 2] === 0,

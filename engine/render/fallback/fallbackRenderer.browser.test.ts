@@ -15,15 +15,21 @@ import { OutlineSettings, SelectionRenderItem } from "../frame/outlineSettings";
 import type { RenderRequest } from "../frame/renderRequest";
 import { aim, ball, block, createTexture, FLOOR_POSITION, floor, pbr } from "../passes/testing/scenes";
 import { createBothRenderers } from "../testing/bothRenderers";
-import { createEnvironment, loadSampleEnvironment, TestImage, TestStage } from "../testing/testRenderer";
+import {
+  createEnvironment,
+  loadSampleEnvironment,
+  SHOT_SCALE,
+  type TestImage,
+  TestStage,
+} from "../testing/testRenderer";
 import { flat, square } from "../testing/unlitScenes";
 import type { FallbackFramebufferSet } from "./fallbackFramebufferSet";
 
-const [WIDTH, HEIGHT] = hasSampleFiles ? [480, 320] : [192, 128];
+const [WIDTH, HEIGHT] = [192 * SHOT_SCALE, 128 * SHOT_SCALE];
 const renderers = (await createBothRenderers()).map(({ renderer }) => renderer);
 const fallback = renderers[1];
 const sky = hasSampleFiles
-  ? await loadSampleEnvironment("noon_grass_1k", 256)
+  ? await loadSampleEnvironment("noon_grass_1k")
   : await createEnvironment((u, v) => [0.3 + 0.5 * u, 1 - v, 0.6]);
 const stripes = await createTexture(64, (x, y) =>
   ((x >> 3) + (y >> 3)) % 2 ? [240, 240, 240, 255] : [60, 90, 160, 255],
@@ -137,12 +143,7 @@ it.each(Object.keys(SCENES))("draws %s much as WebGL 2 does", async (name) => {
     images.push(stage.render(request));
   }
   const [full, reduced] = images.map(({ data }) => data);
-  const pair = new Uint8Array(2 * full.length);
-  for (let row = 0; row < 2 * HEIGHT; row++) {
-    const start = 4 * WIDTH * (row >> 1);
-    pair.set(images[row & 1].data.subarray(start, start + 4 * WIDTH), 4 * WIDTH * row);
-  }
-  await new TestImage(pair, 2 * WIDTH, HEIGHT).save(`fallback-${name}`);
+  await images[0].beside(images[1]).save(`fallback-${name}`);
   expect(full.reduce((sum, byte, i) => sum + Math.abs(byte - reduced[i]), 0) / full.length).toBeLessThan(2.5);
 });
 

@@ -18,6 +18,8 @@ export class RenderDataPBR {
   lightmapHeight = 0;
   lightmapRGBE = true;
 
+  /** Whether any of the first three textures is more than its placeholder. */
+  textured = false;
   // Whether the two slots that share a texture need their own UVs and samplers.
   separateColorOpacity = false;
   separateNormalReflectivity = false;

@@ -117,7 +117,7 @@ export class RenderInfo extends RenderInfoBase<GlRenderScene> {
   readonly envIntensity: number;
   readonly envRotationMatrix: Matrix3;
 
-  /** Both null where the environment casts no shadow. The direction is that of the image, before its rotation. */
+  /** Both null where the environment casts no shadow. The direction points towards its light, in the world. */
   readonly envShadowViewProjMatrix: Matrix4 | null = null;
   readonly envShadowDirection: Vector3 | null = null;
   readonly envShadowIntensity: number = 0;
@@ -163,9 +163,10 @@ export class RenderInfo extends RenderInfoBase<GlRenderScene> {
     this.envIntensity = resources.noLightsMode ? 1 : hdrOptions.intensity;
     this.envRotationMatrix = new Matrix3(cos, sin, 0, -sin, cos, 0, 0, 0, 1);
 
-    const direction = cubemap?.highestPDFdirection;
-    if (direction && bounds && !xrView && hdrOptions.shadowIntensitySingle > 0 && hdrOptions.intensity > 0) {
-      this.envShadowViewProjMatrix = fitEnvironmentShadow(direction, this.envRotationMatrix, bounds);
+    const brightest = cubemap?.highestPDFdirection;
+    if (brightest && bounds && !xrView && hdrOptions.shadowIntensitySingle > 0 && hdrOptions.intensity > 0) {
+      const direction = brightest.clone().applyMatrix3(this.envRotationMatrix.clone().transpose());
+      this.envShadowViewProjMatrix = fitEnvironmentShadow(direction, bounds);
       this.envShadowDirection = direction;
       this.envShadowIntensity = hdrOptions.shadowIntensitySingle;
       this.envShadowSoftness = toRad(hdrOptions.shadowSoftnessDegrees);
@@ -187,8 +188,8 @@ export function needsDepthPeeling(scene: GlRenderScene, settings: RendererSettin
   return renderSettings.orderIndependentTransparencyForOpacity || scene.refractionTrianglePBR.length > 0;
 }
 
-function fitEnvironmentShadow(direction: Vector3, rotation: Matrix3, bounds: FrustumBounds): Matrix4 {
-  const forward = direction.clone().applyMatrix3(rotation.clone().transpose()).negate();
+function fitEnvironmentShadow(direction: Vector3, bounds: FrustumBounds): Matrix4 {
+  const forward = direction.clone().negate();
   const side = Math.abs(forward.x) < Math.SQRT1_2 ? new Vector3(1, 0, 0) : new Vector3(0, 1, 0);
   const up = side.clone().cross(forward).normalize();
   const viewProj = new Matrix4();

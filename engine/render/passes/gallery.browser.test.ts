@@ -10,10 +10,10 @@ import type { Light } from "../../scene/lights/light";
 import { PointLight } from "../../scene/lights/pointLight";
 import { RectangleLight } from "../../scene/lights/rectangleLight";
 import { SpotLight } from "../../scene/lights/spotLight";
-import { createTestRenderer, loadSampleEnvironment, TestImage, TestStage } from "../testing/testRenderer";
+import { createTestRenderer, loadSampleEnvironment, SHOT_SCALE, TestStage } from "../testing/testRenderer";
 import { aim, ball, block, createTexture, FLOOR_POSITION, floor, pbr } from "./testing/scenes";
 
-const [WIDTH, HEIGHT, FRAMES] = [384, 256, 4];
+const [WIDTH, HEIGHT, FRAMES] = [192 * SHOT_SCALE, 128 * SHOT_SCALE, 2 * SHOT_SCALE];
 
 const renderer = createTestRenderer();
 const environment = hasSampleFiles ? await loadSampleEnvironment("noon_grass_1k", 128) : null;
@@ -44,6 +44,7 @@ async function createStillLife() {
   const { background, postprocessOptions: post, twoRendererSettings: effects } = stage.settings;
   background.type = BackgroundType.HDR_ENVIRONMENT;
   effects.renderSettings.FXAA = true;
+  effects.renderSettings.shadowMapSize = 512 * SHOT_SCALE;
   return { stage, materials, effects, post, sky: background.hdrOptions };
 }
 type StillLife = Awaited<ReturnType<typeof createStillLife>>;
@@ -148,24 +149,14 @@ const EFFECTS: Record<string, Effect> = {
   },
 };
 
-function sideBySide(left: TestImage, right: TestImage): TestImage {
-  const row = 4 * left.width;
-  const data = new Uint8Array(2 * left.data.length);
-  for (let y = 0; y < left.height; y++) {
-    data.set(left.data.subarray(y * row, (y + 1) * row), 2 * y * row);
-    data.set(right.data.subarray(y * row, (y + 1) * row), (2 * y + 1) * row);
-  }
-  return new TestImage(data, 2 * left.width, left.height);
-}
-
 describe.skipIf(!hasSampleFiles)("a still life", () => {
   it.each(Object.keys(EFFECTS))("changes with %s, and gets no black pixels", async (name) => {
     const scene = await createStillLife();
     const switchOn = EFFECTS[name](scene);
-    const off = await scene.stage.renderStill(FRAMES, 1);
+    const off = await scene.stage.renderStill(FRAMES, SHOT_SCALE - 1);
     switchOn();
-    const on = await scene.stage.renderStill(FRAMES, 3);
-    await sideBySide(off, on).save(`effect-${name}`);
+    const on = await scene.stage.renderStill(FRAMES, SHOT_SCALE + 1);
+    await off.beside(on).save(`effect-${name}`);
 
     let [changed, black] = [0, 0];
     for (let i = 0; i < on.data.length; i += 4) {

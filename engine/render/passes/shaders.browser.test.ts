@@ -46,8 +46,8 @@ const NEEDS: Record<string, Defines> = {
   LIGHTMAP_PREVIEW: { LIGHTMAP: true },
   LIGHTMAP_RGBE: { LIGHTMAP: true },
   LIGHTMAP_UV_TRANSFORMATION: { LIGHTMAP: true },
-  TRANSPARENT_BACKGROUND: { TRANSPARENT: true },
-  ABSORPTION_FROM_BACKFACE: { TRANSPARENT: true },
+  TRANSPARENT_BACKGROUND: { REFRACTION: true },
+  ABSORPTION_FROM_BACKFACE: { REFRACTION: true },
   SEPARATE_EMISSION_THICKNESS: { EMISSION_THICKNESS: true },
   MORPH_TARGETS_HAS_NORMALS: { MORPH_TARGETS: 1 },
   LTC_TABLE: { SPHERE_LIGHT_COUNT: 1 },
@@ -59,7 +59,12 @@ const PBR_OPTIONS = Object.entries(createColorPassDefines()).map(([name, value])
 }));
 
 const CASES: Record<string, Case> = {
-  pbr: { vertex: "pbr", webgl1: true, base: createColorPassDefines(), options: PBR_OPTIONS },
+  pbr: {
+    vertex: "pbr",
+    webgl1: true,
+    base: { ...createColorPassDefines(), TEXTURED: true },
+    options: [{ TEXTURED: false }, ...PBR_OPTIONS],
+  },
   depth: {
     vertex: "depth",
     webgl1: true,
@@ -69,8 +74,14 @@ const CASES: Record<string, Case> = {
   shadowMap: { vertex: "depth", base: MESH_BASE, options: MESH },
   ssrTrace: {
     vertex: "pbr",
-    base: { ...MESH_BASE, SEPARATE_SAMPLERS: true },
-    options: [...MESH, ...SEPARATE, ...flags("CLEARCOAT", "PROJECTED_GROUND", "AO_UV_TRANSFORMATION")],
+    base: { ...MESH_BASE, SEPARATE_SAMPLERS: true, TEXTURED: true },
+    options: [
+      { TEXTURED: false },
+      { TEXTURED: true },
+      ...MESH,
+      ...SEPARATE,
+      ...flags("CLEARCOAT", "PROJECTED_GROUND", "AO_UV_TRANSFORMATION"),
+    ],
   },
   ssrVariance: {},
   ssrSpatial: { options: PROJECTION },
@@ -190,7 +201,7 @@ describe.each([2, 1])("WebGL %i", (version) => {
       {},
       ...options,
       together,
-      { ...together, SOFT_SHADOWS: false, TRANSPARENT: false, SHADOW_CATCHER: false },
+      { ...together, SOFT_SHADOWS: false, TRANSPARENT: false, REFRACTION: false, SHADOW_CATCHER: false },
     ]) {
       const { messages, samplerCount } = link(webGL, name, { ...base, ...option });
       expect(messages, JSON.stringify(option)).toBe("");

@@ -22,6 +22,9 @@ import { createTestGL, type TestContextOptions, throwOnGLError } from "./testCon
 
 export type Point = readonly [x: number, y: number, z: number];
 
+/** Multiplies the sides of the images in `e2e/shots/`. Set `VITE_SHOT_SCALE` to 2 or more to judge them by eye. */
+export const SHOT_SCALE = Number(import.meta.env.VITE_SHOT_SCALE ?? 1);
+
 /** RGBA bytes, bottom row first. */
 export class TestImage {
   constructor(
@@ -34,6 +37,17 @@ export class TestImage {
   at(x = this.width >> 1, y = this.height >> 1): number[] {
     const start = 4 * (y * this.width + x);
     return [...this.data.subarray(start, start + 4)];
+  }
+
+  /** With another image of the same size to its right. */
+  beside(right: TestImage): TestImage {
+    const row = 4 * this.width;
+    const data = new Uint8Array(2 * this.data.length);
+    for (let y = 0; y < this.height; y++) {
+      data.set(this.data.subarray(y * row, (y + 1) * row), 2 * y * row);
+      data.set(right.data.subarray(y * row, (y + 1) * row), (2 * y + 1) * row);
+    }
+    return new TestImage(data, 2 * this.width, this.height);
   }
 
   /** Writes `e2e/shots/<name>.png`, to be looked at. */
@@ -190,7 +204,7 @@ export async function createEnvironment(
 }
 
 /** One of the sample files, scaled down to a width that software rendering filters quickly. */
-export async function loadSampleEnvironment(name: string, width = 256): Promise<HDRImage> {
+export async function loadSampleEnvironment(name: string, width = 128 * SHOT_SCALE): Promise<HDRImage> {
   const file = await readSampleFile(`environments/${name}.hdr`);
   return new HDRImage(await createHDRZip({ file, name, extension: "hdr" }), name, null, width);
 }

@@ -5,6 +5,7 @@
 #include <orthonormalBasis>
 
 #define LTC_CLAMP(color) clamp(color, 0.0, 50000.0)
+#define LTC_UP vec3(0.0, 0.0, 1.0)
 
 struct LtcLightingParams {
   vec3 normal;
@@ -20,20 +21,27 @@ struct LtcLightingParams {
   float fresnelIntensity;
 };
 
-// One layer's reflection lobe: the inverse transform to a cosine lobe, and how much the layer reflects.
+// One layer's reflection lobe.
 struct LtcLobe {
-  mat3 inverse;
-  vec3 fresnel;
+  mat3 toCosine; // from world directions to a space in which the lobe is a cosine around LTC_UP
+  vec3 fresnel; // how much the layer reflects
 };
 
-#if __VERSION__ == 100
-mat3 transpose(mat3 m) {
-  return mat3(m[0].x, m[1].x, m[2].x, m[0].y, m[1].y, m[2].y, m[0].z, m[1].z, m[2].z);
-}
-#define IS_NAN(x) !((x) <= 0.0 || (x) > 0.0)
-#else
-#define IS_NAN(x) isnan(x)
-#endif
+// What all lights share at one point.
+struct LtcSurface {
+  vec3 position;
+  vec3 normal;
+  vec3 tint;
+  LtcLobe base;
+  LtcLobe coat;
+};
+
+// A light's centre relative to the shaded point, and its half extents.
+struct LtcShape {
+  vec3 center;
+  vec3 halfWidth;
+  vec3 halfHeight;
+};
 
 #ifdef LTC_TABLE
 // Two 64 x 64 tables, one above the other: the inverse matrices; Fresnel scale and bias, and horizon clipping.
@@ -50,35 +58,62 @@ vec4 ltcFetch(vec2 coords, float table) {
 #endif
 
 // Without the table every lobe is a plain cosine: diffuse light is right, highlights are lost.
-LtcLobe ltcLobe(float roughness, float NdotV, vec3 f0, float fresnelIntensity) {
+LtcLobe ltcLobe(vec3 N, vec3 V, float roughness, vec3 f0, float fresnelIntensity) {
+  float NdotV = dot(N, V);
 #ifdef LTC_TABLE
   vec2 coords = vec2(saturate(roughness), sqrt(1.0 - saturate(NdotV)));
-  vec4 t1 = ltcFetch(coords, 0.0);
-  vec4 t2 = ltcFetch(coords, 1.0);
-  return LtcLobe(mat3(t1.x, 0.0, t1.y, 0.0, 1.0, 0.0, t1.z, 0.0, t1.w), (f0 * t2.x + (1.0 - f0) * t2.y) * fresnelIntensity);
+  vec4 m = ltcFetch(coords, 0.0);
+  vec2 fresnel = ltcFetch(coords, 1.0).xy;
 #else
-  return LtcLobe(mat3(1.0), f0 * fresnelIntensity);
+  vec4 m = vec4(1.0, 0.0, 0.0, 1.0);
+  vec2 fresnel = vec2(1.0, 0.0);
 #endif
+  // The table's matrix works on the tangent towards the viewer and on the normal, and keeps the bitangent.
+  vec3 toward = abs(NdotV) < 0.99999 ? V : abs(V.x) < 0.707 ? vec3(1.0, 0.0, 0.0) : vec3(0.0, 1.0, 0.0);
+  vec3 T = normalize(toward - N * dot(toward, N));
+  vec3 x = m.x * T + m.z * N;
+  vec3 y = cross(N, T);
+  vec3 z = m.y * T + m.w * N;
+  mat3 toCosine = mat3(x.x, y.x, z.x, x.y, y.y, z.y, x.z, y.z, z.z);
+  return LtcLobe(toCosine, (f0 * fresnel.x + (1.0 - f0) * fresnel.y) * fresnelIntensity);
 }
 
-// Rows: the tangent towards the viewer, the bitangent times `handedness`, the normal.
-mat3 ltcFrame(vec3 N, vec3 V, float handedness) {
-  float d = dot(V, N);
-  vec3 toward = abs(d) < 0.99999 ? V : abs(V.x) < 0.707 ? vec3(1.0, 0.0, 0.0) : vec3(0.0, 1.0, 0.0);
-  vec3 T1 = normalize(toward - N * dot(toward, N));
-  return transpose(mat3(T1, handedness * cross(N, T1), N));
+LtcSurface ltcSurface(LtcLightingParams p) {
+  LtcLobe base = ltcLobe(p.normal, p.viewDir, p.roughness, p.f0, p.fresnelIntensity);
+#ifdef CLEARCOAT
+  LtcLobe coat = ltcLobe(p.normalCC, p.viewDir, p.roughnessCC, p.f0CC, p.fresnelIntensity);
+  coat.fresnel = min(coat.fresnel * p.intensityCC, 1.0);
+#else
+  LtcLobe coat = LtcLobe(mat3(1.0), vec3(0.0));
+#endif
+  return LtcSurface(p.position, p.normal, p.baseLayerTint, base, coat);
 }
 
-// A light's centre relative to the shaded point, and its half extents.
-struct LtcShape {
-  vec3 center;
-  vec3 halfWidth;
-  vec3 halfHeight;
-};
+LtcShape ltcTransform(LtcLobe lobe, LtcShape light) {
+  return LtcShape(lobe.toCosine * light.center, lobe.toCosine * light.halfWidth, lobe.toCosine * light.halfHeight);
+}
 
-float LTC_ClippedSphereFormFactor(vec3 F) {
-  float l = length(F);
-  return max((l * l + F.z) / (l + 1.0), 0.0);
+// A shape's form factors under the lobes of the base layer and of the coat.
+#ifdef CLEARCOAT
+#define LTC_SPECULAR(evaluate, s, light) vec2(evaluate(ltcTransform(s.base, light), LTC_UP), evaluate(ltcTransform(s.coat, light), LTC_UP))
+#else
+#define LTC_SPECULAR(evaluate, s, light) vec2(evaluate(ltcTransform(s.base, light), LTC_UP), 0.0)
+#endif
+
+// Light from the clear coat and from the base layer below it. The diffuse term carries no albedo.
+void ltcShade(LtcSurface s, vec3 color, float diffuseFactor, vec2 specularFactors, out vec3 diffuse, out vec3 specular) {
+  specular = vec3(0.0);
+#ifdef CLEARCOAT
+  specular += LTC_CLAMP(color * s.coat.fresnel * specularFactors.y);
+  color *= sqr(1.0 - s.coat.fresnel); // the light crosses the coat twice
+#endif
+  specular += LTC_CLAMP(color * s.base.fresnel * specularFactors.x) * s.tint;
+  diffuse = LTC_CLAMP(color * (1.0 - s.base.fresnel) * diffuseFactor);
+}
+
+// What is left above the horizon of a sphere with a form factor, of which `height` points along the normal.
+float LTC_ClippedSphereFormFactor(float formFactor, float height) {
+  return saturate((formFactor * formFactor + height) / (formFactor + 1.0));
 }
 
 #ifdef LIGHTING_RECTANGLE
@@ -89,134 +124,97 @@ vec3 LTC_EdgeVectorFormFactor(vec3 a, vec3 b) {
   return cross(a, b) * (x > 0.0 ? v : 0.5 * inversesqrt(max(1.0 - x * x, 1e-7)) - v);
 }
 
-float LTC_Evaluate_Rectangle(vec3 N, vec3 V, mat3 M, LtcShape light) {
-  if (dot(cross(light.halfWidth, light.halfHeight), light.center) < 0.0) return 0.0; // behind the light
-  mat3 B = M * ltcFrame(N, V, -1.0);
-  vec3 c = B * light.center;
-  vec3 w = B * light.halfWidth;
-  vec3 h = B * light.halfHeight;
-  vec3 Q0 = normalize(c + w - h);
-  vec3 Q1 = normalize(c - w - h);
-  vec3 Q2 = normalize(c - w + h);
-  vec3 Q3 = normalize(c + w + h);
+float LTC_Evaluate_Rectangle(LtcShape light, vec3 up) {
+  vec3 Q0 = normalize(light.center + light.halfWidth - light.halfHeight);
+  vec3 Q1 = normalize(light.center + light.halfWidth + light.halfHeight);
+  vec3 Q2 = normalize(light.center - light.halfWidth + light.halfHeight);
+  vec3 Q3 = normalize(light.center - light.halfWidth - light.halfHeight);
   vec3 F = LTC_EdgeVectorFormFactor(Q0, Q1) + LTC_EdgeVectorFormFactor(Q1, Q2)
     + LTC_EdgeVectorFormFactor(Q2, Q3) + LTC_EdgeVectorFormFactor(Q3, Q0);
-  return saturate(LTC_ClippedSphereFormFactor(F));
-}
-#endif
-
-#if defined(LIGHTING_DISK) || defined(LIGHTING_DIRECTIONAL)
-// The roots of D + c1 x + c2 x^2 + x^3, the smallest one second (Blinn 2007).
-vec3 solveCubic(float D, float c1, float c2) {
-  float B = c2 / 3.0;
-  float C = c1 / 3.0;
-  vec3 h = vec3(C - B * B, D - B * C, B * D - C * C);
-  float root = sqrt(max(4.0 * h.x * h.z - h.y * h.y, 0.0));
-  vec2 phases = vec2(0.0, 2.0 * PI / 3.0);
-
-  vec2 r = 2.0 * sqrt(-h.x) * cos(atan(root, 2.0 * B * h.x - h.y) / 3.0 + phases);
-  float largest = (r.x + r.y > 2.0 * B ? r.x : r.y) - B;
-
-  vec2 s = 2.0 * sqrt(-h.z) * cos(atan(D * root, D * h.y - 2.0 * C * h.z) / 3.0 + phases);
-  vec2 smallest = vec2(-D, (s.x + s.y < 2.0 * C ? s.x : s.y) + C); // as a fraction
-
-  float F = -largest * smallest.y - smallest.x;
-  float middle = (C * F - B * largest * smallest.x) / (C * smallest.y - B * F);
-
-  vec3 roots = vec3(smallest.x / smallest.y, middle, largest);
-  if (roots.x < roots.y && roots.x < roots.z) return roots.yxz;
-  if (roots.z < roots.x && roots.z < roots.y) return roots.xzy;
-  return roots;
-}
-
-float LTC_Evaluate_Disk(vec3 N, vec3 V, mat3 M, LtcShape light) {
-  // The disk becomes an ellipse around C. Its principal axes are the eigenvectors of the Gram matrix.
-  mat3 B = M * ltcFrame(N, V, 1.0);
-  vec3 C = B * light.center;
-  vec3 A1 = -(B * light.halfHeight);
-  vec3 A2 = -(B * light.halfWidth);
-  float d11 = dot(A1, A1);
-  float d22 = dot(A2, A2);
-  float d12 = dot(A1, A2);
-  vec2 squaredAxes = vec2(d11, d22);
-  if (abs(d12) / sqrt(d11 * d22) > 0.0005) {
-    float det = sqrt(max(d11 * d22 - d12 * d12, 0.0));
-    float u = 0.5 * sqrt(max(d11 + d22 - 2.0 * det, 0.0));
-    float w = 0.5 * sqrt(d11 + d22 + 2.0 * det);
-    squaredAxes = sqr(vec2(u + w, u - w));
-    vec3 longer = d11 > d22 ? A1 : A2;
-    vec3 shorter = d11 > d22 ? A2 : A1;
-    A1 = d12 * longer + (squaredAxes.x - max(d11, d22)) * shorter;
-    A2 = d12 * longer + (squaredAxes.y - max(d11, d22)) * shorter;
-  }
-  A1 = normalize(A1);
-  A2 = normalize(A2);
-  vec3 A3 = cross(A1, A2);
-  if (dot(C, A3) < 0.0) A3 = -A3;
-
-  // The same solid angle as an ellipse that faces the point.
-  float L = dot(A3, C);
-  float x0 = dot(A1, C) / L;
-  float y0 = dot(A2, C) / L;
-  float a = L * L / squaredAxes.x;
-  float b = L * L / squaredAxes.y;
-  vec3 e = solveCubic(a * b, a * b * (1.0 + x0 * x0 + y0 * y0) - a - b, 1.0 - a * (1.0 + x0 * x0) - b * (1.0 + y0 * y0));
-  if (IS_NAN(e.x) || IS_NAN(e.y)) return 0.0;
-
-  vec3 direction = normalize(A1 * (a * x0 / (a - e.y)) + A2 * (b * y0 / (b - e.y)) + A3);
-  vec2 l = sqrt(-e.y / e.zx);
-  float formFactor = l.x * l.y * inversesqrt((1.0 + l.x * l.x) * (1.0 + l.y * l.y));
-#ifdef LTC_TABLE
-  float clipped = formFactor * ltcFetch(vec2(direction.z * 0.5 + 0.5, formFactor), 1.0).w;
-#else
-  float clipped = LTC_ClippedSphereFormFactor(direction * formFactor);
-#endif
-  return clipped > 0.0 ? min(clipped, 1.0) : 0.0;
-}
-#endif
-
-// `disk` is a constant at every call.
-float ltcEvaluate(bool disk, vec3 N, vec3 V, mat3 M, LtcShape light) {
-#ifdef LIGHTING_RECTANGLE
-  if (!disk) return LTC_Evaluate_Rectangle(N, V, M, light);
-#endif
-#if defined(LIGHTING_DISK) || defined(LIGHTING_DIRECTIONAL)
-  if (disk) return LTC_Evaluate_Disk(N, V, M, light);
-#endif
-  return 0.0;
-}
-
-// Light from the clear coat and from the base layer below it. The diffuse term carries no albedo.
-void ltcLight(bool disk, LtcShape light, vec3 color, LtcLightingParams p, out vec3 diffuse, out vec3 specular) {
-  specular = vec3(0.0);
-#ifdef CLEARCOAT
-  LtcLobe coat = ltcLobe(p.roughnessCC, dot(p.normalCC, p.viewDir), p.f0CC, p.fresnelIntensity);
-  vec3 reflected = min(coat.fresnel * p.intensityCC, 1.0);
-  specular += LTC_CLAMP(color * reflected * ltcEvaluate(disk, p.normalCC, p.viewDir, coat.inverse, light));
-  color *= sqr(1.0 - reflected); // the light crosses the coat twice
-#endif
-  LtcLobe base = ltcLobe(p.roughness, dot(p.normal, p.viewDir), p.f0, p.fresnelIntensity);
-  specular += LTC_CLAMP(color * base.fresnel * ltcEvaluate(disk, p.normal, p.viewDir, base.inverse, light)) * p.baseLayerTint;
-  diffuse = LTC_CLAMP(color * (1.0 - base.fresnel) * ltcEvaluate(disk, p.normal, p.viewDir, mat3(1.0), light));
+  return LTC_ClippedSphereFormFactor(length(F), dot(F, up));
 }
 
 // Shines away from halfWidth x halfHeight.
-void ltcRectangleLight(vec3 lightPos, vec3 halfWidth, vec3 halfHeight, vec3 color, LtcLightingParams p, out vec3 diffuse, out vec3 specular) {
-  ltcLight(false, LtcShape(lightPos - p.position, halfWidth, halfHeight), color, p, diffuse, specular);
+void ltcRectangleLight(vec3 lightPos, vec3 halfWidth, vec3 halfHeight, vec3 color, LtcSurface s, out vec3 diffuse, out vec3 specular) {
+  LtcShape light = LtcShape(lightPos - s.position, halfWidth, halfHeight);
+  diffuse = specular = vec3(0.0);
+  if (dot(cross(halfWidth, halfHeight), light.center) < 0.0) return;
+  ltcShade(s, color, LTC_Evaluate_Rectangle(light, s.normal), LTC_SPECULAR(LTC_Evaluate_Rectangle, s, light), diffuse, specular);
+}
+#endif
+
+#if defined(LIGHTING_DISK) || defined(LIGHTING_DIRECTIONAL)
+// `cosine` is between the normal and the disk's average direction. A degenerate disk, which comes as NaN, gives 0.
+float ltcClipDisk(float formFactor, float cosine) {
+#ifdef LTC_TABLE
+  float clipped = formFactor * ltcFetch(vec2(cosine * 0.5 + 0.5, formFactor), 1.0).w;
+#else
+  float clipped = LTC_ClippedSphereFormFactor(formFactor, formFactor * cosine);
+#endif
+  return formFactor > 0.0 && clipped > 0.0 ? min(clipped, 1.0) : 0.0;
 }
 
-// `lightDir` is the disk's normal. A disk that is tiny for its length is enlarged, at the same power.
-void ltcDiskLight(vec3 lightPos, vec3 lightDir, float lightRadius, vec3 color, LtcLightingParams p, out vec3 diffuse, out vec3 specular) {
-  float dist = length(lightDir);
-  float radius = max(lightRadius, 0.003 * dist);
-  mat3 frame = getOrthonormalBasis(lightDir / dist) * radius;
-  ltcLight(true, LtcShape(lightPos - p.position, frame[0], frame[1]), color * sqr(lightRadius / radius), p, diffuse, specular);
+// One step of Laguerre's method towards the largest root of t^3 + k.x t^2 + k.y t + k.z.
+float ltcRefineRoot(float t, vec3 k) {
+  float value = ((t + k.x) * t + k.y) * t + k.z;
+  float slope = (3.0 * t + 2.0 * k.x) * t + k.y;
+  return t - 3.0 * value / (slope + 2.0 * sqrt(max(slope * slope - 3.0 * value * (3.0 * t + k.x), 0.0)));
 }
 
-void ltcDirectionalLight(vec3 lightDir, float lightAngleSin, vec3 color, LtcLightingParams p, out vec3 diffuse, out vec3 specular) {
-  mat3 frame = getOrthonormalBasis(lightDir) * lightAngleSin;
-  ltcLight(true, LtcShape(-lightDir, frame[0], frame[1]), color, p, diffuse, specular);
+// An ellipse with the centre c and the half axes w and h spans a cone, given by the matrix w w' + h h' - c c'. Its one
+// negative eigenvalue -t yields the form factor, and the eigenvector is the cone's axis. Solving for t alone needs no
+// trigonometry, and stays precise for tiny lights.
+float LTC_Evaluate_Disk(LtcShape light, vec3 up) {
+  vec3 squares = vec3(dot(light.center, light.center), dot(light.halfWidth, light.halfWidth), dot(light.halfHeight, light.halfHeight));
+  float scale = inversesqrt(squares.x + squares.y + squares.z); // keeps the powers below within floats
+  squares *= scale * scale;
+  vec3 c = light.center * scale, w = light.halfWidth * scale, h = light.halfHeight * scale;
+  vec3 n = cross(w, h), cw = cross(c, w), ch = cross(c, h);
+  float volume = dot(n, c);
+  vec3 k = vec3(squares.y + squares.z - squares.x, dot(n, n) - dot(cw, cw) - dot(ch, ch), -volume * volume);
+
+  // Both c.c and the root without the cubic term lie above t. From the nearer, two steps come within 0.03 %.
+  float spread = sqrt(max(k.y * k.y - 4.0 * k.x * k.z, 0.0)) + abs(k.y);
+  float quadraticRoot = k.y > 0.0 ? -2.0 * k.z / spread : 0.5 * spread / k.x;
+  float t = ltcRefineRoot(ltcRefineRoot(k.x > 0.0 ? min(squares.x, quadraticRoot) : squares.x, k), k);
+
+  vec3 axis = t * (t * c + cross(w, cw) + cross(h, ch)) + volume * n;
+  return ltcClipDisk(abs(volume) * inversesqrt(t * ((3.0 * t + 2.0 * k.x) * t + k.y)), dot(normalize(axis), up));
 }
+
+LtcShape ltcDisk(vec3 center, vec3 normal, float radius) {
+  mat3 frame = getOrthonormalBasis(normal);
+  return LtcShape(center, frame[0] * radius, frame[1] * radius);
+}
+
+// A disk that faces the point from one unit away. Its diffuse form factor is known in closed form.
+void ltcFacingDisk(vec3 direction, float radius, vec3 color, LtcSurface s, out vec3 diffuse, out vec3 specular) {
+  LtcShape light = ltcDisk(direction, direction, radius);
+  float diffuseFactor = ltcClipDisk(sqr(radius) / (1.0 + sqr(radius)), dot(direction, s.normal));
+  ltcShade(s, color, diffuseFactor, LTC_SPECULAR(LTC_Evaluate_Disk, s, light), diffuse, specular);
+}
+
+// Smaller disks are enlarged to this radius, at the same power. For a sphere it is a share of the distance.
+#define LTC_MIN_RADIUS 0.003
+
+void ltcSphereLight(vec3 lightPos, float lightRadius, vec3 color, LtcSurface s, out vec3 diffuse, out vec3 specular) {
+  vec3 toLight = lightPos - s.position;
+  float nearness = inversesqrt(dot(toLight, toLight));
+  float radius = max(lightRadius * nearness, LTC_MIN_RADIUS);
+  ltcFacingDisk(toLight * nearness, radius, color * sqr(lightRadius * nearness / radius), s, diffuse, specular);
+}
+
+// `lightDir` is the disk's unit normal.
+void ltcDiskLight(vec3 lightPos, vec3 lightDir, float lightRadius, vec3 color, LtcSurface s, out vec3 diffuse, out vec3 specular) {
+  float radius = max(lightRadius, LTC_MIN_RADIUS);
+  LtcShape light = ltcDisk(lightPos - s.position, lightDir, radius);
+  ltcShade(s, color * sqr(lightRadius / radius), LTC_Evaluate_Disk(light, s.normal), LTC_SPECULAR(LTC_Evaluate_Disk, s, light), diffuse, specular);
+}
+
+void ltcDirectionalLight(vec3 lightDir, float lightAngleSin, vec3 color, LtcSurface s, out vec3 diffuse, out vec3 specular) {
+  ltcFacingDisk(-lightDir, lightAngleSin, color, s, diffuse, specular);
+}
+#endif
 
 float spotLightAttenuation(vec3 lightPos, vec3 lightDir, float innerCos, float outerCos, vec3 position) {
   float t = saturate((dot(normalize(position - lightPos), lightDir) - innerCos) / (outerCos - innerCos));

@@ -28,7 +28,7 @@ const program = new ShaderProgram(webGL, {
       vec3 L = vec3(sin(zenith) * vec2(cos(PI2 * vUV.y), sin(PI2 * vUV.y)), cos(zenith));
       vec3 N = vec3(0, 0, 1), one = vec3(1), diffuse, specular;
       LtcLightingParams params = LtcLightingParams(N, reflect(-L, N), vec3(0), uLight.y, one, one, N, 0.0, 0.0, one, uLight.z);
-      ltcDirectionalLight(-L, uLight.x, one, params, diffuse, specular);
+      ltcDirectionalLight(-L, uLight.x, one, ltcSurface(params), diffuse, specular);
       OUTPUT_COLOR = vec4(diffuse.r, specular.r, L.z, 0.0);
     }`,
 });
@@ -64,3 +64,31 @@ it.each(SIZES.flatMap((size) => [0, 0.05, 0.2, 0.6, 1].map((roughness) => [size,
     expect(Math.max(...errors)).toBeLessThan(0.1);
   },
 );
+
+it("gives near and tilted disks the form factor of their outline", () => {
+  // Across: the disk's tilt, up to almost edge-on; up: its radius. All of it stays above the horizon.
+  const disks = new ShaderProgram(webGL, {
+    defines: { LIGHTING_DISK: true, LTC_TABLE: true },
+    uniforms: ["sLtc"],
+    fragment: `
+      #include <ltcAreaLights>
+      varying vec2 vUV;
+      DECL_OUTPUT_COLOR
+      void main() {
+        vec3 normal = vec3(0.6 * sin(1.3 * vUV.x), 0.8 * sin(1.3 * vUV.x), cos(1.3 * vUV.x));
+        LtcShape disk = ltcDisk(vec3(0.5, -0.2, 1.0), normal, 0.05 + 0.9 * vUV.y);
+        float lambert = 0.0;
+        vec3 last = normalize(disk.center + disk.halfWidth);
+        for (int i = 1; i <= 128; i++) {
+          float angle = PI2 * float(i) / 128.0;
+          vec3 next = normalize(disk.center + disk.halfWidth * cos(angle) + disk.halfHeight * sin(angle));
+          lambert += cross(last, next).z / PI2;
+          last = next;
+        }
+        OUTPUT_COLOR = vec4(LTC_Evaluate_Disk(disk, LTC_UP) / abs(lambert));
+      }`,
+  });
+  disks.use().sLtc.bind(table);
+  fillTarget(webGL, target);
+  expect(Math.max(...readPixels(target).map((ratio) => Math.abs(ratio - 1)))).toBeLessThan(0.02);
+});

@@ -76,6 +76,8 @@ export function createColorPassDefines() {
     MORPH_TARGETS_HAS_NORMALS: false,
     LTC_TABLE: false,
     SEPARATE_SAMPLERS: false,
+    TEXTURED: false,
+    REFRACTION: false,
   };
 }
 export type ColorPassPBRDefines = ReturnType<typeof createColorPassDefines>;
@@ -104,22 +106,29 @@ export function setColorPassDefines(
   d.SHADOWS_DIRECTIONAL_LIGHT_COUNT = scene.shadowsDirectionalLights.length;
   d.DIRECTIONAL_LIGHT_COUNT = scene.directionalLights.length;
   d.LTC_TABLE = hasTables && info.ltcTexture !== null;
-  d.INV_SHADOW_MAP_SIZE = Number.isFinite(request.invShadowMapSize) ? request.invShadowMapSize : 0;
-  d.SOFT_SHADOWS = isWebGL2 && pcssSettings.isUsed() && hasOwnDepth;
   d.ENV_SHADOW = isWebGL2 && info.envShadowViewProjMatrix !== null;
+  // A switch that a variant has no use for stays off, or it would compile the same program once more.
+  const hasShadows =
+    d.ENV_SHADOW ||
+    d.SHADOWS_RECTANGLE_LIGHT_COUNT + d.SHADOWS_SPHERE_LIGHT_COUNT > 0 ||
+    d.SHADOWS_SPOT_LIGHT_COUNT + d.SHADOWS_DIRECTIONAL_LIGHT_COUNT > 0;
+  d.SOFT_SHADOWS = isWebGL2 && hasShadows && pcssSettings.isUsed() && hasOwnDepth;
+  d.INV_SHADOW_MAP_SIZE = hasShadows && !d.SOFT_SHADOWS ? request.invShadowMapSize : 0;
 
   d.SSS = request.sss && hasOwnDepth;
   d.SSR = isWebGL2 && ssrSettings.isUsed() && request.ssr;
-  d.SSAO = isWebGL2 && ssaoSettings.isUsed();
+  d.SSAO = isWebGL2 && ssaoSettings.isUsed() && !transparent;
   d.TRANSPARENT = transparent;
+  d.REFRACTION = transparent && material.refract > 0;
   d.FADING = info.fadingDensity > 0;
-  d.TRANSPARENT_BACKGROUND = info.backgroundType === BackgroundType.NONE;
-  d.ABSORPTION_FROM_BACKFACE = hasTables && info.orderIndependentTransparency;
+  d.TRANSPARENT_BACKGROUND = d.REFRACTION && info.backgroundType === BackgroundType.NONE;
+  d.ABSORPTION_FROM_BACKFACE = d.REFRACTION && hasTables && info.orderIndependentTransparency;
   d.INTEGRATED_BRDF = hasTables;
   d.PROJECTED_GROUND = getProjectedGround(info) !== null;
   d.WEBXR_ENVIRONMENT = info.envXR;
 
   d.ALPHA_CUTOFF = material.alphaMode === AlphaMode.MASK;
+  d.TEXTURED = data.textured;
   d.CLEARCOAT = material.clearcoat > 0;
   d.SHADOW_CATCHER = material.shadowCatcher;
   d.IRIDESCENCE = material.iridescenceConfig.texture !== null;
@@ -151,11 +160,10 @@ export function setColorPassDefines(
 /** How many samplers the fragment program has at most, if each separate slot gets its own. */
 function countSamplers(d: ColorPassPBRDefines): number {
   const always = 8; // three material textures, two of the environment, two tables, the shadows
-  const hasAO = d.SSAO && !d.TRANSPARENT;
-  const halfResolution = hasAO || d.SOFT_SHADOWS ? 2 : 0;
+  const halfResolution = d.SSAO || d.SOFT_SHADOWS ? 2 : 0;
   const refraction = d.TRANSPARENT ? 3 : 0;
   const separate =
     +d.SEPARATE_COLOR_OPACITY + +d.SEPARATE_NORMAL_REFLECTIVITY + +d.SEPARATE_ROUGHNESS_METALNESS;
   const emission = d.EMISSION_THICKNESS ? 1 + +d.SEPARATE_EMISSION_THICKNESS : 0;
-  return always + halfResolution + refraction + separate + emission + +hasAO + +d.SSR + +d.IRIDESCENCE;
+  return always + halfResolution + refraction + separate + emission + +d.SSAO + +d.SSR + +d.IRIDESCENCE;
 }

@@ -27,7 +27,7 @@ uniform sampler2D sSSR;
 #ifdef CALC_SSR
 #include <ssrTracing>
 #endif
-#ifdef TRANSPARENT
+#ifdef REFRACTION
 #include <pbrRefraction>
 #endif
 
@@ -111,8 +111,8 @@ void main() {
   sum.shadowCatcher += vec2(1.0 - ambientShare, 1.0) * luminance(ambient);
 #endif
 
-#ifdef TRANSPARENT
-  if (uRefraction_invIOR_Thickness.x > 0.0) addRefraction(sum, s, V, viewPosition.z, tint);
+#ifdef REFRACTION
+  addRefraction(sum, s, V, viewPosition.z, tint);
 #endif
 
   vec3 specular = sum.specular + reflections(s, V);

@@ -27,6 +27,7 @@ void main() {
   vPosition = (vertex.toWorld * vertex.position).xyz;
   vNormal = normalize(normalMatrix * vertex.normal);
 
+#ifdef TEXTURED
   // The tangent turns with the normal map. A geometry without UVs has none, and passes on zero.
 #ifdef SEPARATE_NORMAL_REFLECTIVITY
   vec2 uAxis = uNormalUvTransformR0.xy;
@@ -36,6 +37,7 @@ void main() {
   vec3 bitangent = cross(vertex.normal, aTangent.xyz) * aTangent.w;
   vec3 tangent = normalMatrix * (aTangent.xyz * uAxis.x + bitangent * uAxis.y);
   vTangent = vec4(tangent * inversesqrt(max(dot(tangent, tangent), 1e-30)), aTangent.w * uBitangentTransformDetSign);
+#endif
 
   vUvs = vec4(transformUv(aUv0, uUvTransformR0, uUvTransformR1), aUv1);
 #ifdef SEPARATE_COLOR_OPACITY

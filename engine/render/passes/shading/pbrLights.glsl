@@ -89,7 +89,10 @@ void addLight(inout Lighting sum, vec3 diffuse, vec3 specular, float shadow, flo
 }
 
 void addDirectLights(inout Lighting sum, LtcLightingParams params, float ao) {
+#if RECTANGLE_LIGHTS || SPHERE_LIGHTS || SPOT_LIGHTS || DIRECTIONAL_LIGHTS
+  LtcSurface surface = ltcSurface(params);
   vec3 diffuse, specular;
+#endif
 
 #if RECTANGLE_LIGHTS
   for (int i = 0; i < RECTANGLE_LIGHTS; i++) {
@@ -101,7 +104,7 @@ void addDirectLights(inout Lighting sum, LtcLightingParams params, float ao) {
 #if SHADOWS_RECTANGLE_LIGHT_COUNT
     if (i < SHADOWS_RECTANGLE_LIGHT_COUNT) shadow = CUBIC_SHADOW(sum, position.xyz, vec2(halfWidth.w, halfHeight.w));
 #endif
-    ltcRectangleLight(position.xyz, halfWidth.xyz, halfHeight.xyz, color.rgb, params, diffuse, specular);
+    ltcRectangleLight(position.xyz, halfWidth.xyz, halfHeight.xyz, color.rgb, surface, diffuse, specular);
     addLight(sum, diffuse, specular, shadow, ao, vec2(color.w, position.w));
   }
 #endif
@@ -114,7 +117,7 @@ void addDirectLights(inout Lighting sum, LtcLightingParams params, float ao) {
 #if SHADOWS_SPHERE_LIGHT_COUNT
     if (i < SHADOWS_SPHERE_LIGHT_COUNT) shadow = CUBIC_SHADOW(sum, position.xyz, uSphereLightProjFactors[i]);
 #endif
-    ltcDiskLight(position.xyz, position.xyz - vPosition, position.w, color.rgb, params, diffuse, specular);
+    ltcSphereLight(position.xyz, position.w, color.rgb, surface, diffuse, specular);
     addLight(sum, diffuse, specular, shadow, ao, vec2(color.w, uSphereLightAO[i]));
   }
 #endif
@@ -129,7 +132,7 @@ void addDirectLights(inout Lighting sum, LtcLightingParams params, float ao) {
     if (i < SHADOWS_SPOT_LIGHT_COUNT) shadow = PERSPECTIVE_SHADOW(sum, uSpotLightShadowMatrix[i]);
 #endif
     float cone = spotLightAttenuation(position.xyz, direction.xyz, direction.w, color.w, vPosition);
-    ltcDiskLight(position.xyz, direction.xyz, position.w, color.rgb * cone, params, diffuse, specular);
+    ltcDiskLight(position.xyz, direction.xyz, position.w, color.rgb * cone, surface, diffuse, specular);
     addLight(sum, diffuse, specular, shadow, ao, uSpotLightDynamic_ao[i]);
   }
 #endif
@@ -142,7 +145,7 @@ void addDirectLights(inout Lighting sum, LtcLightingParams params, float ao) {
 #if SHADOWS_DIRECTIONAL_LIGHT_COUNT
     if (i < SHADOWS_DIRECTIONAL_LIGHT_COUNT) shadow = ORTHOGONAL_SHADOW(sum, uDirectionalLightShadowMatrix[i]);
 #endif
-    ltcDirectionalLight(direction.xyz, direction.w, color.rgb, params, diffuse, specular);
+    ltcDirectionalLight(direction.xyz, direction.w, color.rgb, surface, diffuse, specular);
     addLight(sum, diffuse, specular, shadow, ao, vec2(color.w, uDirectionalLightAO[i]));
   }
 #endif

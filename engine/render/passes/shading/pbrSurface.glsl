@@ -51,6 +51,7 @@ struct Surface {
   float thickness;
 };
 
+#ifdef TEXTURED
 vec3 applyNormalMap(vec2 texel, vec3 geometricNormal, float facing) {
   vec2 xy = vec2(2.0 * texel.r - 1.0, 1.0 - 2.0 * texel.g) * uNormalScale_reflectivity_roughness_metalness.x;
   float q = dot(xy, xy);
@@ -59,9 +60,11 @@ vec3 applyNormalMap(vec2 texel, vec3 geometricNormal, float facing) {
   if (!(dot(bitangent, bitangent) > 1e-12)) return geometricNormal; // no UVs, so no tangent frame
   return normalize(vTangent.xyz) * n.x + normalize(bitangent) * n.y + geometricNormal * n.z;
 }
+#endif
 
 // Discards what is clipped or below the alpha cutoff.
 Surface decodeSurface() {
+#ifdef TEXTURED
   vec4 color = texture2D(sColor_opacity, vUV_color_opacity.xy);
 #ifdef SEPARATE_COLOR_OPACITY
   color.a = texture2D(sSeparateOpacity, vUV_color_opacity.zw).a;
@@ -74,9 +77,18 @@ Surface decodeSurface() {
 #ifdef SEPARATE_ROUGHNESS_METALNESS
   roughnessMetalness.y = texture2D(sSeparateMetalness, vUV_roughness_metalness.zw).b;
 #endif
+  float occlusion = texture2D(sAO_roughness_metalness, vUVAO).r;
+  color.rgb = sRGBtoLinear(color.rgb);
+  float reflectivity = sRGBtoLinear(normalTexel.a);
+#else
+  vec4 color = vec4(1.0);
+  vec2 roughnessMetalness = vec2(1.0);
+  float occlusion = 1.0;
+  float reflectivity = 1.0;
+#endif
 
   Surface s;
-  s.ao = 1.0 - uEmissionColor_aoMultiplier.a * (1.0 - texture2D(sAO_roughness_metalness, vUVAO).r);
+  s.ao = 1.0 - uEmissionColor_aoMultiplier.a * (1.0 - occlusion);
   s.emission = uEmissionColor_aoMultiplier.rgb;
   s.thickness = 1.0;
 #ifdef EMISSION_THICKNESS
@@ -97,17 +109,20 @@ Surface decodeSurface() {
 #if !defined(TRANSPARENT) && !defined(SHADOW_CATCHER)
   color.a = 1.0;
 #endif
-  s.baseColor = sRGBtoLinear(color.rgb) * uColor_opacity.rgb;
+  s.baseColor = color.rgb * uColor_opacity.rgb;
   s.opacity = color.a * uColor_opacity.a * uIridescenceIntensity_alphaCutoff_alphaMultiplier.z;
 
   float facing = gl_FrontFacing ? 1.0 : -1.0;
   s.geometricNormal = normalize(vNormal) * facing;
+#ifdef TEXTURED
   s.normal = applyNormalMap(normalTexel.rg, s.geometricNormal, facing);
+#else
+  s.normal = s.geometricNormal;
+#endif
 
   s.roughness = roughnessMetalness.x * uNormalScale_reflectivity_roughness_metalness.z;
   s.metalness = roughnessMetalness.y * uNormalScale_reflectivity_roughness_metalness.w;
-  float reflectivity = sRGBtoLinear(normalTexel.a) * uNormalScale_reflectivity_roughness_metalness.y;
-  s.f0 = mix(vec3(reflectivity), s.baseColor, s.metalness);
+  s.f0 = mix(vec3(reflectivity * uNormalScale_reflectivity_roughness_metalness.y), s.baseColor, s.metalness);
   return s;
 }
 

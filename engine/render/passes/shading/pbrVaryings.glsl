@@ -1,6 +1,8 @@
 varying vec3 vPosition;
 varying vec3 vNormal;
+#ifdef TEXTURED
 varying vec4 vTangent;
+#endif
 varying vec4 vUvs; // the first UV set through the global mapping, and the second set
 
 // Two slots share a texture. They have UVs of their own only when their mappings or wrap modes ask for it.

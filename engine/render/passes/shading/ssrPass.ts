@@ -57,6 +57,7 @@ export class SSRPass {
     MORPH_STRIDE: 1,
     MORPH_TARGETS_HAS_NORMALS: false,
     SEPARATE_SAMPLERS: true,
+    TEXTURED: false,
   };
 
   constructor(private readonly webGL: WebGLContext) {
@@ -106,6 +107,7 @@ export class SSRPass {
     defines.PROJECTED_GROUND = getProjectedGround(info) !== null;
     defines.CLEARCOAT = material.clearcoat > 0;
     defines.ALPHA_CUTOFF = material.alphaMode === AlphaMode.MASK && !defines.CLEARCOAT;
+    defines.TEXTURED = data.textured;
     defines.SEPARATE_COLOR_OPACITY = data.separateColorOpacity;
     defines.SEPARATE_NORMAL_REFLECTIVITY = data.separateNormalReflectivity;
     defines.SEPARATE_ROUGHNESS_METALNESS = data.separateRoughnessMetalness;

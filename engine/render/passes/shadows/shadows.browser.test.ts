@@ -103,3 +103,17 @@ it("casts a soft shadow of an overhead environment on a wide floor, without acne
   expect(linearAt(shaded)[0] / linearAt(open)[0]).toBeLessThan(0.25);
   for (let y = 0; y < 100; y++) expectNear(shaded.at(10, y), open.at(10, y), 1);
 });
+
+it("casts the shadow of a turned environment on the wall that faces its light", async () => {
+  const stage = new TestStage(renderer, 16).lookAt([0, 60, 0]);
+  // The sun stands on the horizon towards -y, and after half a turn towards +y.
+  await stage.setEnvironment(
+    await createEnvironment((u, v) => (Math.hypot(u - 0.25, v - 0.5) < 0.03 ? [50, 50, 50] : [0, 0, 0])),
+  );
+  stage.addMesh(block(400, 10, 400), matt).addMesh(block(100, 10, 100), matt, [0, 100, 0]);
+  const sky = stage.settings.background.hdrOptions;
+  sky.rotation = Math.PI;
+  const open = stage.render();
+  sky.shadowIntensitySingle = 1;
+  expect(linearAt(stage.render())[0] / linearAt(open)[0]).toBeLessThan(0.1);
+});

@@ -1,4 +1,4 @@
-// One instance of a four-vertex strip for each splat, in the order of uOrderTexture.
+// Two triangles for each splat, in the order of uOrderTexture. Instances of so few vertices would draw far slower.
 
 #include <srgbConversion>
 
@@ -40,7 +40,7 @@ mat3x2 getJacobian(vec3 center) {
 }
 
 void main() {
-  int splat = int(fetch(uOrderTexture, gl_InstanceID).r);
+  int splat = int(fetch(uOrderTexture, gl_VertexID / 6).r);
   vec4 position = fetch(uPositionTexture, splat);
   mat4 worldView = uViewMatrix * getWorldMatrix(int(position.w));
   vec4 center = worldView * vec4(position.xyz, 1.0);
@@ -61,7 +61,8 @@ void main() {
   // Where that vector all but vanishes, rounding decides its direction; the ellipse then lies along x.
   major = length(major) < 1e-4 * max(a, 1.0) ? vec2(1.0, 0.0) : normalize(major);
 
-  vCorner = vec2(gl_VertexID & 1, gl_VertexID >> 1) * 2.0 - 1.0;
+  int corner = gl_VertexID % 3 + gl_VertexID / 3 % 2; // 0, 1, 2 and 1, 2, 3
+  vCorner = vec2(corner & 1, corner >> 1) * 2.0 - 1.0;
   vColor = sRGBAlphaToLinear(fetch(uColorTexture, splat));
   vec2 offset = vCorner.x * radii.x * major + vCorner.y * radii.y * vec2(major.y, -major.x);
   bool isDrawn = clip.w > 0.0 && radii.x >= 1.0;

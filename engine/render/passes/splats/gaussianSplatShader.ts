@@ -53,7 +53,7 @@ export class GaussianSplatShader {
     uniforms.uWorldMatrices.bind(splats.worldMatrixTexture);
     state.apply(DRAW_STATE);
     state.bindVertexArray(null);
-    gl2.drawArraysInstanced(gl2.TRIANGLE_STRIP, 0, 4, splats.splatCount);
+    gl2.drawArrays(gl2.TRIANGLES, 0, 6 * splats.splatCount);
   }
 
   dispose(): void {

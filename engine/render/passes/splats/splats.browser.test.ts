@@ -3,7 +3,7 @@ import { Matrix4 } from "../../../core/math";
 import { hasSampleFiles, readSampleFile } from "../../../core/testing/sampleFiles";
 import { BackgroundType } from "../../../materials/bgOptions";
 import type { DrawnSplats, GaussianSplatTask } from "../../../scene/renderTasks";
-import { createTestRenderer, type Point, TestStage } from "../../testing/testRenderer";
+import { createTestRenderer, type Point, SHOT_SCALE, TestStage } from "../../testing/testRenderer";
 import { BLACK, createFlatStage, RED, square, toByte } from "../../testing/unlitScenes";
 import { expectNear } from "../testing/images";
 import { pbr } from "../testing/scenes";
@@ -142,7 +142,7 @@ it.skipIf(!hasSampleFiles)("draws a captured plant", async () => {
     .multiply(new Matrix4().makeScale(200, 200, 200));
   const stage = show(
     [{ ...createCloud([]), splatData, worldMatrix }],
-    new TestStage(renderer, 400).lookAt([0, -280, 90]),
+    new TestStage(renderer, 200 * SHOT_SCALE).lookAt([0, -280, 90]),
   );
   await expect.poll(() => stage.render().at()[2]).toBeLessThan(200);
   await stage.render().save("splats");

@@ -1,10 +1,11 @@
 import { Matrix4, Quaternion, Vector3 } from "../../../core/math";
 import { createBox } from "../../../geometry/builders/box";
 import { createSphere } from "../../../geometry/builders/sphere";
-import { MaterialPBR } from "../../../materials/materialPbr";
+import type { MaterialPBR } from "../../../materials/materialPbr";
 import type { Light } from "../../../scene/lights/light";
 import { ImageTexture } from "../../../textures/imageTexture";
 import type { QeltTexture } from "../../../textures/qeltTexture";
+import { pbr as createPBR } from "../../testing/testModels";
 import type { Point, TestImage } from "../../testing/testRenderer";
 
 export const ball = (radius = 50) =>
@@ -16,21 +17,11 @@ export const block = (width: number, depth = width, height = width) =>
 export const floor = (size = 1000) => block(size, size, 10);
 export const FLOOR_POSITION: Point = [0, 0, -5];
 
-type Look = Partial<MaterialPBR> & { color?: Point; roughness?: number; metalness?: number; alpha?: number };
+type Look = Parameters<typeof createPBR>[0] & { alpha?: number };
 
 /** White and rough by default. */
-export function pbr({
-  color = [1, 1, 1],
-  roughness = 1,
-  metalness = 0,
-  alpha = 1,
-  ...fields
-}: Look = {}): MaterialPBR {
-  const material = Object.assign(new MaterialPBR(), { baseColor: new Vector3(...color) }, fields);
-  material.roughnessValueExp.cachedValue = roughness;
-  material.metalnessValueExp.cachedValue = metalness;
-  material.opacityExp.cachedValue = alpha;
-  return material;
+export function pbr({ alpha = 1, ...look }: Look = {}): MaterialPBR {
+  return createPBR({ roughness: 1, opacity: alpha, ...look });
 }
 
 /** Puts a light somewhere, aimed at the origin. */
