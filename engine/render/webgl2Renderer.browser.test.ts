@@ -124,8 +124,8 @@ describe("a frame", () => {
     );
     const countShades = () => new Set(stage.render().data).size;
     enable(stage, "msaa");
-    expect([renderer.msaaAvailable, renderer.queryAvailable]).toEqual([true, true]);
     expect(countShades()).toBeGreaterThan(4);
+    expect([renderer.msaaAvailable, renderer.queryAvailable]).toEqual([true, true]);
     renderer.msaaAvailable = false;
     expect(countShades()).toBe(3);
     expect(renderer.fbTexturesMain.msaaColorRT.renderbuffer).toBeNull();

@@ -15,7 +15,8 @@ export class WebGL2Renderer extends RendererBase<FrameBufferSet> {
   /** What a frame runs, in order. */
   framePasses: readonly FramePass[] = FRAME_PASSES;
   queryAvailable: boolean;
-  msaaAvailable: boolean;
+  /** Unknown until a frame asks for multisampling: the test waits for the GPU, which would delay every start. */
+  msaaAvailable: boolean | undefined;
   readonly shadowMaps: ShadowMaps;
   declare readonly passes: Frame["passes"];
 
@@ -24,9 +25,7 @@ export class WebGL2Renderer extends RendererBase<FrameBufferSet> {
     Object.assign(this.passes, createPipelinePasses(this.webGL, this.passes, requestRender));
     this.shadowMaps = new ShadowMaps(this.webGL);
     this.queryAvailable = testQueries(this.webGL);
-    this.msaaAvailable = testMSAA(this.webGL, this.passes.passthrough);
     logRender(this.queryAvailable ? "Query available" : "Query not available");
-    logRender(this.msaaAvailable ? "MSAA available" : "MSAA not available");
   }
 
   render(request: RenderRequest): void {
@@ -56,10 +55,20 @@ export class WebGL2Renderer extends RendererBase<FrameBufferSet> {
     super.dispose();
   }
 
+  private checkMSAA(): boolean {
+    if (this.msaaAvailable === undefined) {
+      this.msaaAvailable = testMSAA(this.webGL, this.passes.passthrough);
+      logRender(this.msaaAvailable ? "MSAA available" : "MSAA not available");
+    }
+    return this.msaaAvailable;
+  }
+
   /** All that comes before drawing. */
   private prepareFrame(request: RenderRequest): Frame {
     const { webGL, passes, resources } = this;
     const { scene, settings } = request;
+    const { msaaSettings } = settings.twoRendererSettings;
+    const msaaAvailable = msaaSettings.isUsed() && this.checkMSAA();
     const targets = this.beginFrame(request);
     passes.splats.updateCaches();
     targets.currentFrame++;
@@ -75,14 +84,14 @@ export class WebGL2Renderer extends RendererBase<FrameBufferSet> {
     passes.visibilityTest.evaluateTests();
     const jitterIndex = request.accumulate ? targets.staticAccumCount : -1;
     const info = new RenderInfo(resources, request, { bounds, history: targets, jitterIndex });
-    const flags = getFrameFlags(request, info, { useQueries, msaaAvailable: this.msaaAvailable });
+    const flags = getFrameFlags(request, info, { useQueries, msaaAvailable });
     if (request.allLayers && flags.transparency) targets.transparentLayers.setCount(Number.POSITIVE_INFINITY);
 
     // The size of the shadow maps is compiled into the colour shaders.
     this.shadowMaps.update(info, targets.softShadowsRT);
     compileColorShaders(passes.colorPassPBR, info, this.getShadowResolution());
     updateDirectionalLightFrustum(scene.shadowsDirectionalLights, bounds);
-    targets.setSampleCount(flags.multisampling ? settings.twoRendererSettings.msaaSettings.samples : 0);
+    targets.setSampleCount(flags.multisampling ? msaaSettings.samples : 0);
 
     const shadowMapsRT = this.shadowMaps.target;
     return { webGL, passes, request, scene, info, flags, targets, shadowMapsRT };

@@ -1,4 +1,4 @@
-import { Inflate, inflateSync } from "fflate";
+import { inflateSync } from "fflate";
 
 /** Random access to bytes, so that a large archive needn't be held in memory. */
 export interface ByteSource {
@@ -29,7 +29,7 @@ const DEFLATED = 8;
 /** Real archives expand a few times, and a single node may reach 100 MB; deflate can expand a thousand times. */
 const EXPANSION = { allowance: 256 * 2 ** 20, maxRatio: 50 };
 /** How much is inflated between checks of the output's size. */
-const INFLATE_STEP = 16 * 1024;
+const INFLATE_STEP = 64 * 1024;
 
 export function sourceOf(archive: Uint8Array | ByteSource): ByteSource {
   if (!(archive instanceof Uint8Array)) return archive;
@@ -126,6 +126,20 @@ async function inflateSmall(source: ByteSource, entry: ZipEntry): Promise<Uint8A
   return contents.slice(0, entry.size);
 }
 
+/** With the platform's own decoder, which is several times as fast as one in script. */
+async function inflateChunks(
+  chunks: AsyncIterable<Uint8Array>,
+  onOutput: (chunk: Uint8Array) => void,
+): Promise<void> {
+  const { readable, writable } = new DecompressionStream("deflate-raw");
+  const writer = writable.getWriter();
+  const feed = async (): Promise<void> => {
+    for await (const chunk of chunks) await writer.write(chunk as Uint8Array<ArrayBuffer>);
+    await writer.close();
+  };
+  await Promise.all([readable.pipeTo(new WritableStream({ write: onOutput })), feed()]);
+}
+
 /** An entry's contents. Stops as soon as they exceed the declared size. */
 export async function readZipEntry(archive: Uint8Array | ByteSource, entry: ZipEntry): Promise<Uint8Array> {
   if (entry.method === DEFLATED && entry.compressedSize <= INFLATE_STEP)
@@ -137,11 +151,9 @@ export async function readZipEntry(archive: Uint8Array | ByteSource, entry: ZipE
     contents.set(chunk, length);
     length += chunk.length;
   };
-  const inflate = entry.method === STORED ? null : new Inflate(append);
-  for await (const chunk of readRawChunks(sourceOf(archive), entry, INFLATE_STEP)) {
-    if (inflate) inflate.push(chunk);
-    else append(chunk);
-  }
+  const chunks = readRawChunks(sourceOf(archive), entry, INFLATE_STEP);
+  if (entry.method === STORED) for await (const chunk of chunks) append(chunk);
+  else await inflateChunks(chunks, append);
   if (length < entry.size) throw damaged();
   return contents;
 }

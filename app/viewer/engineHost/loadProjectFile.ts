@@ -47,8 +47,12 @@ export async function fetchLocalProjectBlob({ fileUrl, readBase64, signal }: Pro
   throw new Error(message);
 }
 
-export async function loadProjectViaFile(app: App, source: ProjectSource): Promise<void> {
-  const blob = await fetchLocalProjectBlob(source);
+export async function loadProjectViaFile(
+  app: App,
+  source: ProjectSource,
+  reading = fetchLocalProjectBlob(source),
+): Promise<void> {
+  const blob = await reading;
   source.signal.throwIfAborted();
   const urlName = fileNameFromUrl(source.fileUrl) ?? "";
   const name = /\.[a-z0-9]+$/i.test(urlName) ? urlName : DEFAULT_NAME;
@@ -74,8 +78,21 @@ async function loadDirectUrl(app: App, { fileUrl, signal }: ProjectSource): Prom
   return attempt("direct URL retry failed, retrying via Blob");
 }
 
-export async function loadProjectFile(app: App, source: ProjectSource): Promise<void> {
-  const isDirectUrlLoad = isPhoneFileUrl(source.fileUrl) && !isIosPhoneShell();
-  if (isDirectUrlLoad && (await loadDirectUrl(app, source))) return;
-  await loadProjectViaFile(app, source);
+const isDirectUrlLoad = (fileUrl: string): boolean => isPhoneFileUrl(fileUrl) && !isIosPhoneShell();
+
+/** Starts reading the file for `loadProjectFile`, so that it arrives while the engine is being built. */
+export function prefetchProjectFile(source: ProjectSource): Promise<Blob> | undefined {
+  if (isDirectUrlLoad(source.fileUrl)) return undefined;
+  const reading = fetchLocalProjectBlob(source);
+  reading.catch(() => {}); // the load reports it
+  return reading;
+}
+
+export async function loadProjectFile(
+  app: App,
+  source: ProjectSource,
+  reading?: Promise<Blob>,
+): Promise<void> {
+  if (isDirectUrlLoad(source.fileUrl) && (await loadDirectUrl(app, source))) return;
+  await loadProjectViaFile(app, source, reading);
 }

@@ -3,7 +3,7 @@ import { getPlatformOrigin } from "../../platform/platformUrl";
 import { hasPhonePageScheme, isIosPhoneShell } from "../../platform/shellKind";
 import ENGINE_HOST_STYLE from "./engineHost.css?inline";
 import { beginEngineInit } from "./engineInit";
-import { loadProjectFile, type ProjectSource } from "./loadProjectFile";
+import { loadProjectFile, type ProjectSource, prefetchProjectFile } from "./loadProjectFile";
 import { waitForSceneReady } from "./waitForSceneReady";
 
 /** The engine asks for no identity, loads nothing by itself and takes input as a full page would. */
@@ -46,6 +46,7 @@ export async function startEngine(start: EngineStart): Promise<void> {
   try {
     await turn;
     mark("init lock");
+    const reading = prefetchProjectFile(start);
     const { App, bindAll } = await loadEngineModule();
     mark("zintara import");
 
@@ -67,7 +68,7 @@ export async function startEngine(start: EngineStart): Promise<void> {
     await app.loadProject();
     mark("empty scene ready");
     start.onStarted(app);
-    await loadProjectFile(app, start);
+    await loadProjectFile(app, start, reading);
     mark("project imported");
 
     if (!isIosPhoneShell()) {

@@ -39,7 +39,8 @@ export async function waitForSceneReady(app: App, signal: AbortSignal): Promise<
   await waitForTextures(app, signal);
   await warnOnFailure("caching project cubemap failed", () => app.sceneManager.cacheBackground());
   signal.throwIfAborted();
-  await warnOnFailure("compile frame failed", () => app.renderer.render());
+  // The load has drawn the frame that compiles the shaders; the next one shows what has arrived since.
+  app.renderer.requestRender();
   await nextFrame();
   await nextFrame();
   signal.throwIfAborted();

@@ -24,7 +24,12 @@ export function setFlatNormal(vertices: Float32Array, normals: Float32Array, i: 
 }
 
 function readCorners(vertices: Float32Array, i: number): void {
-  for (let corner = 0; corner < 3; corner++) corners[corner].fromArray(vertices, i + 3 * corner);
+  for (let corner = 0; corner < 3; corner++) readVector(corners[corner], vertices, i + 3 * corner);
+}
+
+/** `fromArray` and `toArray` see every kind of array in the engine, which makes them slow in loops like these. */
+function readVector(target: Vector3, floats: Float32Array, i: number): void {
+  target.set(floats[i], floats[i + 1], floats[i + 2]);
 }
 
 export function computeTangents(geometry: QeltBufferGeometry, markTransformed: boolean): void {
@@ -36,10 +41,10 @@ export function computeTangents(geometry: QeltBufferGeometry, markTransformed: b
   const { tangents } = geometry;
   for (let triangle = 0; triangle < geometry.getFacesLength(); triangle++) {
     readCorners(vertices, 9 * triangle);
-    for (let j = 0; j < 3; j++) cornerUvs[j].fromArray(uvs, 6 * triangle + 2 * j);
+    for (let j = 0, i = 6 * triangle; j < 3; j++, i += 2) cornerUvs[j].set(uvs[i], uvs[i + 1]);
     for (let j = 0; j < 3; j++) {
       const [k, l] = [(j + 1) % 3, (j + 2) % 3];
-      normal.fromArray(normals, 9 * triangle + 3 * j);
+      readVector(normal, normals, 9 * triangle + 3 * j);
       getTangentAtTriangleVertex(
         corners[j],
         corners[k],
@@ -49,7 +54,12 @@ export function computeTangents(geometry: QeltBufferGeometry, markTransformed: b
         cornerUvs[k],
         cornerUvs[l],
         tangent,
-      ).toArray(tangents, 12 * triangle + 4 * j);
+      );
+      const i = 12 * triangle + 4 * j;
+      tangents[i] = tangent.x;
+      tangents[i + 1] = tangent.y;
+      tangents[i + 2] = tangent.z;
+      tangents[i + 3] = tangent.w;
     }
   }
   if (markTransformed) geometry.markTransformed();
