@@ -81,9 +81,13 @@ export abstract class RendererBase<Targets extends TargetSet = TargetSet> {
     const { viewport, xrView } = view;
     this.preparer.updateRenderData(view, null);
     const info = new RenderInfo(this.resources, view);
-    bindCanvas(this.webGL, viewport.canvasSize, xrView);
-    if (!xrView) this.webGL.state.clearDepth();
-    this.passes.overlays.renderOverlay(info, viewport);
+    const { overlays } = this.passes;
+    if (xrView) {
+      bindCanvas(this.webGL, viewport.canvasSize, xrView);
+      overlays.renderOverlay(info, viewport);
+    } else {
+      overlays.smoothOverlay.render(viewport.canvasSize, () => overlays.renderOverlay(info, viewport));
+    }
   }
 
   /** Fills the picking targets from a picking scene. */

@@ -14,6 +14,7 @@ import { EventManager } from "../embed/eventManager";
 import { createQeltApi, type QeltApi } from "../embed/qeltApi";
 import { QeltSearchParams, type WorkspaceInfo } from "../embed/qeltSearchParams";
 import { ExportController } from "../export/exportController";
+import { GizmoController } from "../gizmos/gizmoController";
 import { InteractionEventDispatcher } from "../interactions/runtime/interactionEventDispatcher";
 import type { AnalyticsLogger } from "../interactions/runtime/viewerServices";
 import { SceneLibrary } from "../library/sceneLibrary";
@@ -59,6 +60,13 @@ export interface AppOptions {
   readonly skipIdentity?: boolean;
 }
 
+export interface SignedInUser {
+  readonly uuid: string;
+  readonly email?: string;
+  /** API tokens, which must never leave the viewer. */
+  readonly tokens?: readonly unknown[];
+}
+
 /** Made ahead: the stack of an error keeps its callers alive, and a logged error is kept by the console. */
 const RELEASED = new DOMException("The viewer was released.", "AbortError");
 const { KEEP_CURRENT, COPY_FROM_CAMERA } = PreviewConstraintsFromCameraBehavior;
@@ -72,6 +80,8 @@ export class App {
   readonly sigSceneLoaded = new Signal();
   /** In place of `sigSceneLoaded`, for a project that is opened for AR only. */
   readonly sigAROnlyLoaded = new Signal();
+  /** The API has announced that the first scene is shown. It does so again whenever a host asks. */
+  readonly sigApiReady = new Signal();
   readonly sigDrop = new Signal<DragEvent>();
   readonly onDrop = (event: DragEvent): void => void this.sigDrop.emit(event);
   /** All that is undone when the viewer is released. */
@@ -80,6 +90,7 @@ export class App {
   /** Aborts when the viewer is released. */
   readonly lifetime = this.life.signal;
 
+  /** What the gizmo transforms. */
   readonly selection = new Selection();
   /** What lies under the pointer. */
   readonly highlightedSet = new Selection();
@@ -95,6 +106,7 @@ export class App {
   readonly defaultChangesTracker = new DefaultChangesTracker();
   readonly renderer: ViewerRenderer;
   readonly selector: Selector;
+  readonly gizmoController: GizmoController;
   readonly interactionsController: InteractionEventDispatcher;
   readonly orbitControls: OrbitControls;
   readonly materialThumbnailer: MaterialThumbnailer;
@@ -114,6 +126,8 @@ export class App {
   // Made by `loadProject`
   eventManager: EventManager | undefined;
   sharedProject: FetchedProject | undefined;
+  /** The account that is signed in on the platform, when the viewer knows it. */
+  user: SignedInUser | undefined;
   private ownApi: QeltApi | undefined;
 
   /** Keeps a published project from being loaded. */
@@ -159,6 +173,9 @@ export class App {
     renderer.showAspectRatioBars = false;
     this.selector = new Selector(renderer.picking);
     renderer.picking.selector = this.selector;
+    this.gizmoController = this.own(new GizmoController(renderer, this.selection));
+    this.gizmoController.setSnappingDependencies(this.selector, library);
+    renderer.gizmo = this.gizmoController.gizmo;
     this.mouseController = this.own(new MouseController(renderer.canvas));
     this.mouseController.settings.penAsMouse = appOptions.penAsMouse ?? false;
 

@@ -141,6 +141,15 @@ export class Orbit {
 
   // To and from cameras
 
+  /** From the orbit point to the camera. */
+  getDirection(out = new Vector3()): Vector3 {
+    return this.turned(out.set(1, 0, 0));
+  }
+
+  getUp(out = new Vector3()): Vector3 {
+    return this.turned(out.set(0, this.currentViewUp.x, this.currentViewUp.y));
+  }
+
   setCurrentView(azimuthalAngle: number, polarAngle: number): void {
     Object.assign(this.currentViewCoords, { azimuthalAngle, polarAngle });
     this.currentViewUp.set(0, 1);
@@ -180,8 +189,8 @@ export class Orbit {
   /** Returns false, and leaves the camera alone, when the pose isn't finite. */
   writeView(camera: Camera): boolean {
     target.copy(this.orbitPoint);
-    this.turned(position.set(this.distance, 0, 0)).add(target);
-    this.turned(up.set(0, this.currentViewUp.x, this.currentViewUp.y));
+    this.getDirection(position).multiplyScalar(this.distance).add(target);
+    this.getUp(up);
     if (camera.parent) {
       const toParent = camera.getParentMatrix().invert();
       target.applyMatrix4(toParent);

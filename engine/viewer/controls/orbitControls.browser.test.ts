@@ -188,6 +188,10 @@ it("follows the hovering mouse, except for a while after a gesture", () => {
   expect(hover()).toBe(13);
   vi.advanceTimersByTime(10_000);
   expect(hover()).toBe(25);
+
+  controls.onMouseWheel({ clientX: 50, clientY: 50, deltaY: 1 });
+  vi.advanceTimersByTime(10_000);
+  expect(hover()).toBe(38);
 });
 
 it("flies to a camera below a parent, without a jump when it is redirected, and back to it after an orbit", () => {

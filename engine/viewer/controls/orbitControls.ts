@@ -14,7 +14,7 @@ import { CameraAnimator } from "./cameraAnimator";
 import * as constants from "./cameraConstants";
 import { CanvasCoordinates } from "./canvasCoordinates";
 import { Orbit } from "./orbit";
-import { getSelectionBounds } from "./selectionBounds";
+import { getFitDistance, getSelectionBounds } from "./selectionBounds";
 import { Turntable } from "./turntable";
 import { type WheelInput, WheelSteps } from "./wheelSteps";
 
@@ -23,7 +23,10 @@ export const OrbitTransformType = {
   ROTATE: "ROTATE",
   DOLLY: "DOLLY",
   PAN: "PAN",
+  TOUCH_ROTATE: "TOUCH_ROTATE",
   TOUCH_PAN: "TOUCH_PAN",
+  TOUCH_DOLLY_PAN: "TOUCH_DOLLY_PAN",
+  TOUCH_DOLLY_ROTATE: "TOUCH_DOLLY_ROTATE",
 } as const;
 export type OrbitTransformType = keyof typeof OrbitTransformType;
 
@@ -54,12 +57,11 @@ export interface FitOptions {
 type PointerPosition = Pick<MouseEvent, "clientX" | "clientY">;
 
 /** By `MouseEvent.button`. */
-const MOUSE_BUTTON_ACTIONS: readonly OrbitTransformType[] = ["ROTATE", "DOLLY", "PAN"];
+export const MOUSE_BUTTON_ACTIONS: readonly OrbitTransformType[] = ["ROTATE", "DOLLY", "PAN"];
 /** A two-finger gesture that begins within this time continues the last one. */
 const GESTURE_END_DELAY_MS = 100;
 const TURNTABLE_RESUME_DELAY_MS = 250;
 const MAX_MEASURED_STEP_S = 0.2;
-const FIT_MARGIN = 1.15;
 const INSTANT_FIT_S = 0.0001;
 
 /**
@@ -150,6 +152,12 @@ export class OrbitControls {
 
   getFov(): number {
     return this.attachedCamera.settingsPerspective.fov;
+  }
+
+  setFov(fov: number): void {
+    this.attachedCamera.setPerspectiveFOV(fov);
+    this.fitting = new ViewFitting(this.attachedCamera); // the former one would restore its own angle
+    this.emitMove();
   }
 
   getSnappingPlaneNormal(): Vector3 {
@@ -244,12 +252,7 @@ export class OrbitControls {
       orbit.orbitPoint.set(0, 0, 0);
     } else {
       box.getCenter(orbit.orbitPoint).applyMatrix4(viewMatrix.invert());
-      if (fitDistance) {
-        const half = box.getSize(new Vector3()).multiplyScalar(0.5);
-        const height =
-          Math.max(half.y, half.x / this.attachedCamera.settingsAspectRatio.cameraAspect) * FIT_MARGIN;
-        orbit.distance = half.z + height / Math.tan(toRad(this.getFov()) / 2);
-      }
+      if (fitDistance) orbit.distance = getFitDistance(box, this.attachedCamera);
       if (direction) {
         const [azimuth, elevation] = getSphericalAngles(direction);
         orbit.setCurrentView(-azimuth, -elevation);
@@ -464,7 +467,9 @@ export class OrbitControls {
   private resetMouseFollowProperties(): void {
     const { enabled, delaySeconds } = this.options.mouseFollow;
     const rearm = () => {
-      if (this.controlsEnabled && this.state === "NONE") this.mouseFollowActive = true;
+      if (!this.controlsEnabled || this.state !== "NONE") return;
+      this.mouseFollowActive = true;
+      this.transformLastXY = null; // the pointer has moved on since it was last followed
     };
     this.mouseFollowActive = enabled && this.options.isUsed();
     this.debouncedMouseFollowUpdate?.cancel();

@@ -24,8 +24,8 @@ export function pointerEventToCanvasPixel(
 }
 
 /**
- * Puts the innermost object at a canvas pixel into `highlightedSet`. A synchronous test stalls the GPU; the other kind
- * gives what lay at the position of the test before it.
+ * Puts the gizmo handle or the innermost object at a canvas pixel into `highlightedSet`. A synchronous test stalls the
+ * GPU; the other kind gives what lay at the position of the test before it.
  */
 export function updateHighlightedSet(
   app: App,
@@ -33,13 +33,14 @@ export function updateHighlightedSet(
   synchronous: boolean,
   deepSelect = true,
 ): void {
-  const { library } = app;
+  const { library, gizmoController } = app;
   const hit = app.selector.hit({
     x,
     y,
     synchronous,
     deepSelect,
     viewport: app.renderer.viewport,
+    gizmo: gizmoController.isEnabled() ? gizmoController.gizmo : null,
     objects: new Set(library.objects),
     getObjectById: (id) => library.getById(id),
     selectableObjects: deepSelect ? undefined : new Set(library.getHighlightableObjects(null, true).keys()),

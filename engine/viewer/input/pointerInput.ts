@@ -2,8 +2,10 @@ import type { Listeners } from "../../core/listeners";
 import type { Vector2Like } from "../../core/math";
 import { BrowserInfo } from "../../core/page/browserInfo";
 import type { InteractionPromptHideType } from "../../library/settings/viewerSettings";
+import type { Selectable } from "../../scene/handles/selectable";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { App } from "../app";
+import { selectOnClick, selectOnDoubleClick } from "./clickSelection";
 import { pointerEventToCanvasPixel, touchPointToCanvasPixel, updateHighlightedSet } from "./hoverTest";
 import { ObjectDrag } from "./objectDrag";
 import { TouchController } from "./touchController";
@@ -11,7 +13,7 @@ import type { TouchPoint } from "./touchPoint";
 
 type HoverTest = "now" | "cached";
 
-/** Decides what the gestures on the canvas mean. A drag that an interaction claims never moves the camera. */
+/** Decides what the gestures on the canvas mean. A drag goes to a gizmo handle, else to an interaction, else to the camera. */
 export class PointerInput {
   wheelZoomEnabled = true;
   /** Inside another page, the wheel scrolls that page until the user has turned to the viewer. */
@@ -45,6 +47,7 @@ export class PointerInput {
     this.installMouse();
     if (BrowserInfo.isTouchAvailable()) {
       const touch = new TouchController(canvas, isInPage);
+      touch.settings.ignorePen = app.mouseController.settings.penAsMouse;
       connections.add(() => touch.disconnect());
       this.installTouch(touch);
     }
@@ -52,6 +55,7 @@ export class PointerInput {
 
   private installMouse(): void {
     const { app, objectDrag } = this;
+    const { gizmoController: gizmo, selection } = app;
     const { mouseController: mouse, orbitControls: orbit, interactionsController: interactions } = app;
     const getPoint = ({ clientX, clientY }: MouseEvent) =>
       orbit.getNormalizedCanvasCoordinatesFromEvent(clientX, clientY);
@@ -68,6 +72,7 @@ export class PointerInput {
     mouse.onMove = (event) => {
       event.preventDefault();
       const object = hover(event, "cached");
+      gizmo.updateHandleHighlight(this.getHoveredHandle());
       app.eventManager?.reportHover(object?.getName() ?? null);
       const normalizedCoordinates = getPoint(event);
       app.lastPointerCoordinates.copy(normalizedCoordinates);
@@ -84,18 +89,23 @@ export class PointerInput {
       // A pen may touch down without having hovered there.
       const isPen = (event as PointerEvent).pointerType === "pen";
       const object = isPen ? hover(event, "now") : app.highlightedSet.getLastAddedObject();
-      if (!objectDrag.start(object, getPoint(event))) {
+      const handle = this.getHoveredHandle();
+      if (handle) gizmo.handleGizmoDragStart(handle, event);
+      else if (!objectDrag.start(object, getPoint(event))) {
         orbit.onMouseDown(event);
         orbit.onMouseMove(event); // anchors the gesture at the press
       }
       event.preventDefault();
     };
     mouse.onDragMove = (event) => {
+      event.preventDefault();
+      if (gizmo.isDraggingHandle()) return gizmo.handleGizmoDragMove(event);
       app.eventManager?.sigCanvasMouseDrag.emit({ clientX: event.clientX, clientY: event.clientY });
       if (!objectDrag.move(getPoint(event))) orbit.onMouseMove(event);
-      event.preventDefault();
     };
     mouse.onDragEnd = (event) => {
+      event.preventDefault();
+      if (gizmo.isDraggingHandle()) return gizmo.handleGizmoDragEnd();
       try {
         hover(event, "now");
       } catch (error) {
@@ -103,17 +113,25 @@ export class PointerInput {
       }
       this.pointerEngaged = true;
       if (!objectDrag.end(getPoint(event))) orbit.onMouseUp();
-      event.preventDefault();
     };
 
-    mouse.onClick = mouse.onClickDouble = (event) => {
-      interactions.applyInteractionsOnClick(hover(event, "now"));
+    const click = (event: MouseEvent, select: typeof selectOnClick) => {
+      const object = hover(event, "now");
+      if (this.getHoveredHandle()) {
+        app.highlightedSet.clear();
+        app.renderer.requestRender();
+        return;
+      }
+      if (gizmo.isEnabled()) select(selection, object, event);
+      interactions.applyInteractionsOnClick(object);
       app.eventManager?.sigCanvasClick.emit({
         clientX: event.clientX,
         clientY: event.clientY,
         button: event.button,
       });
     };
+    mouse.onClick = (event) => click(event, selectOnClick);
+    mouse.onClickDouble = (event) => click(event, selectOnDoubleClick);
     mouse.onWheel = (event) => {
       app.eventManager?.sigCanvasMouseWheel.emit({ deltaX: event.deltaX, deltaY: event.deltaY });
       hover(event, "cached");
@@ -164,6 +182,11 @@ export class PointerInput {
   private hover(pixel: Vector2Like, test: HoverTest): Plugin | null {
     updateHighlightedSet(this.app, pixel, test === "now");
     return this.app.highlightedSet.getLastAddedObject();
+  }
+
+  private getHoveredHandle(): Selectable | null {
+    const part = this.app.highlightedSet.getFirstAddedSubObject();
+    return part?.isGizmo() && this.app.gizmoController.isEnabled() ? part : null;
   }
 
   private hidePrompt(cause: InteractionPromptHideType): void {

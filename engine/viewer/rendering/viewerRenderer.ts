@@ -1,6 +1,7 @@
 import { Listeners } from "../../core/listeners";
 import { Vector2 } from "../../core/math";
 import { Signal } from "../../core/signal";
+import type { Gizmo } from "../../gizmos/gizmo";
 import type { InteractionCondition } from "../../interactions/model/interactionCondition";
 import { meetsBreakpoint } from "../../interactions/runtime/meetsBreakpoint";
 import type { RendererSettings } from "../../library/settings/rendererSettings";
@@ -10,7 +11,7 @@ import { RenderViewport } from "../../render/frame/renderViewport";
 import { RenderLog } from "../../render/gl/renderLog";
 import { RecoveringRenderer } from "../../render/recoveringRenderer";
 import type { RendererBase } from "../../render/rendererBase";
-import type { RenderUV1Library } from "../../render/scene/glRenderScene";
+import type { GlRenderScene, RenderUV1Library } from "../../render/scene/glRenderScene";
 import { RenderScene } from "../../render/scene/renderScene";
 import type { ImageRenderer, ImageRequest, RenderedImage } from "../../render/thumbnails/imageRenderer";
 import { Viewport } from "../../render/viewport";
@@ -69,11 +70,14 @@ export class ViewerRenderer implements ImageRenderer {
   readonly viewport = new Viewport({ x: 800, y: 500 }, new Camera());
   readonly renderViewport = new RenderViewport();
   readonly renderScene = new RenderScene();
+  /** Drawn over every view. */
+  gizmo: Gizmo | null = null;
   showAspectRatioBars = true;
   /** The next frame emits `sigPrecompileShaders`. */
   precompileShadersRequired = true;
 
   private readonly renderers: RecoveringRenderer<RendererBase>;
+  private readonly gizmoScene = new RenderScene();
   private readonly outlineLayers = new OutlineLayers();
   private readonly connections = new Listeners();
   private readonly canvasWrapper: HTMLElement;
@@ -198,6 +202,8 @@ export class ViewerRenderer implements ImageRenderer {
       toScreen: true,
       premultipliedAlpha: true,
     });
+    const overlay = this.collectGizmo();
+    if (overlay) glRenderer.renderOverlay({ ...view, scene: overlay, staticScene });
 
     if (this.precompileShadersRequired) {
       this.precompileShadersRequired = false;
@@ -235,6 +241,15 @@ export class ViewerRenderer implements ImageRenderer {
 
   async cacheCubemap(image: HDRImage, doNotDelete = false): Promise<void> {
     await this.glRenderer?.cacheCubemap(image, doNotDelete);
+  }
+
+  /** Null when there is nothing to draw. */
+  private collectGizmo(): GlRenderScene | null {
+    const { gizmoScene, viewport } = this;
+    gizmoScene.init();
+    this.gizmo?.collectRenderTasks(gizmoScene, viewport.camera);
+    updateConstantScreenSizeItems(gizmoScene.glScene, viewport);
+    return gizmoScene.renderMeshTasks.length > 0 ? gizmoScene.glScene : null;
   }
 
   private emitPreRender(): void {

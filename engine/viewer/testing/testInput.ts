@@ -5,10 +5,12 @@ import type { Vector2Like } from "../../core/math";
 interface PointerOptions {
   readonly button?: "left" | "middle" | "right";
   readonly pointerType?: "mouse" | "pen";
+  readonly ctrlKey?: boolean;
+  readonly shiftKey?: boolean;
 }
 
 const BUTTON_BITS = { left: 1, right: 2, middle: 4 };
-const CTRL = 2;
+const [CTRL, SHIFT] = [2, 8];
 /** Longer than a press may last and still be a click. */
 const PRESS_TO_DRAG_MS = 90;
 
@@ -52,20 +54,21 @@ export class TestInput {
 
   async click(
     at: Vector2Like,
-    { button = "left", pointerType }: PointerOptions = {},
+    { button = "left", pointerType, ctrlKey }: PointerOptions = {},
     clickCount = 1,
   ): Promise<void> {
-    await this.mouse("mousePressed", at, { button, pointerType, clickCount, buttons: BUTTON_BITS[button] });
-    await this.mouse("mouseReleased", at, { button, pointerType, clickCount });
+    const fields = { button, pointerType, clickCount, modifiers: ctrlKey ? CTRL : 0 };
+    await this.mouse("mousePressed", at, { ...fields, buttons: BUTTON_BITS[button] });
+    await this.mouse("mouseReleased", at, fields);
   }
 
   /** The camera or an object follows from `from` to `to`; the moves that start the gesture come before. */
   async drag(
     from: Vector2Like,
     to: Vector2Like,
-    { button = "left", pointerType }: PointerOptions = {},
+    { button = "left", pointerType, shiftKey }: PointerOptions = {},
   ): Promise<void> {
-    const held = { button, pointerType, buttons: BUTTON_BITS[button] };
+    const held = { button, pointerType, buttons: BUTTON_BITS[button], modifiers: shiftKey ? SHIFT : 0 };
     await this.mouse("mousePressed", from, { ...held, clickCount: 1 });
     await sleep(PRESS_TO_DRAG_MS);
     for (const point of [{ x: from.x + 1, y: from.y }, from, between(from, to, 0.5), to])

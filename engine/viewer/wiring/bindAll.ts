@@ -3,6 +3,7 @@ import { bindCameraAndSceneChanges } from "./bindCameraAndSceneChanges";
 import { bindCustomizers } from "./bindCustomizers";
 import { bindDropImport } from "./bindDropImport";
 import { bindExpressionTracker } from "./bindExpressionTracker";
+import { bindGizmo } from "./bindGizmo";
 import { bindHotspots } from "./bindHotspots";
 import { bindKeyboard } from "./bindKeyboard";
 import { bindMaterialSwatches } from "./bindMaterialSwatches";
@@ -13,6 +14,7 @@ import { updatePreRenderScene } from "./updatePreRenderScene";
 /** The order is that of the listeners of shared signals: markers are placed after the scene has moved, for example. */
 const WIRING: readonly ((app: App) => void)[] = [
   updatePreRenderScene,
+  bindGizmo,
   bindCameraAndSceneChanges,
   bindHotspots,
   bindPointerInput,

@@ -13,10 +13,12 @@ import { LineShader } from "./lineShader";
 import { LineSpriteShader } from "./lineSpriteShader";
 import { OutlineLayers } from "./outlineLayers";
 import { PointSpriteShader } from "./pointSpriteShader";
+import { SmoothOverlay } from "./smoothOverlay";
 
 /** The unlit passes that follow the shaded surfaces, and the order in which both renderers run them. */
 export class OverlayPasses {
   readonly pointSpriteShader: PointSpriteShader;
+  readonly smoothOverlay: SmoothOverlay;
   private readonly infiniteGridShader: InfiniteGridShader;
   private readonly lineShader: LineShader;
   private readonly matcapShader: MatcapShader;
@@ -30,6 +32,7 @@ export class OverlayPasses {
     private readonly resources: RenderResources,
   ) {
     this.pointSpriteShader = new PointSpriteShader(webGL);
+    this.smoothOverlay = new SmoothOverlay(webGL);
     this.infiniteGridShader = new InfiniteGridShader(webGL);
     this.lineShader = new LineShader(webGL);
     this.matcapShader = new MatcapShader(webGL);
@@ -82,10 +85,12 @@ export class OverlayPasses {
 
   releaseGPUResources(): void {
     this.outlineLayers.releaseGPUResources();
+    this.smoothOverlay.releaseGPUResources();
   }
 
   dispose(): void {
     this.pointSpriteShader.dispose();
+    this.smoothOverlay.dispose();
     this.infiniteGridShader.dispose();
     this.lineShader.dispose();
     this.matcapShader.dispose();
