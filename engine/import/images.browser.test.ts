@@ -81,7 +81,7 @@ test("glTF: texture transforms, wrapping and specular-glossiness images", async 
     (await TestImport.of(gltf.toGlb(), await png("a.png", 128))).meshes[0],
   );
   expect([colorConfig.texture?.getName(), colorConfig.wrapping]).toEqual(["convertedBase", WrapMode.CLAMP]);
-  expect(opacityConfig.mapping).toMatchObject({ offsetX: 0.5, offsetY: -0.25, repeatX: 2, repeatY: 3 });
+  expect(opacityConfig.mapping).toMatchObject({ offsetX: 0.5, offsetY: 0.25, repeatX: 2, repeatY: 3 });
 });
 
 test.for(["toText", "toBinary"] as const)(

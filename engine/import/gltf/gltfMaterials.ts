@@ -153,7 +153,7 @@ export class GltfMaterials {
       const { offset = [0, 0], scale = [1, 1], rotation = 0 } = transform;
       const { mapping } = slot;
       mapping.offsetXExp.cachedValue = offset[0];
-      mapping.offsetYExp.cachedValue = 0 - offset[1];
+      mapping.offsetYExp.cachedValue = offset[1];
       mapping.repeatXExp.cachedValue = scale[0];
       mapping.repeatYExp.cachedValue = scale[1];
       mapping.rotationExp.cachedValue = rotation;
