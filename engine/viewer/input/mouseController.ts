@@ -7,6 +7,8 @@ export type MouseCoordinateType = (typeof MouseCoordinateType)[keyof typeof Mous
 type MouseCallback = (event: MouseEvent) => void;
 
 const SECONDARY_BUTTON = 2;
+/** A pen reports every change of pressure and tilt as a move, and its tip slips a little in a tap. */
+const PEN_SLIP_PX = 4;
 const BREAKER_STYLE =
   "position: absolute; top: 0; width: 100%; height: 100%; z-index: 2147483647; cursor: grabbing";
 
@@ -43,7 +45,7 @@ export class MouseController {
   isMouseInViewportArea = false;
   isMouseDragging = false;
 
-  private press: { readonly event: MouseEvent; readonly time: number } | null = null;
+  private press: MouseEvent | null = null;
   private clickCount = 0;
   /** Covers the page during a drag, so that nothing else on it takes the pointer. */
   private mouseEventBreaker: HTMLElement | null = null;
@@ -106,7 +108,7 @@ export class MouseController {
   private handleDown(event: MouseEvent): void {
     this.releasePage();
     this.setDraggingMode(false);
-    this.press = { event, time: event.timeStamp };
+    this.press = event;
     this.clickCount = 0;
     this.setLastPosition(event);
     this.onDown?.(event);
@@ -123,10 +125,15 @@ export class MouseController {
       this.onMove?.(event);
       return;
     }
+    if (!this.isMouseDragging && this.startsDrag(this.press, event)) this.startDrag(this.press);
     // After a slow frame, a press and all its moves, merged into one, arrive at once.
-    if (!this.isMouseDragging && event.timeStamp - this.press.time > this.settings.timeToDragMilliseconds)
-      this.startDrag(this.press.event);
     if (this.isMouseDragging) this.onDragMove?.(event);
+  }
+
+  private startsDrag(press: MouseEvent, move: MouseEvent): boolean {
+    if (move.timeStamp - press.timeStamp <= this.settings.timeToDragMilliseconds) return false;
+    const distance = Math.hypot(move.clientX - press.clientX, move.clientY - press.clientY);
+    return (press as PointerEvent).pointerType !== "pen" || distance > PEN_SLIP_PX;
   }
 
   private handleUp(event: MouseEvent): void {

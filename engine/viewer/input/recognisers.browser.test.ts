@@ -9,15 +9,19 @@ let reports: string[];
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"] });
-  vi.spyOn(Event.prototype, "timeStamp", "get").mockImplementation(Date.now);
   element = document.body.appendChild(document.createElement("div"));
   reports = [];
 });
 afterEach(() => {
   vi.useRealTimers();
-  vi.restoreAllMocks();
   element.remove();
 });
+
+/** Stamped with the fake clock. */
+function sendPointer(target: EventTarget, type: string, fields: PointerEventInit = {}): void {
+  const event = new PointerEvent(`pointer${type}`, { pointerType: "mouse", clientX: 5, ...fields });
+  target.dispatchEvent(Object.defineProperty(event, "timeStamp", { value: Date.now() }));
+}
 
 function record(controller: object, names: string): void {
   for (const name of names.split(" ")) {
@@ -45,25 +49,51 @@ describe("the mouse", () => {
     ["pendown penup", ""],
   ])("%s", (steps, expected) => {
     const mouse = new MouseController(element);
-    const send = (target: EventTarget, type: string, fields: PointerEventInit = {}) =>
-      target.dispatchEvent(
-        new PointerEvent(`pointer${type}`, { pointerType: "mouse", clientX: 5, ...fields }),
-      );
-    send(element, "move");
+    sendPointer(element, "move");
     record(mouse, "Enter Leave Move Down Up Click ClickDouble ContextMenu DragStart DragMove DragEnd");
     for (const step of steps.split(" ")) {
       if (/^\d/.test(step)) vi.advanceTimersByTime(Number(step));
       else if (step === "interrupt") mouse.interruptInteraction();
-      else if (step === "rightup") send(element, "up", { button: 2 });
+      else if (step === "rightup") sendPointer(element, "up", { button: 2 });
       else if (step.startsWith("count"))
         element.dispatchEvent(new MouseEvent("mousedown", { detail: Number(step[5]) }));
-      else if (step.startsWith("pen")) send(element, step.slice(3), { pointerType: "pen" });
-      else send(step.startsWith("window:") ? window : element, step.replace("window:", ""));
+      else if (step.startsWith("pen")) sendPointer(element, step.slice(3), { pointerType: "pen" });
+      else sendPointer(step.startsWith("window:") ? window : element, step.replace("window:", ""));
     }
     expect(reports.join(" ")).toBe(expected);
     expect(document.querySelector("[data-qelt-mouse-event-breaker]")).toBeNull();
     mouse.dispose();
     expect(vi.getTimerCount()).toBe(0);
+  });
+});
+
+describe("a pen that is handled as a mouse", () => {
+  it.each([
+    [2, "Click"],
+    [10, "DragStart"],
+  ])("moves by %d pixels in a long press: %s", (distance, expected) => {
+    const mouse = new MouseController(element);
+    mouse.settings.penAsMouse = true;
+    record(mouse, "Click DragStart");
+    sendPointer(element, "down", { pointerType: "pen" });
+    vi.advanceTimersByTime(200);
+    for (const type of ["move", "up"])
+      sendPointer(element, type, { pointerType: "pen", clientX: 5 + distance });
+    expect(reports).toEqual([expected]);
+    mouse.dispose();
+  });
+
+  it("is no finger as well", () => {
+    const controller = new TouchController(element, false);
+    controller.settings.ignorePen = true;
+    for (const pointerType of ["pen", "touch"]) {
+      controller.onTap = () => reports.push(pointerType);
+      sendPointer(element, "down", { pointerType });
+      const changedTouches = [new Touch({ identifier: 1, target: element })];
+      for (const type of ["touchstart", "touchend"])
+        element.dispatchEvent(new TouchEvent(type, { changedTouches }));
+    }
+    expect(reports).toEqual(["touch"]);
   });
 });
 

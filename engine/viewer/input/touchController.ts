@@ -26,6 +26,8 @@ export class TouchController {
     /** Steeper swipes scroll the page, where that is allowed. In degrees. */
     verticalScrollAngle: 70,
     allowVerticalScroll: false,
+    /** Tablets send touch events for a pen too. Set this where the pen is handled as a mouse. */
+    ignorePen: false,
     coordinateType: TouchCoordinateType.Element as TouchCoordinateType,
   };
 
@@ -35,6 +37,8 @@ export class TouchController {
   private inDeadzone = true;
   private inScrollmode = false;
   private lastTap = 0;
+  /** What made the latest contact; its pointer event comes before its touch event. */
+  private pointerType = "touch";
   private readonly listeners = new Listeners();
 
   constructor(
@@ -48,6 +52,9 @@ export class TouchController {
   connect(): void {
     const { listeners, element } = this;
     listeners.removeAll();
+    listeners.on(element, "pointerdown", ({ pointerType }) => {
+      this.pointerType = pointerType;
+    });
     listeners.on(element, "touchstart", (event) => this.handleStart(event), { passive: false });
     listeners.on(element, "touchmove", (event) => this.handleMove(event), { passive: false });
     listeners.on(element, ["touchend", "touchcancel"], (event) => this.handleEnd(event));
@@ -65,6 +72,7 @@ export class TouchController {
 
   private handleStart({ changedTouches, targetTouches }: TouchEvent): void {
     const { touchmap } = this;
+    if (this.settings.ignorePen && this.pointerType === "pen") return;
     for (const touch of changedTouches) {
       touchmap.set(touch.identifier, new TouchPoint(touch.identifier, ...this.getPosition(touch)));
     }
