@@ -170,6 +170,9 @@ it("keeps variables and their widgets in step, and then comes to rest", async ()
   await click(find("name", "input"));
   await userEvent.keyboard('{Control>}a{/Control}6" <b>');
   await expect.poll(() => text("title")).toBe('6" <b> pedestal');
+  find("name", "input").blur();
+  Object.assign(variable("label") ?? {}, { input: '""' });
+  await expect.poll(() => find<HTMLInputElement>("name", "input").value).toBe("");
 
   await click(find("picker", ".qelt-color-picker_hue-slider"));
   expect(variable("tint")?.input).toMatch(/^HSB\(1[78]\d, 72, 88\)$/);

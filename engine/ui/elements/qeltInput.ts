@@ -42,7 +42,7 @@ export class QeltInput extends QeltTargetedWebComponent {
   }
 
   update(): void {
-    const { type, step_count, use_range, value } = this.data;
+    const { type, step_count, use_range, value = "" } = this.data;
     if (type) this.changeType(type);
     for (const bound of ["min", "max"] as const) {
       if (isNullValue(this.data[bound])) continue;
@@ -54,7 +54,7 @@ export class QeltInput extends QeltTargetedWebComponent {
       this.field.step = this.stepSize > 0 ? `${this.stepSize}` : "any"; // for the arrow keys
     }
     if (!isNullValue(use_range)) this.useRange = use_range === "true";
-    if (!this.clampValueToRange() && value && this.field.value !== value) this.field.value = value;
+    if (!this.clampValueToRange() && this.field.value !== value) this.field.value = value;
   }
 
   changeType(type: string): void {

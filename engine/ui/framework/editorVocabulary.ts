@@ -1,16 +1,12 @@
 // Enumerations that the toolkit shares with the editing application. The viewer reads none of them.
-
-/** An enumeration whose values equal its keys. */
-function keysOf<const Key extends string>(...keys: Key[]) {
-  return Object.fromEntries(keys.map((key) => [key, key])) as { readonly [K in Key]: K };
-}
+import { namesAsValues } from "../statics/namesAsValues";
 
 export const LINK_TARGETS = { SELF: "_self", BLANK: "_blank", PARENT: "_parent", TOP: "_top" } as const;
-export const LIST_TYPE = keysOf("SINGLE", "MULTI");
+export const LIST_TYPE = namesAsValues("SINGLE", "MULTI");
 export const UnitOfLength = { INCH: "inch", MM: "mm" } as const;
-export const ColorSliderType = keysOf("HUE", "SATURATION", "BRIGHTNESS", "CONTRAST");
+export const ColorSliderType = namesAsValues("HUE", "SATURATION", "BRIGHTNESS", "CONTRAST");
 /** What a floating panel is attached to. */
-export const TARGET_TYPE = keysOf("OBJECT", "SELECTION", "FLOATING_UI");
+export const TARGET_TYPE = namesAsValues("OBJECT", "SELECTION", "FLOATING_UI");
 export const PanelLockState = { UNLOCKED: 0, LOCKED: 1, 0: "UNLOCKED", 1: "LOCKED" } as const;
 
 export const AssetType = {
@@ -20,7 +16,7 @@ export const AssetType = {
   SPLASH_SCREEN: "splash screen",
 } as const;
 
-export const UIKavrelMode = keysOf(
+export const UIKavrelMode = namesAsValues(
   "VIEWER",
   "PREVIEW",
   "PREVIEW_VIEW",
@@ -36,7 +32,7 @@ export const UIKavrelMode = keysOf(
   "GEN_AI_HISTORY_PREVIEW",
 );
 
-export const UIInterpolationType = keysOf(
+export const UIInterpolationType = namesAsValues(
   "CONSTANT",
   "LINEAR",
   "HERMITE_NORMALIZED",
