@@ -2,17 +2,18 @@ import { NamedBlob } from "../../core/files/files";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { type ExportMesh, ExportObjectData } from "../../scene/plugin/exportObjectData";
 import type { ExportData, Exporter, ExportHeaderData } from "../model/exportData";
-import type { ExportMaterialData } from "../model/exportMaterialData";
+import { ExportMaterialData } from "../model/exportMaterialData";
 import { type ExportGeometryData, getIndexedGeometryData } from "../model/geometryData";
 import { TextFile } from "../model/textFile";
 import { UniqueNames } from "../model/uniqueNames";
 import { element, writeXml, type XmlElement } from "./xmlElement";
 
 const NAMESPACE = "http://www.collada.org/2005/11/COLLADASchema";
-const EFFECT_ID = "__EFFECT_pbr";
+
 /** Ties the polygons of a geometry to the material of each of its instances. */
 const MATERIAL_SYMBOL = "material";
 
+const getEffectId = (materialId: string) => `__EFFECT_pbr${materialId && `_${materialId}`}`;
 const getMaterialId = (id: string) => `__MAT_${id}`;
 const toId = (name: string) => name.replace(/[^\p{L}\p{N}_.-]/gu, "_");
 
@@ -27,7 +28,11 @@ export class ExporterCollada implements Exporter {
     const nodes = ExportObjectData.getRootObjectData(objects).map((root) => this.createNode(root, objects));
     const root = element("COLLADA", { xmlns: NAMESPACE, version: "1.4.1" }, [
       createAsset(header),
-      element("library_effects", {}, [createEffect()]),
+      element(
+        "library_effects",
+        {},
+        (materials.length > 0 ? materials : [new ExportMaterialData()]).map(createEffect),
+      ),
       element("library_materials", {}, materials.map(createMaterial)),
       element("library_geometries", {}, [...this.geometries.values()]),
       element("library_visual_scenes", {}, [
@@ -82,10 +87,13 @@ function createAsset(header: ExportHeaderData): XmlElement {
   ]);
 }
 
-/** The one effect, whose parameters each material sets. */
-function createEffect(): XmlElement {
-  const phong = element("phong", {}, [element("diffuse", {}, [element("param", { ref: "color" })])]);
-  return element("effect", { id: EFFECT_ID, name: "Physically based material" }, [
+/** Common readers don't resolve parameters, so each material has an effect that also spells out its values. */
+function createEffect({ id, color, opacity }: ExportMaterialData): XmlElement {
+  const phong = element("phong", {}, [
+    element("diffuse", {}, [element("color", {}, { numbers: [...color, 1] })]),
+    ...(opacity < 1 ? [element("transparency", {}, [element("float", {}, { numbers: [opacity] })])] : []),
+  ]);
+  return element("effect", { id: getEffectId(id), name: "Physically based material" }, [
     element("profile_COMMON", {}, [
       element("newparam", { sid: "color" }, [element("float3", {}, "1.0 1.0 1.0")]),
       element("newparam", { sid: "opacity" }, [element("float", {}, "1.0")]),
@@ -96,7 +104,7 @@ function createEffect(): XmlElement {
 
 function createMaterial({ id, name, color, opacity }: ExportMaterialData): XmlElement {
   return element("material", { id: getMaterialId(id), name }, [
-    element("instance_effect", { url: `#${EFFECT_ID}` }, [
+    element("instance_effect", { url: `#${getEffectId(id)}` }, [
       element("setparam", { ref: "color" }, [element("float3", {}, { numbers: color })]),
       element("setparam", { ref: "opacity" }, [element("float", {}, { numbers: [opacity] })]),
     ]),

@@ -2,7 +2,7 @@ import { NamedBlob } from "../../core/files/files";
 import { UV_TYPE } from "../../geometry/geometry";
 import { ExportCameraData } from "../../scene/cameras/exportCameraData";
 import { ExportLightData } from "../../scene/lights/exportLightData";
-import { ExportBoneData, type ExportMesh, ExportObjectData } from "../../scene/plugin/exportObjectData";
+import { type ExportMesh, ExportObjectData } from "../../scene/plugin/exportObjectData";
 import { type ExportData, type Exporter, PLAIN_TEXT, toTextureFile } from "../model/exportData";
 import {
   type ExportMaterialDataPBR,
@@ -27,12 +27,14 @@ import {
   AXIS_SETTINGS,
   type FbxConnection,
   FIRST_ID,
+  findBareBones,
   getFBXVertexData,
   getHeaderFields,
   getLayerElementFields,
   getPbrMaterials,
   getTransform,
   getUnitScaleFactor,
+  MATERIAL_ELEMENT_FIELDS,
   ROOT_ID,
 } from "./fbxScene";
 
@@ -61,18 +63,20 @@ interface FbxAsciiObject {
 const lerp = (from: number, to: number, fraction: number) => (1 - fraction) * from + fraction * to;
 const getChannelName = (channel: number) => `UVChannel_${channel}`;
 
-/** Writes FBX 7.3 as text, with its images beside it. Cameras, lights, bones and animations are left out. */
+/** Writes FBX 7.3 as text, with its images beside it. Cameras, lights, skins and animations are left out. */
 export class ExporterFbxASCII implements Exporter {
   private currentId = FIRST_ID;
   private readonly objects = new Map<number, FbxAsciiObject>();
   private readonly connections: FbxConnection[] = [];
   /** The ids of the geometries, materials and videos, which are written once. */
   private readonly sharedIds = new Map<object, number>();
+  private bareBones = new Set<ExportObjectData>();
   private materialData = new Map<string, ExportMaterialDataPBR>();
   private textureData = new Map<string, NamedBlob>();
 
   export(data: ExportData): NamedBlob[] {
     const { header, objects, textures } = data;
+    this.bareBones = findBareBones(objects);
     this.materialData = getPbrMaterials(data);
     this.textureData = new Map(Array.from(textures, ([id, texture]) => [id, toTextureFile(texture)]));
     for (const root of ExportObjectData.getRootObjectData(objects)) this.addTree(root, ROOT_ID, objects);
@@ -118,7 +122,8 @@ export class ExporterFbxASCII implements Exporter {
   }
 
   private addTree(record: ExportObjectData, parentId: number, records: ExportData["objects"]): void {
-    if ([ExportBoneData, ExportCameraData, ExportLightData].some((kind) => record instanceof kind)) return;
+    if (this.bareBones.has(record) || record instanceof ExportCameraData || record instanceof ExportLightData)
+      return;
     const id = this.addObject(() => createModel(record));
     if (record.hasGeometry()) {
       this.connectShared(record.geometry, id, () => createGeometry(record));
@@ -217,7 +222,10 @@ function createGeometry(mesh: ExportMesh): FbxAsciiObject {
   const { vertices, polygonVertexIndex, normals, uvSets } = getFBXVertexData(mesh);
   const refer = (Type: string, TypedIndex: number) => fields({ LayerElement: { Type, TypedIndex } });
   const [firstUVs = [], ...otherUVs] = uvSets.map((_, index) => refer("LayerElementUV", index));
-  const layers = [[...refer("LayerElementNormal", 0), ...firstUVs], ...otherUVs];
+  const layers = [
+    [...refer("LayerElementNormal", 0), ...refer("LayerElementMaterial", 0), ...firstUVs],
+    ...otherUVs,
+  ];
   const children = [
     ...fields({ GeometryVersion: 124 }),
     valueArray("Vertices", vertices),
@@ -235,6 +243,7 @@ function createGeometry(mesh: ExportMesh): FbxAsciiObject {
         index,
       );
     }),
+    block("LayerElementMaterial", [...fields(MATERIAL_ELEMENT_FIELDS), valueArray("Materials", [0])], 0),
     ...layers.map((references, index) => block("Layer", [...fields({ Version: 100 }), ...references], index)),
   ];
   return { objectType: "Geometry", name: mesh.name, subclass: "Mesh", children };

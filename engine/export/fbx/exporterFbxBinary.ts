@@ -2,7 +2,7 @@ import { NamedBlob } from "../../core/files/files";
 import { FBX_NAME_SEPARATOR } from "../../formats/fbx/constants";
 import { ExportCameraData } from "../../scene/cameras/exportCameraData";
 import { ExportLightData } from "../../scene/lights/exportLightData";
-import { ExportBoneData, type ExportMesh, ExportObjectData } from "../../scene/plugin/exportObjectData";
+import { type ExportMesh, ExportObjectData } from "../../scene/plugin/exportObjectData";
 import { type ExportData, type Exporter, type ExportHeaderData, toTextureFile } from "../model/exportData";
 import type { ExportMaterialDataPBR, ExportSlot } from "../model/exportMaterialData";
 import {
@@ -21,12 +21,14 @@ import {
   AXIS_SETTINGS,
   type FbxConnection,
   FIRST_ID,
+  findBareBones,
   getFBXVertexData,
   getHeaderFields,
   getLayerElementFields,
   getPbrMaterials,
   getTransform,
   getUnitScaleFactor,
+  MATERIAL_ELEMENT_FIELDS,
   ROOT_ID,
 } from "./fbxScene";
 
@@ -46,17 +48,19 @@ const TEXTURE_PROPERTIES: readonly (readonly [ExportSlot, string])[] = [
   ["metallicConfig", "Maya|TEX_metallic_map"],
 ];
 
-/** Writes binary FBX 7.4 with its images beside it. Bones, and all below them, and animations are left out. */
+/** Writes binary FBX 7.4 with its images beside it. Skins and animations are left out. */
 export class ExporterFbxBinary implements Exporter {
   private currentId = FIRST_ID;
   private readonly objects: FbxBinaryNode[] = [];
   private readonly connections: FbxConnection[] = [];
   private readonly geometryCache = new Map<string, number>();
+  private bareBones = new Set<ExportObjectData>();
   private materialData = new Map<string, ExportMaterialDataPBR>();
   private textureData = new Map<string, NamedBlob>();
 
   export(data: ExportData): NamedBlob[] {
     const { header, objects, textures } = data;
+    this.bareBones = findBareBones(objects);
     this.materialData = getPbrMaterials(data);
     this.textureData = new Map(Array.from(textures, ([id, texture]) => [id, toTextureFile(texture, id)]));
     for (const root of ExportObjectData.getRootObjectData(objects)) this.addTree(root, ROOT_ID, objects);
@@ -87,7 +91,7 @@ export class ExporterFbxBinary implements Exporter {
   }
 
   private addTree(record: ExportObjectData, parentId: number, records: ExportData["objects"]): void {
-    if (record instanceof ExportBoneData) return;
+    if (this.bareBones.has(record)) return;
     const id = this.createModel(record);
     if (record.hasGeometry()) {
       this.connections.push({ to: this.getGeometry(record), from: id });
@@ -244,6 +248,10 @@ function createGeometryNodes(mesh: ExportMesh): FbxBinaryNode[] {
         createPropertyNode("UVIndex", i(uvs.indices)),
       ],
     }),
+    LayerElementMaterial: [
+      ...createFieldNodes(MATERIAL_ELEMENT_FIELDS),
+      createPropertyNode("Materials", i([0])),
+    ],
   };
   // Strict readers only use the elements that a layer names.
   const references = Object.keys(elements).flatMap((Type) =>

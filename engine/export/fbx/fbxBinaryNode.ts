@@ -50,7 +50,7 @@ export const FbxPropertyEncoder = {
   i: (values: ArrayLike<number>) => encodeArray("i", values),
 } as const;
 
-const { C, I, F, D, L, S } = FbxPropertyEncoder;
+const { I, F, D, L, S } = FbxPropertyEncoder;
 
 export function createNode(
   name: string,
@@ -92,7 +92,8 @@ function defineP70<Value>(
 /** The entries of a `Properties70` record, by kind. */
 export const P70 = {
   int: defineP70("int", "Integer", "", I),
-  bool: defineP70("bool", "", "", C),
+  // Strict readers refuse the file unless this is an integer.
+  bool: defineP70("bool", "", "", (value: boolean) => I(Number(value))),
   double: defineP70("double", "Number", "", D),
   float: defineP70("float", "", "", F),
   numberA: defineP70("Number", "", "A", D),

@@ -3,7 +3,8 @@ import { toDeg } from "../../core/math/mathHelpers";
 import { FBX_EULER_ORDERS } from "../../formats/fbx/constants";
 import { reduceArrayUsingIndices } from "../../geometry/triangleArrays/bufferPolygons";
 import { gatherElements } from "../../geometry/triangleArrays/cornerArrays";
-import type { ExportMesh, ExportObjectData } from "../../scene/plugin/exportObjectData";
+import { ExportBoneData, type ExportMesh, type ExportObjectData } from "../../scene/plugin/exportObjectData";
+import { findRecordsWithGeometry } from "../model/bakeRecords";
 import type { ExportData, ExportHeaderData } from "../model/exportData";
 import { ExportMaterialDataPBR } from "../model/exportMaterialData";
 import { getIndexedGeometryData } from "../model/geometryData";
@@ -79,6 +80,18 @@ export function getLayerElementFields(Name: string, reference: "Direct" | "Index
     MappingInformationType: "ByPolygonVertex",
     ReferenceInformationType: reference,
   };
+}
+
+/** One material for all polygons. Strict readers ignore the material of a model whose geometry lacks this. */
+export const MATERIAL_ELEMENT_FIELDS: FbxFields = {
+  ...getLayerElementFields("", "IndexToDirect"),
+  MappingInformationType: "AllSame",
+};
+
+/** Skeletons aren't written. A bone that carries a mesh becomes a plain model, and these others are left out. */
+export function findBareBones(records: ExportData["objects"]): Set<ExportObjectData> {
+  const filled = findRecordsWithGeometry(records);
+  return new Set(records.filter((record) => record instanceof ExportBoneData && !filled.has(record)));
 }
 
 /** The rotation is in degrees, in the default order of FBX. */

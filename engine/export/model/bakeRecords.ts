@@ -40,6 +40,14 @@ export function getWorldMatrix(records: readonly ExportObjectData[], record: Exp
   return matrix;
 }
 
+/** The records that have a geometry in their subtree. */
+export function findRecordsWithGeometry(records: readonly ExportObjectData[]): Set<ExportObjectData> {
+  const found = new Set<ExportObjectData>();
+  for (const record of records.toReversed())
+    if (record.hasGeometry() || record.children.some((child) => found.has(records[child]))) found.add(record);
+  return found;
+}
+
 /** Folds the transforms of a tree into its geometries. Bones and the other leaves get their whole transform. */
 export function bakeTransformations(records: readonly ExportObjectData[]): void {
   const identity = new Matrix4();

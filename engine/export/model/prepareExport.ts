@@ -72,7 +72,7 @@ export async function prepareExport(
   }
 
   const sources = new Map<string, QeltTexture>();
-  const materials = processMaterialsAndUVs(records, settings.exportOnlyUsedUVs, destinationAR, sources);
+  const materials = processMaterialsAndUVs(records, settings, destinationAR, sources);
   const combine = settings.format !== Export3DFormats.FBX;
   const textures = await processTextures(materials, sources, {
     ...settings.textureSettings,

@@ -51,6 +51,15 @@ export class USDWriter {
     this.endLine(metadata);
   }
 
+  /** One sample a line, as line-based readers need it. */
+  appendTimeSamples(name: string, samples: readonly (readonly [frame: number, value: string])[]): void {
+    this.appendLines([
+      `${name}.timeSamples = {`,
+      ...samples.map(([frame, value]) => `\t${frame}: ${value},`),
+      "}",
+    ]);
+  }
+
   private endLine(metadata: readonly string[]): void {
     this.text.writeLine(metadata.length > 0 ? " (" : "");
     if (metadata.length === 0) return;

@@ -105,10 +105,12 @@ export function writeAnimation(
   const names: string[] = [];
   for (const [type, name, keys, value, isNeutral] of operations) {
     if (!keys && isNeutral) continue;
-    const samples = keys?.map(({ frameIdx, data }) => `${frameIdx}:${valueToString(data)}`).join();
-    writer.appendLine(
-      keys ? `${type} ${name}.timeSamples = {${samples}}` : `${type} ${name} = ${valueToString(value)}`,
-    );
+    if (keys)
+      writer.appendTimeSamples(
+        `${type} ${name}`,
+        keys.map(({ frameIdx, data }) => [frameIdx, valueToString(data)]),
+      );
+    else writer.appendLine(`${type} ${name} = ${valueToString(value)}`);
     names.push(name);
   }
   return names;

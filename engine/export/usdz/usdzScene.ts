@@ -6,7 +6,12 @@ import {
   ExportMeshData,
   ExportObjectData,
 } from "../../scene/plugin/exportObjectData";
-import { bakeTransformations, getWorldMatrix } from "../model/bakeRecords";
+import {
+  bakeTransformations,
+  copyGeometry,
+  findRecordsWithGeometry,
+  getWorldMatrix,
+} from "../model/bakeRecords";
 import type { ExportData } from "../model/exportData";
 import { ExportMaterialDataPBR } from "../model/exportMaterialData";
 import { getSingleIndexedGeometryData } from "../model/geometryData";
@@ -37,11 +42,11 @@ export function createLayer(metadata: readonly string[]): USDWriter {
 export class UsdzScene {
   /** By the id of the geometry. */
   readonly geometryLayers = new Map<string, { path: string; file: Blob }>();
-  private readonly animations: ReadonlyMap<ExportObjectData, FrameAnimation>;
+  private readonly animations: Map<ExportObjectData, FrameAnimation>;
   private readonly bones: readonly ExportedBone[];
   /** The records with a geometry in their subtree. */
-  private readonly filled = new Set<ExportObjectData>();
-  private readonly bakedMatrices = new Map<ExportObjectData, Matrix4>();
+  private readonly filled: ReadonlySet<ExportObjectData>;
+  private readonly bakedMatrices = new Map<ExportMesh, Matrix4>();
   private readonly materialIndices: ReadonlyMap<string, number>;
 
   /** Converts the records to metres and to y up. */
@@ -58,21 +63,32 @@ export class UsdzScene {
       root.position.multiplyScalar(header.unitMeters);
       if (!(root instanceof ExportCameraData)) root.scale.multiplyScalar(header.unitMeters);
     }
-    for (const record of objects.toReversed())
-      if (record.hasGeometry() || record.children.some((child) => this.filled.has(objects[child])))
-        this.filled.add(record);
 
     const animated = [...this.animations.keys()];
     const bonesAreAnimated = animated.some((record) => record instanceof ExportBoneData);
     const hasBones = objects.some((record) => record instanceof ExportBoneData);
     this.bones = hasBones && (bonesAreAnimated || !isAR) ? prepareBones(objects) : [];
+    const skinsMove = bonesAreAnimated && this.bones.length > 0;
+    const filled = findRecordsWithGeometry(objects);
     // A prim that moves would place baked geometry a second time.
-    const onlySkinsMove =
-      bonesAreAnimated && this.bones.length > 0 && !animated.some((record) => this.filled.has(record));
-    if (animation && !onlySkinsMove) return;
-    for (const mesh of ExportMeshData.getMeshData(objects))
-      if (mesh.jointIDs) this.bakedMatrices.set(mesh, getWorldMatrix(objects, mesh));
-    bakeTransformations(objects);
+    const bakesAll = !animation || (skinsMove && !animated.some((record) => filled.has(record)));
+    const skins = ExportMeshData.getMeshData(objects).filter((mesh) => findJoints(mesh, this.bones));
+    if (bakesAll || skinsMove)
+      for (const mesh of skins) this.bakedMatrices.set(mesh, getWorldMatrix(objects, mesh));
+    if (bakesAll) bakeTransformations(objects);
+    else for (const [mesh, matrix] of this.bakedMatrices) this.detachSkin(mesh, matrix);
+    this.filled = findRecordsWithGeometry(objects);
+  }
+
+  /** Readers differ on whether the prims above a skin place it, so it becomes a root without a transform. */
+  private detachSkin(mesh: ExportMesh, worldMatrix: Matrix4): void {
+    const { objects } = this.data;
+    const parent = objects[mesh.parent];
+    if (parent) parent.children = parent.children.filter((child) => objects[child] !== mesh);
+    mesh.parent = -1;
+    mesh.geometry = copyGeometry(mesh.geometry, worldMatrix);
+    mesh.setMatrix(IDENTITY);
+    this.animations.delete(mesh);
   }
 
   write(writer: USDWriter, mainPrimName: string): void {
@@ -173,7 +189,11 @@ export class UsdzScene {
     writer.appendArray("point3f[] points", data.vertexData, 3);
     if (data.uvData.length > 0) writer.appendArray("texCoord2f[] primvars:st", data.uvData, 2, PER_VERTEX);
     if (data.uv2Data.length > 0) writer.appendArray("texCoord2f[] primvars:st1", data.uv2Data, 2, PER_VERTEX);
-    if (joints) bindSkinToGeometry(writer, data, joints, this.bakedMatrices.get(mesh));
+    const matrices = {
+      inverseBindMatrix: mesh.jointInverseBindMatrices?.[0],
+      bakedMatrix: this.bakedMatrices.get(mesh),
+    };
+    if (joints) bindSkinToGeometry(writer, data, joints, matrices);
     writer.appendLine('uniform token subdivisionScheme = "none"');
     writer.closeBlock();
     writer.closeBlock();

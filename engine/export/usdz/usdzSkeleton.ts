@@ -8,6 +8,12 @@ import { type FrameAnimation, type FrameKey, valueToString } from "./usdzAnimati
 
 export const SKEL_BINDING = 'prepend apiSchemas = ["SkelBindingAPI"]';
 
+const ANIMATION_ATTRIBUTES = [
+  ["translation", "float3[] translations"],
+  ["rotation", "quatf[] rotations"],
+  ["scale", "half3[] scales"],
+] as const;
+
 export interface ExportedBone {
   readonly bone: ExportBoneData;
   /** Such as "B3/B7", of the indices of the records. */
@@ -74,16 +80,18 @@ export function findJoints(
   return joints.length > 0 && joints.length === jointIDs?.length ? joints : null;
 }
 
-/** `bakedMatrix` is what the points have been transformed by. */
+/** Takes the inverse bind matrix of the mesh's first joint, and the matrix that is baked into its points. */
 export function bindSkinToGeometry(
   writer: USDWriter,
   data: ExportGeometryData,
   joints: readonly ExportedBone[],
-  bakedMatrix = new Matrix4(),
+  { inverseBindMatrix, bakedMatrix }: { inverseBindMatrix?: Matrix4; bakedMatrix?: Matrix4 },
 ): void {
   const metadata = ['interpolation = "vertex"', "elementSize = 4"];
-  // Takes the points into the space of the bind transforms.
-  const bindTransform = bakedMatrix.clone().invert().premultiply(joints[0].skeletonWorldTransform);
+  // Takes the points into the space of the skeleton's bind transforms, which may be those of another mesh.
+  const bindTransform = joints[0].bindTransform.clone();
+  if (inverseBindMatrix) bindTransform.multiply(inverseBindMatrix);
+  if (bakedMatrix) bindTransform.multiply(bakedMatrix.clone().invert());
   writer.appendLines(["", `uniform token[] skel:joints = ${listPaths(joints)}`]);
   writer.appendArray("int[] primvars:skel:jointIndices", data.jointData, 1, metadata);
   writer.appendArray("float[] primvars:skel:jointWeights", data.jointWeightData, 1, metadata);
@@ -105,12 +113,15 @@ export function buildSkeleton(
   const animated = bones.filter(({ bone }) => animations.has(bone));
   const tracks = animated.map((bone) => getTracks(bone, animations.get(bone.bone) ?? {}));
   if (animated.length > 0) {
-    writer.appendBlock('def SkelAnimation "Anim"', [
-      `uniform token[] joints = ${listPaths(animated)}`,
-      `float3[] translations${tracksToString(tracks.map(({ translation }) => translation))}`,
-      `quatf[] rotations${tracksToString(tracks.map(({ rotation }) => rotation))}`,
-      `half3[] scales${tracksToString(tracks.map(({ scale }) => scale))}`,
-    ]);
+    writer.beginBlock('def SkelAnimation "Anim"');
+    writer.appendLine(`uniform token[] joints = ${listPaths(animated)}`);
+    for (const [kind, attribute] of ANIMATION_ATTRIBUTES)
+      writeTracks(
+        writer,
+        attribute,
+        tracks.map((ofBone) => ofBone[kind]),
+      );
+    writer.closeBlock();
   }
   writer.closeBlock();
 }
@@ -146,14 +157,16 @@ function getTracks(bone: ExportedBone, { position = [], rotation = [], scale = [
 }
 
 /** A sample has a value for every bone, so each is sampled at the frames of all. */
-function tracksToString(tracks: readonly Track[]): string {
+function writeTracks(writer: USDWriter, attribute: string, tracks: readonly Track[]): void {
   const frames = [...new Set(tracks.flatMap(({ keys }) => keys.map(({ frameIdx }) => frameIdx)))].sort(
     (a, b) => a - b,
   );
-  if (frames.length === 0) return ` = [${tracks.map(({ rest }) => valueToString(rest)).join()}]`;
   const columns = tracks.map((track) => sampleTrack(track, frames).map(valueToString));
-  const samples = frames.map((frame, i) => `${frame}:[${columns.map((column) => column[i]).join()}]`);
-  return `.timeSamples = { ${samples.join()} }`;
+  const samples = frames.map(
+    (frame, i) => [frame, `[${columns.map((column) => column[i]).join()}]`] as const,
+  );
+  if (samples.length > 0) writer.appendTimeSamples(attribute, samples);
+  else writer.appendLine(`${attribute} = [${tracks.map(({ rest }) => valueToString(rest)).join()}]`);
 }
 
 function sampleTrack({ rest, keys }: Track, frames: readonly number[]): Track["rest"][] {

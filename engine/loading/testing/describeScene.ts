@@ -60,6 +60,7 @@ export function describeScene(library: SceneLibrary): Record<string, unknown> {
     if (value instanceof KeyframeChannel)
       return inner(value.getKeyframes().map((key) => [key.time, key.value, key.interpolationType]));
     if (value instanceof HDRImage) return inner(value.getBlob());
+    if ("nodeType" in value) return undefined; // leads to the whole page
     if (value instanceof Blob) return `${value.size} bytes`;
     if (value instanceof Geometry) return inner(value.getStats());
     if (value instanceof Plugin) return inner(describeObject(value));
