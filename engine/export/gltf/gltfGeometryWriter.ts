@@ -3,7 +3,11 @@ import { BufferTarget } from "../../formats/gltf/constants";
 import type { GltfAttributes, GltfPrimitive } from "../../formats/gltf/gltfJson";
 import { reduceArrayUsingIndices } from "../../geometry/triangleArrays/bufferPolygons";
 import type { ExportMesh } from "../../scene/plugin/exportObjectData";
-import { type ExportGeometryData, getSingleIndexedGeometryData } from "../model/geometryData";
+import {
+  type ExportGeometryData,
+  getSingleIndexedGeometryData,
+  normalizeWeights,
+} from "../model/geometryData";
 import type { DracoEncoder } from "./dracoEncoder";
 import type { GltfBuffer } from "./gltfBuffer";
 
@@ -104,19 +108,5 @@ function normalizeNormals(normals: Float32Array): void {
     const square = normal.fromArray(normals, i).lengthSq();
     if (Math.abs(square - 1) < 1e-4) continue;
     (square > 0 ? normal.normalize() : normal.set(0, 0, 1)).toArray(normals, i);
-  }
-}
-
-/** And on weights that add up to 1, with each joint named once. */
-function normalizeWeights({ jointData: joints, jointWeightData: weights }: ExportGeometryData): void {
-  for (let i = 0; i < Math.min(joints.length, weights.length); i += 4) {
-    const sum = weights[i] + weights[i + 1] + weights[i + 2] + weights[i + 3];
-    for (let k = i; k < i + 4; k++) {
-      const weight = sum > 0 ? weights[k] / sum : Number(k === i);
-      const first = joints.indexOf(joints[k], i);
-      weights[k] = 0;
-      weights[first] += weight;
-    }
-    for (let k = i; k < i + 4; k++) if (weights[k] === 0) joints[k] = 0;
   }
 }

@@ -165,3 +165,17 @@ function getPolygons(geometry: QeltBufferGeometry): { corners: Uint32Array; coun
   }
   return { corners: Uint32Array.from(corners), counts: Uint32Array.from(counts) };
 }
+
+/** The engine divides by the sum of the weights. Files need a sum of 1, with each joint named once. */
+export function normalizeWeights({ jointData: joints, jointWeightData: weights }: ExportGeometryData): void {
+  for (let i = 0; i < Math.min(joints.length, weights.length); i += 4) {
+    const sum = weights[i] + weights[i + 1] + weights[i + 2] + weights[i + 3];
+    for (let k = i; k < i + 4; k++) {
+      const weight = sum > 0 ? weights[k] / sum : Number(k === i);
+      const first = joints.indexOf(joints[k], i);
+      weights[k] = 0;
+      weights[first] += weight;
+    }
+    for (let k = i; k < i + 4; k++) if (weights[k] === 0) joints[k] = 0;
+  }
+}

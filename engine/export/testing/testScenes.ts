@@ -64,7 +64,7 @@ export function buildArm(): TestImport {
   geometry.joints = Uint16Array.from(perCorner, (_, i) =>
     Number(i % 4 === 0 && geometry.vertices[0.75 * i + 2] > 0),
   );
-  geometry.jointWeights = Float32Array.from(perCorner, (_, i) => Number(i % 4 === 0));
+  geometry.jointWeights = Float32Array.from(perCorner, (_, i) => (i % 4 === 0 ? 0.8 : 0)); // as in some files, short of 1
   // Outside the group of its bones, which alone place it.
   const arm = addMesh(project, "Arm", { geometry, material: named("Skin", pbr({ color: [0.9, 0.5, 0.3] })) });
   arm.skinJoints = [shoulder, elbow].map(

@@ -1,7 +1,7 @@
 import { Matrix4, Quaternion, Vector3 } from "../../core/math";
 import { getInterpolatedValue, InterpolationType } from "../../core/math/interpolation";
 import { ExportBoneData, ExportMeshData, ExportObjectData } from "../../scene/plugin/exportObjectData";
-import type { ExportGeometryData } from "../model/geometryData";
+import { type ExportGeometryData, normalizeWeights } from "../model/geometryData";
 import { matrixToString, tokensToString } from "./usdText";
 import type { USDWriter } from "./usdWriter";
 import { type FrameAnimation, type FrameKey, valueToString } from "./usdzAnimation";
@@ -92,6 +92,7 @@ export function bindSkinToGeometry(
   const bindTransform = joints[0].bindTransform.clone();
   if (inverseBindMatrix) bindTransform.multiply(inverseBindMatrix);
   if (bakedMatrix) bindTransform.multiply(bakedMatrix.clone().invert());
+  normalizeWeights(data);
   writer.appendLines(["", `uniform token[] skel:joints = ${listPaths(joints)}`]);
   writer.appendArray("int[] primvars:skel:jointIndices", data.jointData, 1, metadata);
   writer.appendArray("float[] primvars:skel:jointWeights", data.jointWeightData, 1, metadata);
