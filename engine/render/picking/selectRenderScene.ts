@@ -67,6 +67,8 @@ export class SelectRenderScene extends SelectTargets implements ItemScene {
   // Also in the lists above. The viewer rescales their world matrices before they are drawn.
   readonly constantScreenSizeTriangleItems: RenderTrianglesItemSelector[] = [];
   readonly constantScreenSizeLineItems: RenderLinesItemSelector[] = [];
+  /** Also meshes that show no edges get them, for queries that snap to edges and vertices. */
+  includesAllEdges = false;
   private readonly triangleSelectorPool = new Pool(RenderTrianglesItemSelector);
   private readonly lineSelectorPool = new Pool(RenderLinesItemSelector);
 
@@ -85,6 +87,9 @@ export class SelectRenderScene extends SelectTargets implements ItemScene {
     item.identity.set(this.addTask(task), task, task.selectPriority, task.isGizmo);
     this.selectIndexTriangles.push(item);
     if (task.constantScreenSize) this.constantScreenSizeTriangleItems.push(item);
+    // Lines aren't skinned, so those of a skinned mesh would lie in its rest pose.
+    if (this.includesAllEdges && !task.edgesMaterial && !task.isGizmo && !task.jointMatrices?.length)
+      this.addLineItemSelector(task);
   }
 
   /** Edges win over the faces around them. */

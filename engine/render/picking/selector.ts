@@ -97,6 +97,7 @@ export class Selector {
     const { scene } = this;
     const { objects, gizmo, ...options } = this.selectorRenderData.inputs;
     scene.init({ ...options, sceneTransform });
+    scene.glScene.includesAllEdges = this.sceneUseEdges && !this.sceneUseSubobjectIndex;
     const root = sceneTransform?.clone() ?? new Matrix4();
     for (const object of objects.keys()) {
       const parent = this.sceneUseParentMatrix ? object.getParentMatrix().premultiply(root) : root;
