@@ -2,8 +2,8 @@ import { BufferAttribute, BufferGeometry, Matrix4, Vector3 } from "../engine/cor
 import { createBox } from "../engine/geometry/builders/box";
 import { GridCloner } from "../engine/modifiers/cloners/gridCloner";
 import { Twist } from "../engine/modifiers/deformers/twist";
+import { RenderScene } from "../engine/render/scene/renderScene";
 import { BufferObject } from "../engine/scene/meshes/bufferObject";
-import { NullRenderScene } from "../engine/scene/nullRenderScene";
 import { compareTimes } from "./compareTimes";
 import { makeGeometry, makeTorus } from "./torus";
 
@@ -22,10 +22,12 @@ function createFrame(layers: number): () => void {
   const cloner = new GridCloner();
   cloner.settings.count = new Vector3().setScalar(layers);
   cloner.setChild(new BufferObject(createBox({ width: 1, height: 1, depth: 1 })));
-  const scene = new NullRenderScene({ renderModeActive: true });
+  const scene = new RenderScene();
+  const options = { renderModeActive: true };
   const parentMatrix = new Matrix4();
   return () => {
     parentMatrix.elements[12]++;
+    scene.init(options);
     cloner.collectRenderTasks(scene, parentMatrix, null);
   };
 }

@@ -20,7 +20,7 @@ import type { RenderLight } from "./lights/renderLight";
 import { RenderRectangleLight, RenderShadowsRectangleLight } from "./lights/renderRectangleLight";
 import { RenderShadowsSphereLight, RenderSphereLight } from "./lights/renderSphereLight";
 import { RenderShadowsSpotLight, RenderSpotLight } from "./lights/renderSpotLight";
-import { Pool } from "./pool";
+import { emptyList, Pool } from "./pool";
 import {
   type BaseRenderTrianglesItem,
   RenderBakedShadowCatcherItem,
@@ -196,7 +196,7 @@ export class GlRenderScene implements ItemScene {
 
   reset(): void {
     for (const pool of this.pools) pool.reset();
-    for (const list of this.lists) list.length = 0;
+    for (const list of this.lists) emptyList(list);
     this.shadowCatcher = this.bakePreview = false;
     this.capGeometries.age();
   }
@@ -348,11 +348,12 @@ export class GlRenderScene implements ItemScene {
   private processClippingPlanes(): void {
     const planes = this.clippingPlaneLists.flat();
     if (planes.length + this.nonMaterialClippingPlanes.length === 0) return;
-    const objectMapping = new Map(this.pbrItems.map((item) => [item.geometryInstanceId, item]));
-    const findTargets = (ids: readonly string[] | null) =>
-      (ids?.flatMap((id) => objectMapping.get(id) ?? []) ?? [...objectMapping.values()]).filter(
-        (item) => !item.material.shadowCatcher,
-      );
+    const cuttable = this.pbrItems.filter((item) => !item.material.shadowCatcher);
+    // Items can share an id: the layers of a drawing have none, and mirrored letters have those of their originals.
+    const findTargets = (ids: readonly string[] | null) => {
+      const wanted = ids && new Set(ids);
+      return wanted ? cuttable.filter((item) => wanted.has(item.geometryInstanceId)) : cuttable;
+    };
 
     for (const plane of planes) for (const item of findTargets(plane.objectsIds)) plane.cut(item);
     for (const { worldMatrix, objectsIds } of this.nonMaterialClippingPlanes) {

@@ -14,3 +14,8 @@ export class Pool<T> {
     this.index = 0;
   }
 }
+
+/** Empties a list that is filled again every frame. `length = 0` would free its storage, which then has to grow anew. */
+export function emptyList(list: unknown[]): void {
+  for (let count = list.length; count > 0; count--) list.pop();
+}

@@ -139,6 +139,13 @@ describe("clipping planes", () => {
     expect(planes[0].itemPBR.geometry).toBe(planes[1].itemPBR.geometry);
   });
 
+  it.each([[null], [["a"]]])("cut all items that share an id, with the targets %j", (ids) => {
+    const scene = collect(["a", pbr()], ["a", pbr()]);
+    scene.addClippingPlane(new Matrix4(), pbr(), ids);
+    scene.glScene.process();
+    expect(scene.glScene.opaqueTrianglePBR.map((item) => item.clippingPlanes.length)).toEqual([1, 1]);
+  });
+
   it("drop a cap's quad after 50 collections without it", () => {
     const scene = new RenderScene();
     scene.addClippingPlane(new Matrix4(), pbr(), null);

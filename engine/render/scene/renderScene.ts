@@ -11,7 +11,7 @@ import type {
 } from "../../scene/renderTasks";
 import type { RenderSceneOptions, RenderScene as TaskCollector } from "../../scene/sceneServices";
 import { GlRenderScene } from "./glRenderScene";
-import { Pool } from "./pool";
+import { emptyList, Pool } from "./pool";
 import { RenderMeshTask, RenderSelectionTask } from "./renderTasks";
 
 type Task = Readonly<MeshTask>;
@@ -60,7 +60,8 @@ export class RenderScene<Items extends ItemScene = GlRenderScene> implements Tas
     this.options = options;
     this.renderMeshTaskPool.reset();
     this.renderSelectionTaskPool.reset();
-    this.renderMeshTasks.length = this.renderSelectionTasks.length = 0;
+    emptyList(this.renderMeshTasks);
+    this.renderSelectionTasks.length = 0;
     this.lights.length = this.spritePoints.length = this.spriteLines.length = 0;
     this.glScene.reset();
   }
