@@ -101,6 +101,14 @@ function testSolid(make: () => Plugin | Promise<Plugin>): void {
 
 describe.each(Object.entries(SOLIDS))("a %s stays closed", (_name, make) => testSolid(make));
 
+it("a solid stays closed when it is cut and mirrored at one of its steps", async () => {
+  const stepped = wrap(new BooleanOperator(), [cubeAt(6, [3, 5, 5]), cubeAt(10)]);
+  const symmetry = wrap(new Symmetry(), stepped, { axis: "x", cutAndMerge: true });
+  expect(await measure(symmetry)).toBeCloseTo(1000);
+  symmetry.flipHelperPlaneNormal();
+  expect(await measure(symmetry)).toBeCloseTo(910);
+});
+
 describe.skipIf(!hasSampleFiles).each(["featuretype.STL", "idler_riser.STL"])(
   "the part %s stays closed",
   (name) =>

@@ -7,6 +7,12 @@ import { countOpenEdges, getVolume, rounded } from "../../geometry/testing/measu
 import { ImportManager } from "../../import/importManager";
 import { TestProject } from "../../loading/testing/testProject";
 import type { MaterialPBR } from "../../materials/materialPbr";
+import { Bevel } from "../../modifiers/bevel/bevel";
+import { LinearCloner } from "../../modifiers/cloners/linearCloner";
+import { Twist } from "../../modifiers/deformers/twist";
+import { BooleanOperator } from "../../modifiers/mesh/boolean/booleanOperator";
+import { Symmetry } from "../../modifiers/mesh/symmetry/symmetry";
+import { getObjectBounds, wrap } from "../../modifiers/testing/testModifiers";
 import { createTestRenderer, TestImage, TestStage } from "../../render/testing/testRenderer";
 import { collectTasks } from "../../scene/testing/testRenderScene";
 import { loadImageFromUrl } from "../../textures/image/pixelBuffers";
@@ -230,4 +236,23 @@ describe("seen from the front, agrees with the browser", () => {
     const differing = ours.filter((value, i) => i % 4 < 3 && Math.abs(value - theirs[i]) > 90).length;
     expect(differing / (3 * SIZE ** 2)).toBeLessThan(0.002);
   });
+});
+
+it.each([
+  ["twist", () => wrap(new Twist(), [], { angle: 0 })],
+  ["bevel", () => new Bevel()],
+  ["boolean", () => new BooleanOperator()],
+  ["cut symmetry", () => wrap(new Symmetry(), [], { cutAndMerge: true })],
+])("keeps its colours in a cloned %s, which follows its depth", async (_, createModifier) => {
+  const content =
+    '<rect width="60" height="20" fill="red"/><path d="M9 40h60v30" fill="none" stroke="blue" stroke-width="9"/>';
+  const { object } = create(drawing(content), { depth: 10, layerOffset: 0 });
+  const cloner = wrap(new LinearCloner(), wrap(createModifier(), object), { count: 2 });
+  expect(collectTasks(cloner)).toEqual([]);
+  await cloner.waitTillReady();
+  const [red, blue] = getParts(object).map((part) => part.getMaterial());
+  expect(collectTasks(cloner).map((task) => task.facesMaterial)).toEqual([red, red, blue, blue]);
+  object.settings.depth = 20;
+  await cloner.waitTillReady();
+  expect(getObjectBounds(cloner)[5]).toBeCloseTo(20.2);
 });

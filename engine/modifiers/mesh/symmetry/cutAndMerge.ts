@@ -1,7 +1,9 @@
 import type { BakedShape } from "../../../core/geometryBake";
 import { Box3, type Matrix4, type Plane, Vector3 } from "../../../core/math";
 import { sliceByPlane } from "../../../geometry/edits/slice";
+import { splitFaceBySimplePath } from "../../../geometry/edits/split";
 import type { Edge } from "../../../geometry/polygonMesh/edge";
+import type { Face } from "../../../geometry/polygonMesh/face";
 import { StructuredGeometry } from "../../../geometry/polygonMesh/structuredGeometry";
 import type { Vertex } from "../../../geometry/polygonMesh/vertex";
 import { QeltBufferGeometry } from "../../../geometry/triangleArrays/bufferGeometry";
@@ -39,17 +41,12 @@ function addMirrorImage(geometry: QeltBufferGeometry, { reflection }: Mirror): Q
 }
 
 function weldHalves(mesh: StructuredGeometry, { plane, reflection }: Mirror): StructuredGeometry {
-  const outCutVertices: Vertex[] = [];
-  sliceByPlane(mesh, null, {
-    origin: plane.coplanarPoint(new Vector3()),
-    normal: plane.normal,
-    outCutVertices,
-  });
+  const seam = slice(mesh, plane);
+  const walls = findInnerWalls(mesh, seam);
   for (const vertex of [...mesh.verticesSet]) {
     if (!(plane.distanceToPoint(vertex) < KEPT_DISTANCE)) mesh.removeVertex(null, vertex);
   }
-  const seam = new Set(outCutVertices);
-  removeInnerWalls(mesh, seam);
+  removeWalls(mesh, walls);
 
   const image = new StructuredGeometry();
   const toImage = image.cloneAndMergeGeometry(null, mesh).elements.vertexMap;
@@ -61,12 +58,40 @@ function weldHalves(mesh: StructuredGeometry, { plane, reflection }: Mirror): St
   return mesh;
 }
 
-/** Where a solid lies against the plane with a flat side, that side would end up inside, and keep it from being closed. */
-function removeInnerWalls(mesh: StructuredGeometry, seam: ReadonlySet<Vertex>): void {
-  const walls = [...mesh.facesSet].filter(
-    ({ vertices, edges }) =>
-      vertices.every((vertex) => seam.has(vertex)) && edges.every((edge) => edge.isManifold()),
+/** Returns the vertices on the cut. */
+function slice(mesh: StructuredGeometry, plane: Plane): Set<Vertex> {
+  const outCutVertices: Vertex[] = [];
+  const options = { origin: plane.coplanarPoint(new Vector3()), normal: plane.normal, outCutVertices };
+  sliceByPlane(mesh, null, options);
+  // A concave face with a side in the plane stays whole, and would leave a hole. Its triangles can be cut.
+  const uncut = [...mesh.facesSet].filter(({ vertices }) =>
+    [-1, 1].every((side) => vertices.some((vertex) => side * plane.distanceToPoint(vertex) >= KEPT_DISTANCE)),
   );
+  for (const face of uncut) {
+    const triangles = face.getTriangulatedIndices().map((corners) => corners.map((i) => face.vertices[i]));
+    for (const [a, b, c] of triangles) {
+      for (const side of [
+        [a, b],
+        [b, c],
+        [c, a],
+      ])
+        splitFaceBySimplePath(mesh, null, side);
+    }
+  }
+  if (uncut.length > 0) sliceByPlane(mesh, null, options);
+  return new Set(outCutVertices);
+}
+
+/**
+ * The faces of a solid that lie in the plane. They would end up inside, and keep it from being closed. A sheet that lies
+ * in the plane is told by its border, and stays.
+ */
+function findInnerWalls(mesh: StructuredGeometry, seam: ReadonlySet<Vertex>): Face[] {
+  const flat = [...mesh.facesSet].filter(({ vertices }) => vertices.every((vertex) => seam.has(vertex)));
+  return flat.every(({ edges }) => edges.every((edge) => edge.isManifold())) ? flat : [];
+}
+
+function removeWalls(mesh: StructuredGeometry, walls: readonly Face[]): void {
   for (const wall of walls) mesh.removeFace(null, wall);
   const isLoose = (edge: Edge) => edge.faces.length === 0;
   for (const edge of walls.flatMap(({ edges }) => edges).filter(isLoose)) mesh.removeEdge(null, edge);
