@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { Box3 } from "../../core/math";
 import { makeCadObject } from "../../loading/testing/shapeKinds";
 import { collectTasks } from "../../scene/testing/testRenderScene";
 import { assembleCadMesh } from "./assembleCadMesh";
+import { NurbsObject } from "./nurbsObject";
 import { type CadMesh, type OcctModule, WebAssemblyModuleOcct } from "./occtModule";
 import { whenMeshed } from "./testing/whenMeshed";
 
@@ -48,6 +50,13 @@ it("meshes when it is next drawn, and once more for a change during the run", as
     2, 2, 3,
   ]);
   expect(collectTasks(object)[0].geometry.getStats().faceCount).toBe(1);
+});
+
+it("lets a caller wait for its first mesh", async () => {
+  const object = new NurbsObject();
+  object.setFile(Uint8Array.of(1), 1, 0);
+  await object.waitForFirstMesh();
+  expect(object.getBBox(new Box3()).max.toArray()).toEqual([1, 1, 0]);
 });
 
 it.each([

@@ -38,7 +38,7 @@ export class NurbsObject extends MeshObject<NurbsObjectSettings> {
   private readonly transformCache = new GeometryWithAdditionalTransformCache<QeltBufferGeometry>();
   private needsUpdate = true;
   /** From the request of a run to its end. There is one at a time. */
-  private isRunning = false;
+  private running: Promise<void> | null = null;
   private meshingInProgress = false;
   private drawnMatrix: Matrix4 | null = null;
 
@@ -116,9 +116,13 @@ export class NurbsObject extends MeshObject<NurbsObjectSettings> {
 
   /** Starts a run when one is due. */
   updateGeometry(): void {
-    if (!this.needsUpdate || this.isRunning || !this.file.data) return;
-    this.isRunning = true;
-    setTimeout(() => this.run()); // later, so that the caller can still change the settings
+    if (!this.needsUpdate || this.running || !this.file.data) return;
+    this.running = sleep(0).then(() => this.run()); // later, so that the caller can still change the settings
+  }
+
+  /** Waits for the run that an object without a mesh has started, which `waitTillReady` doesn't. It may have failed. */
+  async waitForFirstMesh(): Promise<void> {
+    if (!this.geometry) await this.running;
   }
 
   private remesh(): void {
@@ -137,7 +141,7 @@ export class NurbsObject extends MeshObject<NurbsObjectSettings> {
       const reason = error instanceof Error ? error.message : error;
       this.sigError.emit({ self: this, text: `"${this.name}" can't be meshed. ${reason}`, error });
     } finally {
-      this.isRunning = false;
+      this.running = null;
       this.setMeshing(false);
     }
     if (this.geometry !== former) this.emitChange(PluginChangeType.GEOMETRY);

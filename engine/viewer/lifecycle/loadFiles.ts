@@ -1,8 +1,16 @@
 import { Box3 } from "../../core/math";
 import { sceneObjects } from "../../core/sceneObjects";
 import type { ImportSource } from "../../embed/operations/importOperations";
+import { NurbsObject } from "../../objects/cad/nurbsObject";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { App } from "../app";
+
+/** The kinds whose meshes need a file parsed or a module loaded. */
+const BUILT_LATER: ReadonlySet<string> = new Set([
+  sceneObjects.TEXT3D,
+  sceneObjects.SVG_OBJECT,
+  sceneObjects.BOOLEAN_OPERATOR,
+]);
 
 export interface ExternalProjectRequest {
   readonly files: ImportSource;
@@ -36,9 +44,9 @@ export async function loadExternalProject(app: App, request: ExternalProjectRequ
   if (formerObjects.size === 0) renderer.loop.stop();
   try {
     await app.api.importFiles({ files: request.files, deferInteractionsOnLoad: true });
-    if (request.moveSceneToCenterOnZ)
-      moveSceneToCenterOnZ(library.objects.filter((object) => !formerObjects.has(object)));
-    await waitForImages(app, request.textureTimeoutMs);
+    const imported = library.objects.filter((object) => !formerObjects.has(object));
+    await waitForContent(app, request.textureTimeoutMs);
+    if (request.moveSceneToCenterOnZ) moveSceneToCenterOnZ(imported);
 
     library.textures.textureAnimator.canPlay();
     app.isLoadingLocked = false;
@@ -55,28 +63,27 @@ export async function loadExternalProject(app: App, request: ExternalProjectRequ
   }
 }
 
-/** The scene is shown without those that fail. */
-async function waitForImages(app: App, timeoutMs: number | undefined): Promise<void> {
+/** The scene is shown without the images and meshes that fail. */
+async function waitForContent(app: App, timeoutMs: number | undefined): Promise<void> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const timeout = new Promise((resolve) => {
     if (timeoutMs !== undefined) timer = setTimeout(resolve, timeoutMs);
   });
-  const images = Promise.all([
+  const content = Promise.all([
     app.sceneManager.cacheBackground().catch((error) => console.warn("The environment did not load:", error)),
     app.library.textures.awaitTextureLoad(),
-    waitForOutlines(app.library.getAllRecursive()),
+    waitForMeshes(app.library.getAllRecursive()),
   ]);
-  await app.whileAlive(Promise.race([images, timeout])).finally(() => clearTimeout(timer));
+  await app.whileAlive(Promise.race([content, timeout])).finally(() => clearTimeout(timer));
 }
 
-/** Texts and drawings have no meshes, and so no bounds, until their files are parsed. They report their own failures. */
-function waitForOutlines(objects: readonly Plugin[]): Promise<unknown> {
-  const outlined = objects.filter(
-    ({ type }) => type === sceneObjects.TEXT3D || type === sceneObjects.SVG_OBJECT,
-  );
-  return Promise.allSettled(
-    outlined.filter((object) => object.isEffectivelyVisible()).map((object) => object.waitTillReady()),
-  );
+/** Until their meshes are there, objects have no bounds. They report their own failures. */
+function waitForMeshes(objects: readonly Plugin[]): Promise<unknown> {
+  const waitForMesh = async (object: Plugin) => {
+    if (object instanceof NurbsObject) await object.waitForFirstMesh();
+    else if (BUILT_LATER.has(object.type)) await object.waitTillReady();
+  };
+  return Promise.allSettled(objects.filter((object) => object.isEffectivelyVisible()).map(waitForMesh));
 }
 
 /** Takes top-level objects. */
