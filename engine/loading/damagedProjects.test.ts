@@ -6,6 +6,7 @@ import { MersenneTwister } from "../core/math/mersenneTwister";
 import { makeSquare } from "../geometry/testing/testGeometries";
 import { EmptyObject } from "../scene/groups/emptyObject";
 import { BufferObject } from "../scene/meshes/bufferObject";
+import { packProjectArchive } from "./archive/packProjectArchive";
 import type { RepoNode } from "./archive/repoNode";
 import type { ProjectPayload } from "./projectPayload";
 import { describeScene } from "./testing/describeScene";
@@ -183,25 +184,54 @@ describe("a scene of every kind can be saved again after it has lost", () => {
     );
   };
 
-  it("any one node or binary", async () => {
-    const source = buildEveryKind();
-    const { nodes, binaries } = await source.save();
-    // What only the project or a panel lists is like any other child.
-    const listed = nodes.flatMap((node) =>
-      /project|user_interface/.test(node.category)
-        ? node.referenceDependencies
-        : [...node.nodeDependencies, ...(node.referenceDependencies ?? [])],
-    );
-    for (const [i, { id }] of nodes.entries()) {
-      if (listed.includes(id)) await expectSound(await importDamaged(source, (p) => p.nodes.splice(i, 1)));
+  /**
+   * Groups the losses that can be tried in one load: no node loses two things at once, and no loss takes away a node that
+   * another one is to test. What only the project or a panel lists is like any other child, and is left out.
+   */
+  function groupLosses(nodes: readonly RepoNode[]): string[][] {
+    const getListed = (node: RepoNode) => [
+      ...(/project|user_interface/.test(node.category) ? [] : node.nodeDependencies),
+      ...(node.referenceDependencies ?? []),
+      ...node.binaryDependencies,
+    ];
+    const getSubtree = (id: string): string[] => {
+      const node = nodes.find((node) => node.id === id);
+      return node ? [id, ...node.binaryDependencies, ...node.nodeDependencies.flatMap(getSubtree)] : [id];
+    };
+    const losses = [...new Set(nodes.flatMap(getListed))].map((id) => {
+      const listers = nodes.filter((node) => getListed(node).includes(id)).map((node) => node.id);
+      return { id, needs: [id, ...listers], spoils: [...listers, ...getSubtree(id)] };
+    });
+    type Loss = (typeof losses)[number];
+    const disturbs = (a: Loss, b: Loss) => b.needs.some((id) => a.spoils.includes(id));
+    const groups: Loss[][] = [];
+    for (const loss of losses) {
+      const group = groups.find(
+        (group) => !group.some((other) => disturbs(loss, other) || disturbs(other, loss)),
+      );
+      if (group) group.push(loss);
+      else groups.push([loss]);
     }
+    return groups.map((group) => group.map(({ id }) => id));
+  }
+
+  it("any one node or binary", async () => {
+    const { nodes, binaries } = await buildEveryKind().save();
     // A CAD object keeps the name of its shape data, which may be back another time.
     const shape = nodes.find(({ name }) => name === "Bracket")?.binaryDependencies[0];
-    for (const [i, { name }] of binaries.entries())
-      await expectSound(
-        await importDamaged(source, (p) => p.binaries.splice(i, 1)),
-        name === shape ? [name] : [],
+    for (const lost of groupLosses(nodes)) {
+      const project = new TestProject();
+      await project.import(
+        await packProjectArchive({
+          nodes: nodes.filter(({ id }) => !lost.includes(id)),
+          binaries: binaries.filter(({ name }) => !lost.includes(name)),
+        }),
       );
+      await expectSound(
+        project,
+        lost.filter((name) => name === shape),
+      );
+    }
   });
 
   it("the sense of its indices", async () => {
