@@ -11,6 +11,7 @@ const [{ build }, { chromium }] = await Promise.all([import("vite"), import("pla
 const OUTPUT = join(root, "localPlatform/sample");
 const BUNDLE = join(root, ".cache/samples");
 const ASSETS_PATH = "/zintara/assets/";
+const SAVED_AT = "2026-05-11T08:30:00Z";
 const wanted = process.argv.slice(2);
 const names = readdirSync(join(root, "sampleProjects/projects"))
   .map((file) => file.replace(/\.ts$/, ""))
@@ -51,7 +52,10 @@ function seedRandomValues(name) {
     return state >>> 0;
   };
   Object.assign(crypto, {
-    getRandomValues: (/** @type {Uint8Array} */ array) => (array.set(array.map(next)), array),
+    getRandomValues: (/** @type {Uint8Array} */ array) => {
+      array.set(array.map(next));
+      return array;
+    },
   });
 }
 
@@ -87,6 +91,7 @@ async function make(name) {
   page.on("pageerror", (error) => report(error.stack));
   page.on("console", (message) => message.type() === "error" && report(message.text()));
   await page.addInitScript(seedRandomValues, name);
+  await page.clock.setFixedTime(SAVED_AT);
   await page.route("http://localhost/**", serve);
   await page.goto("http://localhost/");
   try {

@@ -39,9 +39,10 @@ afterEach(() => vi.restoreAllMocks());
 it.each(projects.filter(({ picture }) => picture))(
   "publishes all of $name, which opens without a repair",
   async (sample) => {
-    vi.spyOn(console, "warn").mockImplementation(() => {});
+    const warn = vi.spyOn(console, "warn");
     const saved = await describe(new Uint8Array(getBinary(`${sample.scene}.qelt3`).bytes));
     expect(saved).toMatchObject({ problems: [], hasEnvironment: true, hasShadow: true, camera: "Camera" });
     expect(await describe(download(sample))).toEqual(saved);
+    expect(warn.mock.calls).toEqual([]);
   },
 );

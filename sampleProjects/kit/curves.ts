@@ -36,7 +36,7 @@ export function path(
     if (radii[i] === 0) return [corner];
     const [before, after] = [towards(i, i - 1), towards(i, i + 1)];
     const turn = Math.PI - before.angleTo(after);
-    return steps(Math.ceil(turn / ((radii[i] <= 3 ? 24 : 6) * DEGREES)) || 1, (t) =>
+    return steps(Math.ceil(turn / ((radii[i] <= 3 ? 24 : turn < 1 ? 3 : 6) * DEGREES)) || 1, (t) =>
       corner
         .clone()
         .addScaledVector(before, (1 - t) ** 2)

@@ -8,6 +8,7 @@ import { InteractionTrigger } from "../../engine/interactions/model/interactionT
 import type { InteractionTriggerType } from "../../engine/interactions/model/interactionTypes";
 import { TransformationState } from "../../engine/interactions/transitions/transformationState";
 import { TestProject } from "../../engine/loading/testing/testProject";
+import { MaterialPBR } from "../../engine/materials/materialPbr";
 import { Hotspot } from "../../engine/objects/hotspot/hotspot";
 import type { Plugin } from "../../engine/scene/plugin/plugin";
 import type { UserInterface } from "../../engine/ui/model/userInterface";
@@ -123,10 +124,15 @@ export class Sample {
   async pack(studio: Studio): Promise<Uint8Array<ArrayBuffer>> {
     const { project, library } = this;
     await Promise.all(library.getAllRecursive().map((object) => object.waitTillReady()));
+    for (const material of library.materials.getAll())
+      if (material instanceof MaterialPBR) material.lightmapEnabled = false;
     lightScene(library, studio);
     project.camera = createCamera(studio.view);
     project.attachedCamera = project.add(createCamera(studio.view), "Camera");
-    await library.textures.awaitTextureLoad();
+    await Promise.all([
+      library.textures.awaitTextureLoad(),
+      library.rendererSettings.background.hdrOptions.hdrImage?.load(),
+    ]);
     const archive = await project.pack();
     if (project.problems.length > 0)
       throw new Error(project.problems.map(({ message }) => message).join("\n"));

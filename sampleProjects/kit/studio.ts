@@ -1,7 +1,7 @@
 import apartment from "@pmndrs/assets/hdri/apartment.exr.js";
 import warehouse from "@pmndrs/assets/hdri/warehouse.exr.js";
 import { zipSync } from "fflate";
-import { Color, Vector2, Vector3 } from "../../engine/core/math";
+import { Vector2, Vector3 } from "../../engine/core/math";
 import type { SceneLibrary } from "../../engine/library/sceneLibrary";
 import { BackgroundType } from "../../engine/materials/bgOptions";
 import { HDRImage } from "../../engine/materials/hdrImage";
@@ -24,6 +24,8 @@ export interface Studio {
   readonly environment?: keyof typeof ENVIRONMENTS;
   /** Scales the environment and the key light. */
   readonly brightness?: number;
+  /** The width of the environment image. Polished metal needs 512; without a graphics card, that takes seconds to filter. */
+  readonly reflectionDetail?: number;
 }
 
 interface View {
@@ -68,17 +70,16 @@ export function createCamera({ target, height, azimuth, elevation }: View): Came
 
 /** Gives the finished objects their backdrop, light and shadow. */
 export function lightScene(library: SceneLibrary, studio: Studio): void {
-  const { backdrop, view, environment = "warehouse", brightness = 1 } = studio;
-  const { background, twoRendererSettings: effects, postprocessOptions } = library.rendererSettings;
+  const { backdrop, view, environment = "warehouse", brightness = 1, reflectionDetail = 256 } = studio;
+  const { background, twoRendererSettings: effects } = library.rendererSettings;
   const corners = collectCorners(library.getAll());
   const size = 1.3 * view.height;
   const toKey = direction(view.azimuth - 50, 52);
 
-  const shade = (lightness: number) =>
-    new Vector3().setFromColor(new Color(backdrop).offsetHSL(0, 0, lightness));
+  const shade = (lightness: number) => rgb(backdrop).multiplyScalar(lightness);
   const gradient = new RadialGradientTexture([
-    { color: shade(0.05), position: new Vector2(0.47, 0.48) },
-    { color: shade(-0.05), position: new Vector2(1.1, 0.8) },
+    { color: shade(1.08), position: new Vector2(0.47, 0.48) },
+    { color: shade(0.94), position: new Vector2(1.1, 0.8) },
   ]);
   library.textures.add(gradient);
   background.type = BackgroundType.IMAGE;
@@ -91,9 +92,10 @@ export function lightScene(library: SceneLibrary, studio: Studio): void {
     { level: 0, mtime: "2026-01-01" },
   );
   const { hdrOptions } = background;
-  hdrOptions.hdrImage = new HDRImage(new Blob([archive as BlobPart]), environment);
+  hdrOptions.hdrImage = new HDRImage(new Blob([archive as BlobPart]), environment, null, reflectionDetail);
+  hdrOptions.hdrImage.filters.saturation = 0.5;
   hdrOptions.name = environment;
-  hdrOptions.intensityInput = String(Math.round(70 * brightness));
+  hdrOptions.intensityInput = String(Math.round(78 * brightness));
   hdrOptions.rotationInput = String(view.azimuth);
   hdrOptions.shadow.casting = false;
 
@@ -116,13 +118,12 @@ export function lightScene(library: SceneLibrary, studio: Studio): void {
   Object.assign(effects.pcssSettings, { enabled: true, searchRadius: Math.ceil(size / 20) });
   Object.assign(effects.ssaoSettings, { enabled: true, radius: size / 24, intensity: 0.6 });
   effects.ssrSettings.enabled = false;
-  postprocessOptions.adjustments.enabled = false;
 
   const lightmapTexture = bakeGroundShadow(corners, 2 * size, toKey);
   library.textures.add(lightmapTexture);
   library.setAndEnableGroundPlane({
     enabled: true,
     lightmapTexture,
-    settings: { ...library.getGroundPlaneSettings(), size: 2 * size, color: shade(-0.4), baked: true },
+    settings: { ...library.getGroundPlaneSettings(), size: 2 * size, color: shade(0.5), baked: true },
   });
 }

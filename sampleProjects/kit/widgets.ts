@@ -1,7 +1,9 @@
+import type { LibraryObject } from "../../engine/core/libraryObject";
 import { Vector2 } from "../../engine/core/math";
 import type { Variable } from "../../engine/expressions/variable";
 import type { ObjectSwitcher } from "../../engine/scene/groups/objectSwitcher";
 import type { Plugin } from "../../engine/scene/plugin/plugin";
+import type { PluginSelection } from "../../engine/scene/selection/pluginSelection";
 import type { UserInterface } from "../../engine/ui/model/userInterface";
 import { ButtonData } from "../../engine/ui/model/widgets/buttonData";
 import { ContainerData } from "../../engine/ui/model/widgets/containerData";
@@ -39,7 +41,7 @@ function sized<Kind extends TextData | ButtonData | InputFieldData | ObjectSwitc
   return element;
 }
 
-function bound<Kind extends UserInterface>(element: Kind, reference: Plugin | Variable): Kind {
+function bound<Kind extends UserInterface>(element: Kind, reference: LibraryObject): Kind {
   element.setReferenceObject(reference);
   return element;
 }
@@ -68,8 +70,8 @@ export function heading(title: string, subtitle: string, fontSize = 20): Contain
   );
 }
 
-/** Offers the materials of an object, or of everything in a group. */
-export function swatches(label: string, object: Plugin): ContainerData {
+/** Offers the materials of an object, or of everything in a group or selection. */
+export function swatches(label: string, object: Plugin | PluginSelection): ContainerData {
   const look = { ...BARE, swatchSize: 34, borderRadius: 17, borderThickness: 2, activeBorderColor: INK };
   return labelled(label, bound(widget(new MaterialSwitcherData(), { ...look, borderColor: PAPER }), object));
 }

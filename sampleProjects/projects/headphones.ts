@@ -5,11 +5,11 @@ import { cloth, leather, metal, palette, satin } from "../kit/materials";
 import { group, mesh } from "../kit/objects";
 import type { Sample } from "../kit/sample";
 import type { Studio } from "../kit/studio";
-import { disc, lathe, mirrored, place, rod, type Surface, stretch, sweep } from "../kit/surfaces";
+import { block, disc, lathe, mirrored, place, rod, type Surface, stretch, sweep } from "../kit/surfaces";
 import { swatches } from "../kit/widgets";
 
 /** Puts a round part, made about the z axis, on the right ear. */
-const onEar = (part: Surface) => place(stretch(part, [1.16, 1, 1]), [66, 0, 50], [0, 100, 0]);
+const onEar = (part: Surface) => place(stretch(part, [1.16, 1, 1]), [66, 0, 48.4], [0, 100, 0]);
 
 /** The arc over the head, so many degrees to each side. */
 const arc = (width: number, height: number, reach: number) =>
@@ -46,7 +46,11 @@ export default function headphones(sample: Sample): Studio {
 
   const fork = steps(28, (t) => new Vector3(-45 * Math.sin(Math.PI * t), 45 * Math.cos(Math.PI * t), 9));
   const pins = [90, -90].flatMap((turn) => place(disc(4, 39, 48, 1, 20), [0, 0, 9], [turn, 0, 0]));
-  const hinge = [...onEar([...sweep(fork, 2.1), ...pins]), ...rod([84, 0, 99], [85.6, 0, 122], 2.6)];
+  const hinge = [
+    ...onEar([...sweep(fork, 2.1), ...pins]),
+    ...rod([84, 0, 97.5], [85.4, 0, 112], 2.4),
+    ...place(block([6.6, 19.6, 8], 2), [85.5, 0, 114]),
+  ];
   const fittings = mesh(
     "Fittings",
     metal("Champagne", "#e8dcc8", 20),
@@ -78,13 +82,13 @@ export default function headphones(sample: Sample): Studio {
     sample.on("ON_MOUSE_ENTER", side, pull(side, 5));
     sample.on("ON_MOUSE_EXIT", side, pull(side, 0));
   }
-  const takeOff = () => [left, right].flatMap((side) => [pull(side, 30), after(2, pull(side, 0))]);
+  const takeOff = () => [left, right].flatMap((side) => [pull(side, 24), after(2, pull(side, 0))]);
   sample.hotspot(
     [0, -19, 196],
     "Spring steel inside",
     "The band keeps its shape and spreads 240 grams evenly.",
   );
-  sample.panel("Aria", "Closed headphones, built to be repaired.", () => [
+  sample.panel("Aria", "Headphones, built to be repaired.", () => [
     swatches("Shell", frame),
     swatches("Leather", padding),
     sample.button("Take the cushions off", ...takeOff()),

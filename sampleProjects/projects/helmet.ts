@@ -104,7 +104,7 @@ function bust(chest: BoneObject, head: BoneObject): BufferObject {
 }
 
 function plinth(): Bevel {
-  const slab = painted(new PrimitiveBox(), "Slab", matte("Stone", "#f1ede4"));
+  const slab = painted(new PrimitiveBox(), "Slab", matte("Stone", "#d8d4cc"));
   Object.assign(slab.settings, { boxDimensions: new Vector3(262, 156, PLINTH), roundnessEnabled: false });
   const bevel = new Bevel(undefined, "Plinth");
   Object.assign(bevel.settings, { amount: 7, segments: 0 });
@@ -137,7 +137,7 @@ export default function helmet(sample: Sample): Studio {
   const hat = group(
     "Helmet",
     nest(new BooleanOperator(undefined, "Vented shell"), mesh("Vents", foam, ...slots), shell),
-    mesh("Liner", foam, lengthen([...lathe(dome(82, 77), 32), ...ring(90, 6.5, -1)])),
+    mesh("Liner", foam, lengthen([...lathe(dome(92, 90), 32), ...ring(90, 6.5, -1)])),
     mesh("Peak", hide, peak),
   );
 
@@ -148,7 +148,7 @@ export default function helmet(sample: Sample): Studio {
           [
             Math.cos(1.75 * t - 0.18),
             -0.42 * t + from * smoothstep(0.5, 0, t),
-            0.25 - 1.3 * Math.sin((Math.PI / 2) * t),
+            0.42 - 1.47 * Math.sin((Math.PI / 2) * t),
           ],
           1.5,
         ),
@@ -227,5 +227,5 @@ export default function helmet(sample: Sample): Studio {
     swatches("Shell", shell),
     sample.button("Look both ways", play(lookAround)),
   ]);
-  return { backdrop: "#c4bcab", view: { target: [0, -10, 176], height: 470, azimuth: 32, elevation: 14 } };
+  return { backdrop: "#c4bcab", view: { target: [0, -10, 166], height: 490, azimuth: 32, elevation: 14 } };
 }

@@ -1,3 +1,4 @@
+import { PluginSelection } from "../../engine/scene/selection/pluginSelection";
 import { move } from "../kit/actions";
 import { path, profile, SMOOTH } from "../kit/curves";
 import { glass, lacquer, matte, metal, steel, wood } from "../kit/materials";
@@ -71,36 +72,44 @@ export default function kettle(sample: Sample): Studio {
     scale: (t) => 0.8 + 0.3 * Math.sin(2.4 * t),
     cap: 5,
   });
-  const lid = group(
-    "Lid",
-    mesh(
-      "Cover",
-      finishes,
-      lathe(
-        profile(
-          [0, 108],
-          [39, 108],
-          [39, 113.4],
-          [44, 113.4, 1],
-          [44, 116, 1],
-          [24, 120, SMOOTH],
-          [4, 120, 2],
-          [4, 126],
-        ),
+  const cover = mesh(
+    "Cover",
+    finishes,
+    lathe(
+      profile(
+        [0, 108],
+        [39, 108],
+        [39, 113.4],
+        [44, 113.4, 1],
+        [44, 116, 1],
+        [24, 120, SMOOTH],
+        [4, 120, 2],
+        [4, 126],
       ),
     ),
+  );
+  const lid = group(
+    "Lid",
+    cover,
     mesh("Knob", walnut, lathe(profile([0, 124], [8, 124, 2], [13, 141, 3], [0, 142]), 32)),
   );
-  const steelParts = group("Steel", mesh("Pot", finishes, pot, spout, arm), lid);
+  const body = mesh("Pot", finishes, pot, spout, arm);
   sample.add(
-    at(group("Kettle", steelParts, mesh("Grip", walnut, grip)), [44, -24, 0], [0, 0, 8]),
-    at(carafe(), [-140, 96, 0]),
+    at(group("Kettle", body, lid, mesh("Grip", walnut, grip)), [22, -44, 0], [0, 0, 20]),
+    at(carafe(), [-72, 150, 0]),
   );
+
+  const steelParts = new PluginSelection("Steel", null, [body, cover]);
+  sample.library.pluginSelections.add(steelParts);
 
   sample.on("ON_MOUSE_ENTER", lid, move(lid, [0, 0, 9]));
   sample.on("ON_MOUSE_EXIT", lid, move(lid, [0, 0, 0]));
-  sample.hotspot([-66, -52, 66], "Gooseneck spout", "Narrows to 6 mm, for a slow and even stream.");
-  sample.hotspot([184, -20, 62], "Walnut grip", "Stays cool, and balances a full kettle.");
+  sample.hotspot([-82, -94, 66], "Gooseneck spout", "Narrows to 6 mm, for a slow and even stream.");
+  sample.hotspot([30, -118, 46], "Thick base", "Three layers spread the heat, on gas or induction.");
   sample.panel("Kelda", "Pour-over kettle, 0.9 litres.", () => [swatches("Finish", steelParts)]);
-  return { backdrop: "#b1bdb2", view: { target: [6, 0, 66], height: 380, azimuth: 6, elevation: 15 } };
+  return {
+    backdrop: "#adbaaf",
+    reflectionDetail: 512,
+    view: { target: [16, 0, 64], height: 370, azimuth: 6, elevation: 16 },
+  };
 }

@@ -55,7 +55,7 @@ function pendant(sample: Sample, { name, color, radius, position }: (typeof PEND
     mesh(
       "Bulb",
       glowing(satin("Bulb", "#ffffff"), "#fff1d8", `${level} * 3`),
-      place(ball(0.27 * radius), [0, 0, 0.12 * radius]),
+      place(ball(0.27 * radius), [0, 0, 0.05 * radius]),
     ),
     mesh("Cap", brass(), disc(17, radius - 2, radius + 34, 3, 32), disc(7, radius + 33, radius + 48, 2, 16)),
     mesh("Cord", matte("Cord", "#1c1c1c"), sweep(path([0, 0, radius], [0, 0, 2400]), 2.6)),
@@ -112,7 +112,7 @@ export default function pendants(sample: Sample): Studio {
   const board = mesh(
     "Board",
     wood("Oak", "#c99b68", 0.35),
-    place(block([440, 1120, TOP], 12), [0, 0, TOP / 2], [0, 0, 90]),
+    place(block([400, 1060, TOP], 12), [0, 0, TOP / 2], [0, 0, 90]),
   );
   sample.add(
     ...PENDANTS.map((each) => pendant(sample, each)),

@@ -28,9 +28,9 @@ function insides() {
   );
   const cells = new LinearCloner(undefined, "Cells");
   Object.assign(cells.settings, { count: 3, stepOffset: new Vector3(19, 0, 0) });
-  const board = mesh("Board", satin("Circuit board", "#1f6b4c"), disc(42, 14, 16, 0.3));
+  const board = mesh("Board", satin("Circuit board", "#1f6b4c"), disc(42, 12, 16, 0.3));
   nest(cells, at(mesh("Cell", satin("Cell", "#e2a63a"), disc(8.5, 16, 46, 1.5, 24)), [-19, -14, 0]));
-  return group("Insides", at(driver, [0, -22, 86], [90, 0, 0]), cells, board);
+  return group("Insides", at(driver, [0, -18, 86], [90, 0, 0]), cells, board);
 }
 
 /** An animation with sound, cloners, and a cut-away that a slider opens. */
@@ -52,7 +52,7 @@ export default function speaker(sample: Sample): Studio {
   const shell = group(
     "Shell",
     sleeve,
-    mesh("Foot", matte("Rubber", "#232425"), lathe(profile([0, 0], [46, 0, 3], [49, 11.9, 1], [0, 11.9]))),
+
     mesh("Top", aluminium, disc(51.5, 128.1, 136, 2.5, 64)),
   );
   const dial = group(
@@ -84,9 +84,14 @@ export default function speaker(sample: Sample): Studio {
     ),
     mesh("Rivet", brass(), place(disc(4, 0, 7, 1, 24), [53, 0, 110], [0, 90, 0])),
   );
-  const body = group("Speaker", shell, dial, lights, loop, insides());
+  const foot = mesh(
+    "Foot",
+    matte("Rubber", "#232425"),
+    lathe(profile([0, 0], [46, 0, 3], [49, 11.9, 1], [0, 11.9])),
+  );
+  const body = group("Speaker", foot, nest(shell, dial, lights), loop, insides());
 
-  const section = at(painted(new ClippingPlane(), "Section", matte("Cut", "#e2622f")), [0, 0, 0], [90, 0, 0]);
+  const section = at(painted(new ClippingPlane(), "Section", matte("Cut", "#d9d4ca")), [0, 0, 0], [90, 0, 0]);
   section.settings.targetSelection = shell;
   section.setPositionComponentFromExp("cut * 0.55 - 55", "position_y");
   sample.add(body, section);
@@ -121,7 +126,7 @@ export default function speaker(sample: Sample): Studio {
   ];
   const dance = sample.animation("Play", ...tracks);
   sample.onClick(dial, play(song), play(dance));
-  sample.panel("Sonde", "Portable speaker, 20 hours a charge.", () => [
+  sample.panel("Sonde", "Plays for 20 hours on a charge.", () => [
     swatches("Cloth", sleeve),
     slider("Look inside", cut, { min: 0, max: 100 }),
     sample.button("Play a tune", play(song), play(dance)),

@@ -35,7 +35,7 @@ export default function tableLamp(sample: Sample): Studio {
       48,
     ),
   );
-  const opal = glowing(material("Opal glass", "#c4bfb8", { roughness: 42 }), "#ffdcae", "brightness * 0.5");
+  const opal = glowing(material("Opal glass", "#b5b1ac", { roughness: 42 }), "#ffe2bb", "brightness * 0.8");
   const shade = mesh(
     "Shade",
     opal,
@@ -62,8 +62,9 @@ export default function tableLamp(sample: Sample): Studio {
     slider("Brightness · {brightness} %", brightness, { min: 0, max: 100, step: 5 }),
   ]);
   return {
-    backdrop: "#b39c8b",
+    backdrop: "#a8917f",
     environment: "apartment",
+    reflectionDetail: 128,
     view: { target: [0, 0, 182], height: 540, azimuth: 20, elevation: 7 },
   };
 }

@@ -12,13 +12,13 @@ const TILT = 68;
 const DIAL = 7;
 
 const WRIST = path(
-  [0, 21, 2.5],
-  [0, 36, -3, SMOOTH],
+  [0, 19, 3.6],
+  [0, 36, 1, SMOOTH],
   [0, 36, -40, SMOOTH],
   [0, 0, -50, SMOOTH],
   [0, -36, -40, SMOOTH],
-  [0, -36, -3, SMOOTH],
-  [0, -21, 2.5],
+  [0, -36, 1, SMOOTH],
+  [0, -19, 3.6],
 );
 const strapWidth = (t: number) => 1 - 0.14 * Math.sin(Math.PI * t);
 
@@ -55,7 +55,7 @@ export default function watch(sample: Sample): Studio {
   );
   const lugs = [1, -1].flatMap((side) =>
     sweep(
-      path([11.2, 14 * side, 4.4], [11.2, 21 * side, 4.2, SMOOTH], [11.2, 24 * side, 1.6]),
+      path([11.2, 14 * side, 4.4], [11.2, 21 * side, 4.2, SMOOTH], [11.2, 23.4 * side, 2.4]),
       oval(1.2, 2, 4),
       { cap: 1 },
     ),
@@ -127,7 +127,7 @@ export default function watch(sample: Sample): Studio {
   const buckle = mesh(
     "Buckle",
     metals,
-    place(sweep(oval(9.8, 2.6, 6, 32), oval(0.6, 2.2, 4)), [0, 0, -47.5], [90, 0, 0]),
+    place(sweep(oval(9.2, 2, 6, 32), oval(0.45, 2.2, 4)), [0, 0, -47.5], [90, 0, 0]),
   );
   housing.setChild(buckle);
 
@@ -184,5 +184,9 @@ export default function watch(sample: Sample): Studio {
     swatches("Strap", strap),
     slider("Set the time", hours, { min: 6, max: 12, step: 0.05 }),
   ]);
-  return { backdrop: "#c0b4a6", view: { target: [0, -6, 42], height: 112, azimuth: 27, elevation: 17 } };
+  return {
+    backdrop: "#bdb3a7",
+    reflectionDetail: 512,
+    view: { target: [0, -6, 42], height: 106, azimuth: 27, elevation: 17 },
+  };
 }
