@@ -54,9 +54,15 @@ export default defineConfig({
     assetsInlineLimit: 0,
     modulePreload: { polyfill: false },
     rollupOptions: {
-      input: { index: resolve("app/index.html"), share: resolve("app/viewer/sharePage.ts") },
-      // The platform's share page names its script, so that one has no hash.
-      output: { entryFileNames: ({ name }) => (name === "share" ? "share.js" : "assets/[name]-[hash].js") },
+      input: {
+        index: resolve("app/index.html"),
+        ar: resolve("app/ar.html"),
+        share: resolve("app/viewer/sharePage.ts"),
+        embed: resolve("engine/embed/host/index.ts"),
+      },
+      preserveEntrySignatures: "exports-only",
+      // The platform's share page and the pages that embed it name their scripts, so those have no hash.
+      output: { entryFileNames: ({ name }) => (name === "index" ? "assets/[name]-[hash].js" : "[name].js") },
     },
   },
 });

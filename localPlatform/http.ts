@@ -57,10 +57,25 @@ export class PlatformRequest {
     return pairs.find(([key]) => key === name)?.[1];
   }
 
-  async text(): Promise<string> {
+  async bytes(): Promise<Buffer<ArrayBuffer>> {
     const chunks: Buffer[] = [];
     for await (const chunk of this.message as AsyncIterable<Buffer>) chunks.push(chunk);
-    return Buffer.concat(chunks).toString("utf8");
+    return Buffer.concat(chunks);
+  }
+
+  /** The body as it arrives. */
+  chunks(): AsyncIterable<Uint8Array> {
+    return this.message;
+  }
+
+  async text(): Promise<string> {
+    return (await this.bytes()).toString("utf8");
+  }
+
+  /** The multipart body; empty if it is malformed. */
+  async formData(): Promise<FormData> {
+    const headers = { "Content-Type": this.header("content-type") ?? "" };
+    return new Response(await this.bytes(), { headers }).formData().catch(() => new FormData());
   }
 
   /** The JSON body; empty unless it is an object. */

@@ -11,9 +11,9 @@ import {
 import type { HostLabel, PlatformRequest, PlatformResponse } from "./http";
 import { pageFont, pageStyles } from "./pages/page";
 import type { Platform } from "./platform";
-import { serveBinary } from "./services/binaries";
+import { receiveBinary, serveBinary } from "./services/binaries";
 import { saveCountry, showCountry, showDashboard } from "./services/gates";
-import { executeGraphql } from "./services/graphql";
+import { executeGraphql } from "./services/graphql/executeGraphql";
 import { showSignIn, signIn, signInFinished } from "./services/hostedSignIn";
 import { showLetters } from "./services/letters";
 import { emailLogin, emailSignup, providerSignIn } from "./services/nativeSignIn";
@@ -21,16 +21,24 @@ import { privacyPolicy, termsOfService } from "./services/policies";
 import { restorePassword, showRestorePassword } from "./services/restorePassword";
 import { deactivate, exchangeCode, logout, logoutInBrowser } from "./services/session";
 import * as shared from "./services/sharedProjects";
+import * as statics from "./services/staticFiles";
+import { locateVisitor, logUsage } from "./services/usageLog";
 import { resendVerification, sendFromPage, showVerifyEmail, verify } from "./services/verification";
 import { versionFile } from "./services/versionFile";
 
 type Handler = (platform: Platform, request: PlatformRequest) => PlatformResponse | Promise<PlatformResponse>;
-type Route = readonly [hosts: readonly HostLabel[], method: "GET" | "POST", path: string, handler: Handler];
+type Route = readonly [
+  hosts: readonly HostLabel[],
+  method: "GET" | "POST" | "PUT",
+  path: string,
+  handler: Handler,
+];
 
 const SITE = ["www", "app"] as const;
+const STATIC = "/api/qelt-static/v2";
 const RESOURCES = "/api/qelt-resources/v1";
 
-/** All routes. A segment with a colon matches any string without a slash. */
+/** All routes. A segment with a colon matches any string without a slash, one with a star all the rest. */
 const ROUTES: readonly Route[] = [
   [SITE, "POST", GRAPHQL_PATH, executeGraphql],
 
@@ -75,16 +83,32 @@ const ROUTES: readonly Route[] = [
   [SITE, "GET", "/p/:shortId", shared.sharePage],
   [SITE, "GET", "/p/:shortId/download", shared.shareDownload],
 
+  [SITE, "POST", "/api/qelt-log/v1/log/:kind/:user/:source", logUsage],
+  [SITE, "GET", "/geoip", locateVisitor],
+
+  [["cloudfront"], "PUT", "/upload/:hash", receiveBinary],
   [["cloudfront"], "GET", "/:a/:b/:c/:name", serveBinary],
   [SITE, "GET", "/api/qelt-repo/v2/binary/:owner/:name", serveBinary],
   [SITE, "GET", "/ar/data/:name", serveBinary],
+  [SITE, "GET", "/ar/data/*path", statics.serveArFile],
+  [SITE, "POST", `${STATIC}/:domain/upload`, statics.upload],
+  [SITE, "POST", `${STATIC}/:domain/unzip`, statics.unzip],
+  [SITE, "POST", `${STATIC}/:domain/sizes`, statics.sizes],
+  [SITE, "POST", `${STATIC}/:domain/remove`, statics.remove],
+  [SITE, "GET", `${STATIC}/:domain/meta`, statics.meta],
+  [SITE, "GET", `${STATIC}/:domain/list`, statics.list],
   [SITE, "GET", "/zintara/version.json", versionFile],
 ];
 
 const compiled = ROUTES.map(([hosts, method, path, handler]) => ({
   hosts: new Set<string>(hosts),
   method,
-  pattern: new RegExp(`^${path.replaceAll(".", "\\.").replace(/:(\w+)/g, "(?<$1>[^/]+)")}$`),
+  pattern: new RegExp(
+    `^${path
+      .replaceAll(".", "\\.")
+      .replace(/:(\w+)/g, "(?<$1>[^/]+)")
+      .replace(/\*(\w+)$/, "(?<$1>.+)")}$`,
+  ),
   handler,
 }));
 

@@ -31,7 +31,7 @@ export interface KnownArSettings {
   readonly arButtonWidth?: number;
 }
 
-const VIEW_QUERY = "query ($id: UUID!) { project(id: $id) { view } }";
+export const VIEW_QUERY = "query ($id: UUID!) { project(id: $id) { view } }";
 
 /** Reads the AR settings from a project's view settings. */
 export function parseArMetaFromView(view: unknown): ArMeta {

@@ -4,8 +4,8 @@ import { normalizeError } from "../platform/normalizeError";
 export async function prewarmArOffline(): Promise<boolean | undefined> {
   if (!/android/i.test(navigator.userAgent)) return undefined;
   try {
-    const { ARViewer } = await import("../platform/phone/arViewer");
-    return (await ARViewer.prepareArOffline({ userRequested: false })).ready === true;
+    const { getArViewer } = await import("../platform/phone/arViewer");
+    return (await getArViewer().prepareArOffline({ userRequested: false })).ready === true;
   } catch (error) {
     console.warn("[Downloads] AR offline pre-warm skipped", normalizeError(error));
     return undefined;

@@ -7,7 +7,7 @@ import { DOWNLOAD_MUTATION_KEY } from "./cancelDownloads";
 import { type DownloadRequest, downloadProject } from "./downloadProject";
 import { useVersionStore } from "./versionStore";
 
-const DOWNLOADS_KEY = ["downloads"];
+export const DOWNLOADS_KEY = ["downloads"];
 const NO_DOWNLOADS: readonly DownloadedProject[] = [];
 
 type RemovalRequest = Pick<DownloadedProject, "uuid" | "localFilePath">;

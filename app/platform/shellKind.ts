@@ -38,8 +38,10 @@ export const isAndroidPhone = (): boolean => isPhoneShell() && /android/i.test(n
 /** Whether the page comes from the phone shell's own scheme, as it does on iOS. */
 export const hasPhonePageScheme = (): boolean => window.location.protocol === "capacitor:";
 
-export function isIosPhoneShell(): boolean {
+export function isIosDevice(): boolean {
   // An iPad introduces itself as a Mac.
   const isIpad = navigator.platform === "MacIntel" && navigator.maxTouchPoints > 0;
-  return (isIpad || /ipad|iphone|ipod/i.test(navigator.userAgent)) && hasPhonePageScheme();
+  return isIpad || /ipad|iphone|ipod/i.test(navigator.userAgent);
 }
+
+export const isIosPhoneShell = (): boolean => isIosDevice() && hasPhonePageScheme();

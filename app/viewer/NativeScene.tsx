@@ -1,8 +1,19 @@
 import { CircleAlert, WifiOff } from "lucide-react";
-import { lazy, type Ref, type RefObject, Suspense, useEffect } from "react";
+import {
+  lazy,
+  type Ref,
+  type RefObject,
+  Suspense,
+  useEffect,
+  useImperativeHandle,
+  useRef,
+  useState,
+} from "react";
+import { isPhoneShell } from "../platform/shellKind";
 import { OFFLINE_PROJECT_NOT_DOWNLOADED_MESSAGE } from "../screens/browse/offlineMessages";
 import type { ViewerNavState } from "../screens/viewerNavState";
 import { Button } from "../ui/Button";
+import { PhoneAr } from "./ar/PhoneAr";
 import type { ZintaraViewerHandle } from "./engineHost/engineHandle";
 import { useSceneFile } from "./preparation/useSceneFile";
 import { CRASH_GUARD_MESSAGE, clearViewerCrashGuard } from "./preparation/viewerCrashGuard";
@@ -15,28 +26,40 @@ const loadEngineHost = () => import("./engineHost/ZintaraViewer");
 const ZintaraViewer = lazy(loadEngineHost);
 
 interface NativeSceneProps {
-  readonly ref: Ref<ZintaraViewerHandle>;
+  readonly ref: Ref<Pick<ZintaraViewerHandle, "halt">>;
   readonly projectId: string;
   readonly navState: ViewerNavState;
   readonly sharedUrl: string | undefined;
   readonly lastPreparedId: RefObject<string | null>;
+  readonly isLoaded: boolean;
   setLoaded(isLoaded: boolean): void;
   setNotice(text: string | null): void;
   onBack(): void;
 }
 
 /** The project in the app's own engine, as the desktop and the phone show it. */
-export function NativeScene({ ref, navState, setLoaded, setNotice, onBack, ...request }: NativeSceneProps) {
+export function NativeScene({
+  ref,
+  navState,
+  isLoaded,
+  setLoaded,
+  setNotice,
+  onBack,
+  ...request
+}: NativeSceneProps) {
   const { projectId } = request;
   const { scene, onEngineError, retryAnyway } = useSceneFile({
     ...request,
     sharedProjectId: navState.sharedProjectId,
   });
+  const engine = useRef<ZintaraViewerHandle>(null);
+  const [isHandedOff, setHandedOff] = useState(false);
+  useImperativeHandle(ref, () => ({ halt: () => engine.current?.halt() }), []);
   const handleOpenLink = useOpenLink(projectId, navState, setNotice);
   useEffect(() => void loadEngineHost().catch(() => {}), []); // a failure shows when it is rendered
   useEffect(() => {
-    if (scene.status !== "showing") setLoaded(false);
-  }, [scene, setLoaded]);
+    if (scene.status !== "showing" || isHandedOff) setLoaded(false);
+  }, [scene, isHandedOff, setLoaded]);
 
   switch (scene.status) {
     case "preparing":
@@ -63,23 +86,33 @@ export function NativeScene({ ref, navState, setLoaded, setNotice, onBack, ...re
     case "showing":
       return (
         <Suspense fallback={<ViewerLoadingOverlay step="loadingScene" />}>
-          <ZintaraViewer
-            ref={ref}
-            fileUrl={scene.url}
-            onLoaded={() => {
-              clearViewerCrashGuard(projectId);
-              setLoaded(true);
-            }}
-            onError={(message) => {
-              setLoaded(false);
-              onEngineError(message);
-            }}
-            onDamage={(message) => setNotice(`${message}.`)}
-            onRuntimeIssue={(message) =>
-              console.error("[ProjectViewer] Zintara hit a known runtime edge case", { projectId, message })
-            }
-            onOpenLink={handleOpenLink}
-          />
+          {isHandedOff ? (
+            <ViewerLoadingOverlay step="loadingScene" />
+          ) : (
+            <ZintaraViewer
+              ref={engine}
+              fileUrl={scene.url}
+              onLoaded={() => {
+                clearViewerCrashGuard(projectId);
+                setLoaded(true);
+              }}
+              onError={(message) => {
+                setLoaded(false);
+                onEngineError(message);
+              }}
+              onDamage={(message) => setNotice(`${message}.`)}
+              onRuntimeIssue={(message) =>
+                console.error("[ProjectViewer] Zintara hit a known runtime edge case", { projectId, message })
+              }
+              onOpenLink={handleOpenLink}
+            />
+          )}
+          {isPhoneShell() && (
+            <PhoneAr
+              {...{ projectId, navState, engine, isLoaded, isHandedOff, setHandedOff }}
+              sceneUrl={scene.url}
+            />
+          )}
         </Suspense>
       );
   }

@@ -133,7 +133,7 @@ function ProjectView({ projectId, fullscreen, lastPreparedId }: ProjectViewProps
         {isWeb() ? (
           <EmbeddedScene {...sceneProps} title={title} />
         ) : (
-          <NativeScene {...sceneProps} {...{ navState, lastPreparedId, setNotice }} />
+          <NativeScene {...sceneProps} {...{ navState, lastPreparedId, isLoaded, setNotice }} />
         )}
         {hint && <p className={styles.hint}>{HINTS[hint]}</p>}
         {notice && <ViewerNotice text={notice} onDismiss={() => setNotice(null)} />}

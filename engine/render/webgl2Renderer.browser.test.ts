@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, describe, expect, it, vi } from "vitest";
-import { Matrix4, Vector3 } from "../core/math";
+import { Matrix3, Matrix4, Vector3 } from "../core/math";
 import { hasSampleFiles } from "../core/testing/sampleFiles";
 import { BackgroundType } from "../materials/bgOptions";
 import { MaterialFlatColor } from "../materials/materialFlatColor";
@@ -209,7 +209,7 @@ describe("around a frame", () => {
       viewMatrix: eye.viewMatrix,
       projectionMatrix: eye.projMatrix,
       cubemap: null,
-      sceneScale: 1,
+      cubemapRotation: new Matrix3(),
     };
     new TestStage(renderer, 32)
       .addMesh(square(200), glowing([1, 0, 0]), [1000, 0, 0])

@@ -1,9 +1,13 @@
+import type { AnalyticsLogger } from "../api/analytics/analyticsLogger";
 import { FilePurpose } from "../api/enums";
 import { ResourcesSDK } from "../api/graphql/resourcesSdk";
+import type { CloudUser } from "../api/identity/cloudUser";
+import { IdentityManager } from "../api/identity/identityManager";
 import type { FetchedProject } from "../api/projectQueries";
 import { fetchProjectSharingInfo, type ProjectSharingInfo } from "../api/projectSharingInfo";
 import { createProjectStateId } from "../api/projectStates";
 import type { ShareView } from "../api/records/shareView";
+import type { CloudWorkspace } from "../api/workspaceQueries";
 import { isAbort, untilAborted } from "../core/abort";
 import { ViewCameraType } from "../core/enums";
 import { Listeners } from "../core/listeners";
@@ -12,11 +16,10 @@ import { AppContext, type EngineConfiguration } from "../core/settings/appContex
 import { Signal } from "../core/signal";
 import { EventManager } from "../embed/eventManager";
 import { createQeltApi, type QeltApi } from "../embed/qeltApi";
-import { QeltSearchParams, type WorkspaceInfo } from "../embed/qeltSearchParams";
+import { QeltSearchParams } from "../embed/qeltSearchParams";
 import { ExportController } from "../export/exportController";
 import { GizmoController } from "../gizmos/gizmoController";
 import { InteractionEventDispatcher } from "../interactions/runtime/interactionEventDispatcher";
-import type { AnalyticsLogger } from "../interactions/runtime/viewerServices";
 import { SceneLibrary } from "../library/sceneLibrary";
 import { ProjectLoader } from "../loading/projectLoader";
 import { DefaultChangesTracker } from "../loading/tracking/defaultChangesTracker";
@@ -40,6 +43,7 @@ import { EnvLoader } from "./managers/envLoader";
 import { SavingManager } from "./managers/savingManager";
 import { SceneManager } from "./managers/sceneManager";
 import { ViewerRenderer } from "./rendering/viewerRenderer";
+import type { WebXRManager } from "./xr/webXRManager";
 
 export interface AppOptions {
   /** Where the engine's own files lie; by default "/zintara/assets" on the domain. */
@@ -56,15 +60,8 @@ export interface AppOptions {
   readonly hibernationPolicy?: string;
   /** The caller runs `loadProject`, after `bindAll`. */
   readonly deferLoad?: boolean;
-  /** The viewer belongs to no workspace. */
+  /** The viewer asks for no user or workspace, and logs no usage. */
   readonly skipIdentity?: boolean;
-}
-
-export interface SignedInUser {
-  readonly uuid: string;
-  readonly email?: string;
-  /** API tokens, which must never leave the viewer. */
-  readonly tokens?: readonly unknown[];
 }
 
 /** Made ahead: the stack of an error keeps its callers alive, and a logged error is kept by the console. */
@@ -111,6 +108,7 @@ export class App {
   readonly orbitControls: OrbitControls;
   readonly materialThumbnailer: MaterialThumbnailer;
   readonly customizersController: CustomizersController;
+  readonly identityManager: IdentityManager = this.own(new IdentityManager(this));
   readonly sceneManager: SceneManager = new SceneManager(this);
   readonly envLoader: EnvLoader = new EnvLoader(this);
   readonly serializers = NodeSerializerMap.getInstance().map;
@@ -123,11 +121,11 @@ export class App {
 
   /** Made by `bindAll`. */
   hotspotBindings: HotspotController | undefined;
+  /** Made once a project allows XR on a device that has it. */
+  xr: WebXRManager | undefined;
   // Made by `loadProject`
   eventManager: EventManager | undefined;
   sharedProject: FetchedProject | undefined;
-  /** The account that is signed in on the platform, when the viewer knows it. */
-  user: SignedInUser | undefined;
   private ownApi: QeltApi | undefined;
 
   /** Keeps a published project from being loaded. */
@@ -189,7 +187,9 @@ export class App {
       getLogger,
       getCurrentCamera: () => this.orbitControls.getCamera(),
       meetsCameraCondition: (condition, object) => this.orbitControls.meetsCameraCondition(condition, object),
-      isXRAvailable: () => false, // this viewer runs no XR sessions
+      isXRAvailable: () =>
+        renderer.xrSupport.isDeviceSupported() &&
+        Boolean(this.getLink()?.ar.button?.enable_xr || library.zintaraSettings.webxrSettings.enabled),
       isARAvailable: () => Boolean(this.getLink()?.ar.enabled),
       createProjectStateId: (projectId, state) => createProjectStateId(projectId, state, domain),
     });
@@ -238,6 +238,10 @@ export class App {
     this.eventManager = new EventManager(this.library);
     this.assetManager.setApi(this.api);
     const startsEmpty = !model && (mode === "" || mode === "upload");
+    if (!startsEmpty && !this.shouldSkipIdentity()) {
+      await this.identityManager.initUser();
+      await this.whileAlive(this.identityManager.initWorkspace());
+    }
     await (startsEmpty ? loadEmptyScene(this) : loadSceneWithModel(this));
   }
 
@@ -327,16 +331,23 @@ export class App {
 
   // Surroundings
 
-  /** This viewer logs no usage. */
-  readonly getLogger = (): AnalyticsLogger | undefined => undefined;
+  shouldSkipIdentity(): boolean {
+    return this.appOptions.skipIdentity === true;
+  }
+
+  readonly getLogger = (): AnalyticsLogger | undefined => this.identityManager.logger;
+
+  getLoggedUser(): CloudUser | null | undefined {
+    return this.identityManager.user;
+  }
 
   /** How the project is shared; nothing without a published project. */
   getLink(): ShareView | undefined {
     return this.parameters.link;
   }
 
-  getWorkspace(): WorkspaceInfo | undefined {
-    return this.appOptions.skipIdentity === true ? undefined : this.parameters.workspace;
+  getWorkspace(): CloudWorkspace | undefined {
+    return this.identityManager.workspace;
   }
 
   getProjectInfo(projectId: string): Promise<ProjectSharingInfo> {

@@ -1,7 +1,13 @@
 import type { ArViewerPlugin } from "./phoneShell";
 
 /** The fallback outside the phone shell. */
-const noArViewer: ArViewerPlugin = { prepareArOffline: async () => ({ ready: false }) };
+const noArViewer: ArViewerPlugin = {
+  supportsAR: async () => ({ supported: false }),
+  prepareArOffline: async () => ({ ready: false }),
+  openAR: async () => {},
+  openWebXR: async () => ({ url: "" }),
+  addListener: async () => ({ remove: async () => {} }),
+};
 
 /** The phone's native AR viewer. */
-export const ARViewer: ArViewerPlugin = window.Capacitor?.Plugins.ARViewer ?? noArViewer;
+export const getArViewer = (): ArViewerPlugin => window.Capacitor?.Plugins.ARViewer ?? noArViewer;

@@ -145,7 +145,29 @@ export interface GoogleCredential {
   readonly idToken: string;
 }
 
-export interface ArViewerPlugin {
+/** What the AR page is opened with: a project, or its diagnostics. */
+export type WebXrRequest =
+  | {
+      readonly projectPath: string;
+      /** JSON. */
+      readonly sceneConfig?: string;
+      readonly enableXr: true;
+      readonly arSceneScale?: number;
+      readonly arAllowScaling?: boolean;
+    }
+  | { readonly diagnostics: true };
+
+/** "arSessionEnded" is emitted when the system's AR viewer closes. */
+export interface ArViewerPlugin extends EventSource<{ arSessionEnded: undefined }> {
+  supportsAR(): Promise<{ readonly supported: boolean }>;
+  /** Shows a file, given as base64, in the system's AR viewer. */
+  openAR(model: {
+    readonly data: string;
+    readonly format: "usdz" | "glb";
+    readonly allowScaling: boolean;
+  }): Promise<void>;
+  /** Opens `ar.html` over the app, on an origin that also serves the project, its configuration and the engine's assets. */
+  openWebXR(request: WebXrRequest): Promise<{ readonly url: string }>;
   /** Whether AR can run without a network from now on. */
   prepareArOffline(options: { readonly userRequested: boolean }): Promise<{ readonly ready: boolean }>;
 }

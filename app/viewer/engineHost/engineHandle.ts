@@ -1,9 +1,12 @@
 import type { App } from "../../../engine/viewer/index";
+import { exportForAR } from "./exportForAr";
 import { isSceneConfiguration, sanitizeSceneConfiguration } from "./sceneConfiguration";
 
 /** What the screen may read of whichever engine is current. */
 export function createEngineQueries(getEngine: () => App | null) {
   return {
+    exportForAR: (options: { readonly sceneScale?: number }) => exportForAR(getEngine(), options),
+
     /** The live settings, in which later changes show. */
     getARSettings: () => getEngine()?.library.zintaraSettings.arSettings,
 

@@ -7,7 +7,7 @@ import { loadProjectFile, type ProjectSource, prefetchProjectFile } from "./load
 import { waitForSceneReady } from "./waitForSceneReady";
 
 /** The engine asks for no identity, loads nothing by itself and takes input as a full page would. */
-const ENGINE_INIT_OPTIONS = { skipIdentity: true, deferLoad: true, fullPage: true, penAsMouse: true };
+export const ENGINE_INIT_OPTIONS = { skipIdentity: true, deferLoad: true, fullPage: true, penAsMouse: true };
 
 export const loadEngineModule = () => import("../../../engine/viewer/index");
 

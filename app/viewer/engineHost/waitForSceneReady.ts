@@ -7,7 +7,7 @@ const FRAME_TIMEOUT_MS = 250;
 
 export const sleep = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
 
-const nextFrame = () => Promise.race([new Promise(requestAnimationFrame), sleep(FRAME_TIMEOUT_MS)]);
+export const nextFrame = () => Promise.race([new Promise(requestAnimationFrame), sleep(FRAME_TIMEOUT_MS)]);
 
 async function warnOnFailure(message: string, step: () => unknown): Promise<void> {
   try {

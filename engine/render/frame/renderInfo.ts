@@ -110,8 +110,8 @@ export class RenderInfo extends RenderInfoBase<GlRenderScene> {
   /** Both null while there is no filtered environment. */
   readonly envDiffuseTexture: WebGLTexture | null;
   readonly envSpecularTexture: WebGLTexture | null;
-  /** The specular map is that of an XR view. */
-  readonly envXR: boolean;
+  /** Set when the specular map is that of an XR view. */
+  readonly envXRRotation: Matrix3 | null;
   readonly envSpecularMaxLod: number;
   readonly envMaxIntensity: number;
   readonly envIntensity: number;
@@ -156,7 +156,7 @@ export class RenderInfo extends RenderInfoBase<GlRenderScene> {
     const cubemap = hdrOptions.hdrImage && resources.cubemapCache.getCubemap(hdrOptions.hdrImage);
     const [cos, sin] = [Math.cos(hdrOptions.rotation), Math.sin(hdrOptions.rotation)];
     this.envDiffuseTexture = cubemap?.diffuse ?? null;
-    this.envXR = Boolean(xrView?.cubemap);
+    this.envXRRotation = xrView?.cubemap ? xrView.cubemapRotation : null;
     this.envSpecularTexture = xrView?.cubemap ?? cubemap?.specular ?? null;
     this.envSpecularMaxLod = cubemap?.specularMaxLod ?? 0;
     this.envMaxIntensity = cubemap?.maxIntensity ?? 0;

@@ -1,4 +1,4 @@
-import { Matrix4, Vector2 } from "../../core/math";
+import { type Matrix3, Matrix4, Vector2 } from "../../core/math";
 import type { ExternalView } from "../gl/framebuffers";
 
 /** The view that a render call draws. Sizes are in device pixels. */
@@ -27,6 +27,6 @@ export interface XRRenderView extends ExternalView {
   readonly projectionMatrix: Matrix4;
   /** Reflections of the real surroundings. */
   readonly cubemap: WebGLTexture | null;
-  /** Metres per scene unit. */
-  readonly sceneScale: number;
+  /** From scene space to the space of that cube map. */
+  readonly cubemapRotation: Matrix3;
 }

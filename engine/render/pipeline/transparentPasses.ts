@@ -67,9 +67,9 @@ export const visibilityTests: FramePass = {
   reads: ["newDepthRT"],
   writes: [],
   when: ({ scene }) => scene.visibilityTests.length > 0,
-  draw({ passes, info, request, targets }) {
+  draw({ passes, info, targets }) {
     bindDepthTarget(targets.newDepthRT);
-    passes.visibilityTest.render(info, request.xrView?.sceneScale ?? 1);
+    passes.visibilityTest.render(info);
   },
 };
 

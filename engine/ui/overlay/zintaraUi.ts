@@ -1,4 +1,9 @@
+import type { ShareView } from "../../api/records/shareView";
+import { Language, toEngineLanguage } from "../../core/messages/languages";
+import { Translator } from "../../core/messages/translator";
 import { AppContext } from "../../core/settings/appContext";
+import { isNullValue } from "../../core/valueHelpers";
+import type { ARButtonSettings } from "../../library/settings/buttonSettings";
 import { toCssString } from "../customizers/styling/cssValues";
 import { registerWebConponents } from "../elements/register";
 import { Component } from "../framework/component";
@@ -10,6 +15,12 @@ import { installStyles } from "../installStyles";
 import { DockedUIsWrapper } from "../panels/dockedUisWrapper";
 import { SystemUIsWrapper } from "../panels/systemUisWrapper";
 import type { WebCompPopup } from "../panels/webCompPopup";
+import arStyles from "./ar/ar.css?inline";
+import { AR_TRANSLATIONS } from "./ar/arTranslations";
+import { ArUI } from "./ar/arUi";
+import { WebxrUI } from "./ar/webxrUi";
+import type { DebugServices } from "./debug/createDebugMenu";
+import type { DebugMenu } from "./debug/debugMenu";
 import { DebugPopup } from "./debugPopup";
 import { FallbackModalUI } from "./fallbackModalUi";
 import type { PromptOptions } from "./interactionPromptOptions";
@@ -44,6 +55,13 @@ function installInterFont(assetsPath: string): HTMLStyleElement {
 export class ZintaraUi extends Component {
   readonly fallbackModalUI = new FallbackModalUI();
   readonly debuggPopup = new DebugPopup();
+  readonly arTranslator = new Translator(Language.ENGLISH, Language.ENGLISH, AR_TRANSLATIONS);
+  readonly arUI = new ArUI(this.arTranslator);
+  readonly webxrUI: WebxrUI;
+  private arButtonSettings: ARButtonSettings | undefined;
+  private isArUnsupported = false;
+  private debugMenu: DebugMenu | undefined;
+  private link: ShareView | undefined;
   private readonly popupWrapper = new Container<WebCompPopup>();
   private readonly dockedWrapper = new DockedUIsWrapper<WebCompPopup>();
   private readonly hotspotsWrapper = new SystemUIsWrapper({ css: CLASS_HIDDEN });
@@ -62,9 +80,11 @@ export class ZintaraUi extends Component {
     registerWebConponents();
     this.touchAnimation = new TouchAnimation(assetsPath);
     this.loadingScreen = new LoadingScreen(lottieWrapper, assetsPath);
+    const xrRoot = createElement("div", `zintara inactive ${CLASS_HIDDEN}`);
+    this.webxrUI = new WebxrUI(Object.assign(xrRoot, { id: "xrDomOverlayRoot" }), assetsPath);
     this.createCanvas();
     this.sheets = [
-      installStyles(documentRoot, { spriteUrl: iconsSpriteUrl, sheets: [styles] }),
+      installStyles(documentRoot, { spriteUrl: iconsSpriteUrl, sheets: [styles, arStyles] }),
       ...(documentRoot instanceof ShadowRoot ? [installInterFont(assetsPath)] : []),
     ];
   }
@@ -98,7 +118,7 @@ export class ZintaraUi extends Component {
   }
 
   render(): this {
-    this.getRootElement()?.append(this.element());
+    this.getRootElement()?.append(this.webxrUI.webxrOverlay, this.element());
     return this;
   }
 
@@ -127,8 +147,80 @@ export class ZintaraUi extends Component {
     ]);
   }
 
+  /** Takes effect with the next `updateArByLink`. */
+  setArUnsupported(isUnsupported: boolean): void {
+    this.isArUnsupported = isUnsupported;
+  }
+
+  /** Shows the AR overlay if the project is shared with it. */
+  initAR(link: ShareView): void {
+    const { enabled, enabled_visible: isVisible } = link.ar;
+    if (enabled && isVisible) {
+      this.updateArByLink(link);
+      this.dockedWrapper.appendChildrenToCanvasWrapper([this.arUI.element()]);
+      console.log("AR is enabled!");
+    } else {
+      console.log(enabled ? "AR is hidden for this project" : "AR is disabled for this project!");
+      this.arUI.setVisible(false);
+    }
+  }
+
+  /** The link's values go before the settings. */
+  setArButtonSettings(settings: ARButtonSettings | undefined, link?: ShareView): void {
+    const shared = link?.ar.button;
+    const image = shared?.image ?? settings?.image;
+    this.arButtonSettings = settings;
+    this.arUI
+      .getArButton()
+      .updateArButton({
+        visibility: settings?.visible,
+        customImage: isNullValue(image) ? null : image,
+        alignment: shared?.alignment ?? settings?.alignment,
+        padding: shared?.padding ?? settings?.padding,
+        width: shared?.width ?? settings?.width,
+      })
+      .catch((error) => console.warn("The AR button's image could not be read", error));
+  }
+
+  /** Points the QR code and the AR link at the project, or at one of its configurations. */
+  updateArByLink(link: ShareView, publishedId?: string, configurationIdentifier?: string): void {
+    const { language, scaling: allowScaling, sceneScale } = link.ar;
+    this.arTranslator.setLanguage(toEngineLanguage(language ?? ""));
+    this.setArButtonSettings(this.arButtonSettings, link);
+    this.arUI.update(
+      { modelId: link.uuid, allowScaling, sceneScale, publishedId, configurationIdentifier },
+      this.isArUnsupported,
+    );
+  }
+
+  updateLink(link: ShareView): void {
+    this.link = link;
+    this.debugMenu?.updateLink(link);
+  }
+
+  hasDebugMenu(): boolean {
+    return this.debugMenu !== undefined;
+  }
+
+  /** The menu's code loads only now: visitors never see it. */
+  async unlockDebugMenu(services: DebugServices): Promise<void> {
+    const { createDebugMenu } = await import("./debug/createDebugMenu");
+    if (this.debugMenu || this.isDisposed()) return;
+    this.debugMenu = createDebugMenu(this, services);
+    if (this.link) this.debugMenu.updateLink(this.link);
+    console.info("Orbiden account detected, DebugMenu is unlocked (F2)");
+    this.element().append(this.debugMenu.element());
+  }
+
   override content(): HTMLElement {
-    return createElement("div", "", this.dockedWrapper, this.fallbackModalUI, this.debuggPopup);
+    return createElement(
+      "div",
+      "",
+      this.dockedWrapper,
+      this.debugMenu,
+      this.fallbackModalUI,
+      this.debuggPopup,
+    );
   }
 
   override setConnections(): void {
@@ -138,6 +230,7 @@ export class ZintaraUi extends Component {
   /** Also removes the overlay and its style sheets from the page. */
   override dispose(withListeners = true): void {
     this.getElement()?.remove();
+    this.webxrUI.webxrOverlay?.remove(); // disposal clears the field
     for (const sheet of this.sheets) sheet.remove();
     super.dispose(withListeners);
     this.windowListeners.dispose();

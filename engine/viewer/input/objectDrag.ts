@@ -1,5 +1,5 @@
 import type { Vector2Like } from "../../core/math";
-import { PointerDragHelper } from "../../interactions/drag/pointerDragHelper";
+import { PointerDragHelper, type XRMatrices } from "../../interactions/drag/pointerDragHelper";
 import { WhileTriggerPhase } from "../../interactions/model/interactionTypes";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { App } from "../app";
@@ -8,7 +8,10 @@ import type { App } from "../app";
 export class ObjectDrag {
   private readonly helper = new PointerDragHelper();
 
-  constructor(private readonly app: App) {}
+  constructor(
+    private readonly app: App,
+    private readonly xrMatrices?: XRMatrices,
+  ) {}
 
   start(object: Plugin | null, point: Vector2Like): boolean {
     if (object) this.helper.dragStart(object);
@@ -34,7 +37,8 @@ export class ObjectDrag {
   private report(phase: WhileTriggerPhase, point: Vector2Like): boolean {
     const { lastPointerCoordinates, orbitControls, interactionsController } = this.app;
     lastPointerCoordinates.copy(point);
-    const move = this.helper.draggedObject && this.helper.drag(orbitControls.getCamera(), point);
+    const move =
+      this.helper.draggedObject && this.helper.drag(orbitControls.getCamera(), point, this.xrMatrices);
     return (
       !!move &&
       interactionsController.applyInteractionsOnMouseDrag(move.object, move.transforms, phase, point)

@@ -10,6 +10,7 @@ import { isEmbeddingAllowed } from "./isEmbeddingAllowed";
 
 /** Shows the project's loading cover, and loads the project at once or when the cover's play button is pressed. */
 export async function loadSceneWithModel(app: App): Promise<void> {
+  app.ui.setArUnsupported(app.parameters.unsupported);
   const project = await fetchPublishedProject(app);
   app.sharedProject = project;
   let loading: Promise<unknown> | undefined;
@@ -28,7 +29,7 @@ export async function loadSceneWithModel(app: App): Promise<void> {
 async function fetchPublishedProject(app: App): Promise<FetchedProject> {
   const { published: projectId, ownerId } = app.parameters;
   return app.whileAlive(
-    fetchProject({ projectId, ownerId, sharedProject: true }, app.domain).catch((cause) => {
+    fetchProject({ projectId, ownerId, sharedProject: true }, app.identityManager.cloud).catch((cause) => {
       throw new Error("Project is not published.", { cause });
     }),
   );
@@ -51,7 +52,9 @@ async function initLoadingScreen(
 async function startLoading(app: App, project: FetchedProject): Promise<void> {
   if (app.isLoadingLocked) return console.warn("Attempting to load locked project.");
   app.isLoadingLocked = true;
-  if (isEmbeddingAllowed(app.parameters.settings.domains ?? [])) await initModel(app, project);
+  await app.identityManager.initUser();
+  if (deployment.skipLoadWorkspaceIds.includes(app.getWorkspace()?.uuid ?? "")) app.ui.removeLoding();
+  else if (isEmbeddingAllowed(app.parameters.settings.domains ?? [])) await initModel(app, project);
   app.finishLoadingTime = new Date();
 }
 
@@ -61,7 +64,9 @@ async function initModel(app: App, project: FetchedProject): Promise<void> {
   library.projectInfo.initialize(project.scene);
   app.interactionsController.setProjectId(parameters.model);
   app.runInBackground(app.loadARandXRImages());
+  const link = app.getLink();
   if (parameters.ar_only) {
+    if (link) ui.initAR(link);
     app.renderer.canvas.classList.add("transparent");
     app.sigAROnlyLoaded.emit();
     ui.removeLoding();
@@ -76,6 +81,7 @@ async function initModel(app: App, project: FetchedProject): Promise<void> {
   await app.sceneManager.initializeScene();
   await initInteractionPrompt(app, project);
   library.projectInfo.setModelUuidToSave(rootId ?? getUuidV4String());
+  if (link) ui.initAR(link);
   initWatermark(app, project);
   app.sigSceneLoaded.emit();
   ui.removeLoding();
@@ -120,7 +126,7 @@ function initWatermark(app: App, { scene }: FetchedProject): void {
   const next = encodeURIComponent(`/kavrel/?model=${app.parameters.model}`);
   app.ui.updateWatermark({
     previewImage: workspace?.picture
-      ? new URL(workspace.picture, app.domain || location.href).href
+      ? new URL(workspace.picture, app.identityManager.cloud || location.href).href
       : `${app.conf.assetsPath}/images/svg/defaultUiImage.svg`,
     title: scene.name,
     subtitle: workspace?.name,

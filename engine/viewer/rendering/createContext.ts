@@ -10,7 +10,7 @@ const FLOAT_TARGETS = ["EXT_color_buffer_half_float", "EXT_color_buffer_float"];
 /** A failed probe isn't remembered: the page may only have run out of contexts. */
 let hasFullSupport = false;
 
-function isWebGL2(gl: AnyContext): gl is WebGL2RenderingContext {
+export function isWebGL2(gl: AnyContext): gl is WebGL2RenderingContext {
   return "texStorage2D" in gl;
 }
 
@@ -42,7 +42,8 @@ export function createContext(canvas: HTMLCanvasElement, antialias: boolean): An
   const attributes: WebGLContextAttributes = { antialias, depth: true, premultipliedAlpha: true };
   hasFullSupport ||= probeWebGL2();
   const gl =
-    (hasFullSupport && canvas.getContext("webgl2", attributes)) || canvas.getContext("webgl", attributes);
+    (hasFullSupport && canvas.getContext("webgl2", { ...attributes, xrCompatible: "xr" in navigator })) ||
+    canvas.getContext("webgl", attributes);
   if (!gl) throw new Error("3D graphics (WebGL) are not available on this device.");
   return gl;
 }

@@ -7,6 +7,7 @@ import { meetsBreakpoint } from "../../interactions/runtime/meetsBreakpoint";
 import type { RendererSettings } from "../../library/settings/rendererSettings";
 import type { HDRImage } from "../../materials/hdrImage";
 import type { MaterialPBR } from "../../materials/materialPbr";
+import type { OutlineSettings } from "../../render/frame/outlineSettings";
 import { RenderViewport } from "../../render/frame/renderViewport";
 import { RenderLog } from "../../render/gl/renderLog";
 import { RecoveringRenderer } from "../../render/recoveringRenderer";
@@ -17,7 +18,7 @@ import type { ImageRenderer, ImageRequest, RenderedImage } from "../../render/th
 import { Viewport } from "../../render/viewport";
 import { Camera } from "../../scene/cameras/camera";
 import { AdaptiveResolution } from "./adaptiveResolution";
-import { type AnyContext, createContext, createRenderer, loseContext } from "./createContext";
+import { type AnyContext, createContext, createRenderer, isWebGL2, loseContext } from "./createContext";
 import { DEFAULT_RENDER_REQUESTS, FrameLoop } from "./frameLoop";
 import { OutlineLayers } from "./outlineLayers";
 import { PickingIndex } from "./pickingIndex";
@@ -25,6 +26,7 @@ import type { PreRenderEvent } from "./preRenderEvent";
 import { renderStillImage } from "./renderStillImage";
 import { updateConstantScreenSizeItems, updateRenderViewport } from "./viewSetup";
 import { watchPageVisibility } from "./watchPageVisibility";
+import { XRSupport } from "./xrSupport";
 
 export interface ViewerRendererOptions {
   readonly settings: RendererSettings;
@@ -39,7 +41,7 @@ export interface ViewerRendererOptions {
 }
 
 /** A stalled frame must not make the scene jump. */
-const MAX_DELTA_TIME_MS = 100;
+export const MAX_DELTA_TIME_MS = 100;
 
 /**
  * All that lies between the viewer's canvas and the GPU renderer. It knows no scene: listeners of `sigPreRender` fill the
@@ -63,6 +65,7 @@ export class ViewerRenderer implements ImageRenderer {
   readonly picking = new PickingIndex(this);
   readonly resolution: AdaptiveResolution;
   readonly log = new RenderLog();
+  readonly xrSupport = new XRSupport();
 
   readonly settings: RendererSettings;
   readonly canvas: HTMLCanvasElement;
@@ -84,6 +87,7 @@ export class ViewerRenderer implements ImageRenderer {
   private canvasRect = new DOMRect();
   private timeAtFrameStart = 0;
   private pHybernating = false;
+  private pIsInXR = false;
   private currentCursor = "";
   private sharedSurfacePresenter: ((this: ViewerRenderer) => void) | null = null;
   private sharedSurfaceInputElement: HTMLElement | null = null;
@@ -108,6 +112,7 @@ export class ViewerRenderer implements ImageRenderer {
     this.renderers = new RecoveringRenderer(canvas, () =>
       createRenderer(this.gl, () => this.requestRender()),
     );
+    if (isWebGL2(this.gl)) this.xrSupport.init(navigator.xr);
     connections.on(canvas, "webglcontextlost", () => this.sigContextLost.emit(true));
     connections.on(canvas, "webglcontextrestored", () => {
       this.precompileShadersRequired = true;
@@ -162,8 +167,21 @@ export class ViewerRenderer implements ImageRenderer {
   set hybernating(isHibernating: boolean) {
     if (isHibernating === this.pHybernating) return;
     this.pHybernating = isHibernating;
-    this.loop.suspend(isHibernating);
+    this.loop.suspend(isHibernating || this.isInXR);
     if (isHibernating) this.releaseGPUResources();
+  }
+
+  /** While it is set, an XR session drives the frames and gives the view its size. */
+  get isInXR(): boolean {
+    return this.pIsInXR;
+  }
+
+  set isInXR(isInXR: boolean) {
+    this.pIsInXR = isInXR;
+    this.loop.suspend(isInXR || this.hybernating);
+    this.canvasRect = new DOMRect(); // the next frame resizes fully
+    this.glRenderer?.resetSharedContextState();
+    this.requestRender();
   }
 
   private drawRequestedFrame(isContinuous: boolean): void {
@@ -179,6 +197,7 @@ export class ViewerRenderer implements ImageRenderer {
   /** Draws one view now. */
   render(): void {
     const { renderScene, viewport, renderViewport, settings, loop } = this;
+    if (this.isInXR) return;
     this.autoResize();
     if (this.canvasRect.width === 0 || this.canvasRect.height === 0) return;
     this.emitPreRender();
@@ -189,11 +208,8 @@ export class ViewerRenderer implements ImageRenderer {
     if (!accumulate) this.picking.requestRender();
     const glRenderer = this.prepareView();
     if (!glRenderer) return;
-    const outlines = this.outlineLayers.getSelectionItems(renderScene, viewport.camera);
-    const scene = renderScene.glScene;
-    scene.process(this.options.uv1Library);
-    updateConstantScreenSizeItems(scene, viewport);
-    const view = { scene, viewport: renderViewport, settings };
+    const outlines = this.finishCollection();
+    const view = { scene: renderScene.glScene, viewport: renderViewport, settings };
     glRenderer.render({
       ...view,
       staticScene,
@@ -212,6 +228,15 @@ export class ViewerRenderer implements ImageRenderer {
       if (materials.length > 0) glRenderer.precompileShaders(materials, view);
     }
     this.sharedSurfacePresenter?.call(this);
+  }
+
+  /** Makes the collected scene ready to draw, and returns its outlines. */
+  finishCollection(): readonly OutlineSettings[] {
+    const { renderScene, viewport } = this;
+    const outlines = this.outlineLayers.getSelectionItems(renderScene, viewport.camera);
+    renderScene.glScene.process(this.options.uv1Library);
+    updateConstantScreenSizeItems(renderScene.glScene, viewport);
+    return outlines;
   }
 
   renderToImage(request: ImageRequest, onBlob?: (blob: Blob) => void): RenderedImage {
@@ -267,6 +292,7 @@ export class ViewerRenderer implements ImageRenderer {
   // The canvas
 
   autoResize(): void {
+    if (this.isInXR) return;
     const { x, y, width, height } = (
       this.sharedSurfaceInputElement ?? this.canvasWrapper
     ).getBoundingClientRect();
@@ -281,6 +307,15 @@ export class ViewerRenderer implements ImageRenderer {
     if (!isResized) return;
     this.viewport.setCanvasSize(new Vector2(width, height).multiplyScalar(devicePixelRatio).ceil());
     this.applyCanvasSize();
+    this.sigResize.emit(new Vector2(width, height));
+  }
+
+  /** To the size of an XR view, in device pixels. The canvas itself isn't drawn to, and stays as it is. */
+  resizeXR(width: number, height: number): void {
+    if (width === this.canvasRect.width && height === this.canvasRect.height) return;
+    this.canvasRect = new DOMRect(0, 0, width, height);
+    this.viewport.resolutionScaling = 1;
+    this.viewport.setCanvasSize(new Vector2(width, height));
     this.sigResize.emit(new Vector2(width, height));
   }
 

@@ -1,6 +1,8 @@
 import type { App } from "../app";
+import { bindArButton } from "./bindArButton";
 import { bindCameraAndSceneChanges } from "./bindCameraAndSceneChanges";
 import { bindCustomizers } from "./bindCustomizers";
+import { bindDebugMenu } from "./bindDebugMenu";
 import { bindDropImport } from "./bindDropImport";
 import { bindExpressionTracker } from "./bindExpressionTracker";
 import { bindGizmo } from "./bindGizmo";
@@ -9,6 +11,7 @@ import { bindKeyboard } from "./bindKeyboard";
 import { bindMaterialSwatches } from "./bindMaterialSwatches";
 import { bindOverlayActions } from "./bindOverlayActions";
 import { bindPointerInput } from "./bindPointerInput";
+import { bindXRButton } from "./bindXRButton";
 import { updatePreRenderScene } from "./updatePreRenderScene";
 
 /** The order is that of the listeners of shared signals: markers are placed after the scene has moved, for example. */
@@ -24,6 +27,9 @@ const WIRING: readonly ((app: App) => void)[] = [
   bindOverlayActions,
   bindMaterialSwatches,
   bindCustomizers,
+  bindXRButton,
+  bindArButton,
+  bindDebugMenu,
 ];
 
 /** Connects the services of a new `App`. Call it once, before anything is loaded. */

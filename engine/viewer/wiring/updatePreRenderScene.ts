@@ -5,6 +5,7 @@ import type { ReflectionSelection } from "../../scene/sceneServices";
 import { PluginSelection } from "../../scene/selection/pluginSelection";
 import { Selection } from "../../scene/selection/selection";
 import { AnimatedTexture } from "../../textures/animatedTexture";
+import type { XRView } from "../../ui/customizers/placement/canvasProjection";
 import type { App } from "../app";
 import type { PreRenderEvent } from "../rendering/preRenderEvent";
 
@@ -16,7 +17,8 @@ export function updatePreRenderScene(app: App): void {
   const { library, renderer, connections } = app;
   const advanceTextures = createTextureStep(app);
   connections.connect(renderer.sigPreRender, (event) => {
-    advanceScene(app, event.deltaTime);
+    if (event.xrView) followXRView(app, event.xrView);
+    advanceScene(app, event);
     collectScene(app, event);
     advanceTextures(event.deltaTime);
   });
@@ -26,9 +28,16 @@ export function updatePreRenderScene(app: App): void {
   });
 }
 
+/** Markers and floating panels are placed by the XR view, until the session's end clears it. */
+function followXRView({ hotspotBindings, customizersController }: App, view: XRView): void {
+  const { viewMatrix, projectionMatrix, sceneTransformMatrix, viewport } = view;
+  for (const overlay of [hotspotBindings, customizersController.getFuiController()])
+    overlay?.updateXRView(viewMatrix, projectionMatrix, sceneTransformMatrix, viewport);
+}
+
 function advanceScene(
   { library, renderer, orbitControls, lastPointerCoordinates }: App,
-  deltaTime: number,
+  { deltaTime, xrView }: PreRenderEvent,
 ): void {
   library.interactions.applyPendingActions(deltaTime);
   library.animations.applyAnimations(deltaTime);
@@ -42,26 +51,30 @@ function advanceScene(
   if (aspect > 0 && Number.isFinite(aspect)) camera.setAspect(aspect);
 
   const { lookAtController } = library;
-  const eye = camera.getPosition().applyMatrix4(camera.getParentMatrix());
+  const eye = xrView
+    ? xrView.headPosition.clone().applyMatrix4(xrView.sceneTransformMatrix.clone().invert())
+    : camera.getPosition().applyMatrix4(camera.getParentMatrix());
   lookAtController.setCameraAndCursor(
     eye,
-    camera.getViewMatrix(),
-    camera.getProjectionMatrix(),
+    xrView?.viewMatrix ?? camera.getViewMatrix(),
+    xrView?.projectionMatrix ?? camera.getProjectionMatrix(),
     lastPointerCoordinates,
+    xrView?.sceneTransformMatrix,
   );
   lookAtController.applyTransformations(deltaTime);
 }
 
-function collectScene({ library, renderer }: App, { renderScene }: PreRenderEvent): void {
+function collectScene({ library, renderer }: App, { renderScene, xrView }: PreRenderEvent): void {
   const activeCamera = renderer.viewport.camera;
   renderScene.init({
     renderModeActive: true,
+    disableShadows: xrView !== undefined,
     selection: NOTHING,
     activeObject: library.activeObject,
     activeCamera,
   });
   const reflecting = getReflectionFilter(library);
-  for (const object of library.getObjectsToRender(NOTHING).keys())
+  for (const object of library.getObjectsToRender(NOTHING, !renderer.isInXR).keys())
     object.collectRenderTasks(renderScene, IDENTITY, reflecting);
   library.highlightController.createSelectionTasks(renderScene);
 }

@@ -5,9 +5,23 @@ import type {
   NativeHttpResponse,
   PhonePlugins,
   PhoneShell,
+  WebXrRequest,
 } from "../phoneShell";
 
 type FakeResponse = Partial<NativeHttpResponse>;
+
+/** As the plugin builds it. A project's path is taken for its URL. */
+function toArPageQuery(request: WebXrRequest): URLSearchParams {
+  if ("diagnostics" in request) return new URLSearchParams({ qeltDiag: "1" });
+  const { projectPath, sceneConfig, arSceneScale, arAllowScaling } = request;
+  return new URLSearchParams({
+    qeltProject: projectPath,
+    ...(sceneConfig && { qeltConfig: URL.createObjectURL(new Blob([sceneConfig])) }),
+    qeltEnableXr: "1",
+    ...(arSceneScale !== undefined && { qeltArScale: String(arSceneScale) }),
+    ...(arAllowScaling !== undefined && { qeltArScaling: arAllowScaling ? "1" : "0" }),
+  });
+}
 
 /** A fake phone shell: files and preferences in memory, responses from the test, calls recorded. */
 export class FakePhone implements PhoneShell {
@@ -19,6 +33,7 @@ export class FakePhone implements PhoneShell {
   /** Handles a native request; throwing simulates a transport error. */
   respond: (request: NativeHttpRequest) => FakeResponse = () => ({});
   apple: () => object = () => ({ identityToken: "it", authorizationCode: "ac", nonce: "n" });
+  isArReady = true;
   savedPassword: { username: string; password: string } | null = null;
   private readonly listeners = new Map<string, Set<(value: never) => void>>();
 
@@ -110,7 +125,20 @@ export class FakePhone implements PhoneShell {
       authorize: async () => ({ idToken: "" }),
       signOut: async () => void this.calls.push("google sign-out"),
     },
-    ARViewer: { prepareArOffline: async () => ({ ready: true }) },
+    ARViewer: {
+      addListener: this.addListener,
+      supportsAR: async () => ({ supported: true }),
+      prepareArOffline: async () => ({ ready: this.isArReady }),
+      openAR: async ({ data, format, allowScaling }) => {
+        this.files.set(`ar/model.${format}`, fromBase64(data));
+        this.calls.push(`open AR ${format} ${allowScaling ? "scalable" : "fixed"}`);
+      },
+      openWebXR: async (request) => {
+        const url = `/ar.html?${toArPageQuery(request)}`;
+        this.calls.push(`open ${url}`);
+        return { url };
+      },
+    },
     AuthCookies: {
       syncOrbidenCookies: async ({ setCookies }) => void this.calls.push(`sync ${setCookies}`),
       clearOrbiden: async () => void this.calls.push("clear cookies"),

@@ -125,7 +125,7 @@ export function setColorPassDefines(
   d.ABSORPTION_FROM_BACKFACE = d.REFRACTION && hasTables && info.orderIndependentTransparency;
   d.INTEGRATED_BRDF = hasTables;
   d.PROJECTED_GROUND = getProjectedGround(info) !== null;
-  d.WEBXR_ENVIRONMENT = info.envXR;
+  d.WEBXR_ENVIRONMENT = info.envXRRotation !== null;
 
   d.ALPHA_CUTOFF = material.alphaMode === AlphaMode.MASK;
   d.TEXTURED = data.textured;

@@ -1,7 +1,6 @@
 // What the colour pass and the reflection trace share: the vertex program, the `pbrSurface` and `pbrEnvironment`
 // chunks, and the uniforms of all three.
 
-import { Matrix3 } from "../../../core/math";
 import { BackgroundType } from "../../../materials/bgOptions";
 import type { MaterialPBR } from "../../../materials/materialPbr";
 import type { TextureMapSettings } from "../../../textures/textureMapSettings";
@@ -83,8 +82,6 @@ export const SURFACE_UNIFORMS = [
 ] as const;
 export type SurfaceUniforms = Uniforms<(typeof SURFACE_UNIFORMS)[number]>;
 
-const IDENTITY = new Matrix3();
-
 /** The background, when its lower half is projected onto the ground. */
 export function getProjectedGround({ background }: RenderInfo): RenderBackgroundHDR | null {
   return background.type === BackgroundType.HDR_ENVIRONMENT && background.projected ? background : null;
@@ -108,7 +105,7 @@ export function bindView(
   u.sEnvDiffuse.bind(info.envDiffuseTexture);
   u.sEnvSpecular.bind(info.envSpecularTexture);
   u.sEnvIntegratedBDRF.bind(info.envBRDFTexture, samplers.samplerBilinearClampNoMips);
-  u.uEnvRotation.setMatrix(info.envXR ? IDENTITY : info.envRotationMatrix);
+  u.uEnvRotation.setMatrix(info.envXRRotation ?? info.envRotationMatrix);
   u.uGroundSize.set(getProjectedGround(info)?.groundSize ?? 0);
   u.uReflectionRefractionMaxLod_envSpecularMaxLod_envIntensity_envMaxIntensity.set(
     maxRefractionLod,

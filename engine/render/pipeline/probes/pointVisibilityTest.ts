@@ -38,15 +38,15 @@ export class PointVisibilityTest {
     webGL.state.setAttribute(0, this.buffer, { size: 3, stride: 12, offset: 0 });
   }
 
-  /** Tests against the bound depth. Points move towards the camera, so that the surface they lie on doesn't hide them. */
-  render(info: RenderInfo, offsetDistance: number): void {
+  /** Tests against the bound depth. Points move one unit towards the camera, so that their own surface doesn't hide them. */
+  render(info: RenderInfo): void {
     const { gl } = this;
     const tests = info.scene.visibilityTests;
     const view = info.viewMatrix.elements;
     this.updateBuffer(tests);
     const { uViewProjMatrix, uOffset } = this.shader.use(NO_DEFINES);
     uViewProjMatrix.setMatrix(info.viewProjMatrix);
-    uOffset.set(view[2] * offsetDistance, view[6] * offsetDistance, view[10] * offsetDistance);
+    uOffset.set(view[2], view[6], view[10]);
     this.webGL.state.apply(PROBE);
     this.webGL.state.bindVertexArray(this.vao);
     for (const [index, { callback }] of tests.entries()) {

@@ -1,0 +1,3 @@
+import { openArPage } from "./arPage";
+
+void openArPage(new URLSearchParams(window.location.search));

@@ -1,0 +1,100 @@
+import type { Translator } from "../../../core/messages/translator";
+import { BrowserInfo } from "../../../core/page/browserInfo";
+import { Component } from "../../framework/component";
+import { createElement } from "../../framework/markup";
+import { ArButton, getArOrigin } from "./arButton";
+import { ARUnsupportedPopup, QRPopup } from "./arPopups";
+
+export const ArUiContent = { BUTTON: "BUTTON", QR_POPUP: "QR", UNSUPPORTED_POPUP: "UNSUPPORTED" } as const;
+export type ArUiContent = (typeof ArUiContent)[keyof typeof ArUiContent];
+
+/** What the link that opens AR on a phone names. */
+export interface ArHandOff {
+  readonly modelId: string;
+  readonly allowScaling?: boolean;
+  readonly sceneScale?: number;
+  readonly publishedId?: string;
+  readonly configurationIdentifier?: string;
+}
+
+export const isPhoneOrTablet = (): boolean => BrowserInfo.isMobile() || BrowserInfo.isIOS();
+
+/** The AR button with its popups: a QR code on a desktop, a notice on a device without AR. */
+export class ArUI extends Component {
+  private readonly arButton = new ArButton();
+  private readonly qrPopup: QRPopup;
+  private readonly unsupportedPopup: ARUnsupportedPopup;
+  private isArUnsupported = false;
+  private view: ArUiContent = ArUiContent.BUTTON;
+
+  constructor(private readonly translator: Translator) {
+    super({ css: "ar_wrapper" });
+    this.qrPopup = new QRPopup(translator);
+    this.unsupportedPopup = new ARUnsupportedPopup(translator);
+    this.arButton.connectTo(() => {
+      if (this.isArUnsupported) this.showContent(ArUiContent.UNSUPPORTED_POPUP);
+      else if (!isPhoneOrTablet()) this.showContent(ArUiContent.QR_POPUP);
+    }, "open");
+    for (const popup of [this.qrPopup, this.unsupportedPopup])
+      popup.connectTo(() => this.showContent(ArUiContent.BUTTON), "close");
+  }
+
+  getArButton(): ArButton {
+    return this.arButton;
+  }
+
+  getQrPopup(): QRPopup {
+    return this.qrPopup;
+  }
+
+  /** Also brings the texts into the translator's language. */
+  update(handOff: ArHandOff, isArUnsupported: boolean): void {
+    this.qrPopup.updateTexts();
+    this.unsupportedPopup.updateTexts();
+    this.setQrUrl(handOff);
+    this.isArUnsupported = isArUnsupported;
+    if (isArUnsupported) this.showContent(ArUiContent.UNSUPPORTED_POPUP);
+    else if (this.view === ArUiContent.UNSUPPORTED_POPUP) this.showContent(ArUiContent.BUTTON);
+  }
+
+  showContent(view: ArUiContent): void {
+    this.view = view;
+    this.arButton.setVisible(view === ArUiContent.BUTTON);
+    this.qrPopup.showContent(view === ArUiContent.QR_POPUP);
+    this.unsupportedPopup.showContent(view === ArUiContent.UNSUPPORTED_POPUP);
+    this.toggleClass("frozen", view !== ArUiContent.BUTTON);
+  }
+
+  showSpinner(): void {
+    (isPhoneOrTablet() ? this.arButton : this.qrPopup).showSpinner();
+  }
+
+  /** Opens the hand-off link by default. */
+  openAR(url = this.qrPopup.getQrUrl()): void {
+    window.open(url, window.self !== window.top && !BrowserInfo.isIOS() ? "_parent" : "_self");
+  }
+
+  override content(): HTMLElement {
+    return createElement("div", "", this.arButton, this.unsupportedPopup, this.qrPopup);
+  }
+
+  private setQrUrl({
+    modelId,
+    allowScaling,
+    sceneScale,
+    publishedId,
+    configurationIdentifier,
+  }: ArHandOff): void {
+    const query = new URLSearchParams({
+      ...(publishedId && { published: publishedId }),
+      ...(configurationIdentifier && { identifier: configurationIdentifier }),
+      model: modelId,
+      allowScaling: allowScaling ? "1" : "0",
+      scale: String(sceneScale),
+      domain: "ar",
+      lang: this.translator.getLangauge().toLowerCase(),
+    });
+    this.qrPopup.setQrCode(`${getArOrigin()}/viewer-ar/v1/?${query}`);
+    this.setVisible(true);
+  }
+}

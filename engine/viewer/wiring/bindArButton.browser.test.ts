@@ -1,0 +1,108 @@
+import jsQR from "jsqr";
+import { afterEach, expect, it, vi } from "vitest";
+import { resourceViewToOldView } from "../../api/records/shareView";
+import type { NamedBlob } from "../../core/files/files";
+import { unifiedUnzipFile } from "../../core/files/zip";
+import { countUsdTriangles } from "../../export/testing/independentReaders";
+import { readGltfJson, validateGltf } from "../../export/testing/testExport";
+import { generateGlbFromScene } from "../ar/arFiles";
+import { TestApp } from "../testing/testApp";
+import { TestScene } from "../testing/testScene";
+
+const WAIT = { timeout: 30_000 };
+afterEach(() => vi.restoreAllMocks());
+
+/** A shared project whose visitor has hidden the red cube, and the platform's AR area. */
+async function open(userAgent = navigator.userAgent) {
+  const viewer = await TestApp.open(new TestScene(), { width: 96, height: 72 });
+  const { app } = viewer;
+  app.halt();
+  const ar = { enabled: true, enabledVisible: true, scaling: true, sceneScale: 1, language: "de" } as const;
+  const link = resourceViewToOldView({ ar }, "m");
+  Object.assign(app.parameters, { model: "m", published: "p", link });
+  app.ui.initAR(link);
+  app.sigSceneLoaded.emit();
+  viewer.get("Red").setVisible(false);
+
+  const platform = { files: new Map<string, NamedBlob>(), calls: [] as string[], isBroken: false };
+  const realFetch = fetch;
+  vi.spyOn(navigator, "userAgent", "get").mockReturnValue(userAgent);
+  vi.spyOn(window, "fetch").mockImplementation(async (input, init) => {
+    const url = String(input);
+    if (!/\/ar\/(?:data|unzip)/.test(url)) return realFetch(input, init);
+    const filePath = init?.body instanceof FormData ? init.body.get("filePath") : null;
+    platform.calls.push(`${init?.method} ${filePath ?? url}`);
+    if (!(init?.body instanceof FormData))
+      return new Response(null, { status: platform.files.has(url) ? 200 : 404 });
+    if (platform.isBroken) return new Response(null, { status: 503 });
+    for (const file of await unifiedUnzipFile(init.body.get("upload") as Blob))
+      platform.files.set(`/ar/data${filePath}/${file.name}`, file);
+    return Response.json({ filePath });
+  });
+  const overlay = app.ui.arUI.element();
+  const press = (selector = ".ar_button-elem") => overlay.querySelector<HTMLElement>(selector)?.click();
+  return { app, platform, overlay, press, hash: app.library.getConfigurationIdentifier() };
+}
+
+/** Null while the spinner shows. */
+function scan(overlay: HTMLElement): string | null {
+  const image = overlay.querySelector(".qr_image img") as HTMLImageElement;
+  if (!image.checkVisibility({ visibilityProperty: true })) return null;
+  const size = image.naturalWidth + 48;
+  const context = new OffscreenCanvas(size, size).getContext("2d") as OffscreenCanvasRenderingContext2D;
+  context.fillStyle = "white";
+  context.fillRect(0, 0, size, size);
+  context.drawImage(image, 24, 24);
+  return jsQR(context.getImageData(0, 0, size, size).data, size, size)?.data ?? null;
+}
+
+it("uploads a configuration once, after a failed try, and shows its link as a QR code", async () => {
+  const { app, platform, overlay, press, hash } = await open();
+  const errors = vi.spyOn(console, "error").mockImplementation(() => {});
+  const countFailures = () =>
+    errors.mock.calls.filter(([text]) => text === "An error occured while uploading the AR file").length;
+  platform.isBroken = true;
+  press();
+  await expect.poll(countFailures, WAIT).toBe(2);
+  expect([scan(overlay), platform.calls[0]]).toEqual([null, `HEAD /ar/data/m/ios/p_${hash}.usdz`]);
+  expect(overlay.querySelector(".qr_popup button")?.textContent).toBe("Schließen");
+  press(".qr_popup button");
+
+  platform.isBroken = false;
+  press();
+  const link = `${location.origin}/viewer-ar/v1/?published=p&identifier=${hash}&model=m&allowScaling=1&scale=1&domain=ar&lang=de`;
+  await expect.poll(() => scan(overlay), WAIT).toBe(link);
+  const [glb, usdz] = [`android/p_${hash}.glb`, `ios/p_${hash}.usdz`].map((path) => [
+    platform.files.get(`/ar/data/m/${path}`) as NamedBlob,
+  ]);
+  expect(await validateGltf(glb)).toEqual([]);
+  expect((await readGltfJson(glb)).meshes).toHaveLength(1);
+  expect(await countUsdTriangles(usdz)).toBe(12);
+
+  press(".qr_popup button");
+  platform.calls.length = 0;
+  app.library.interactions.sigARSessionRequest.emit();
+  await expect.poll(() => scan(overlay), WAIT).toBe(link);
+  expect(platform.calls.map((call) => call.split(" ")[0])).toEqual(["HEAD", "HEAD"]);
+
+  expect(await generateGlbFromScene("m", app)).toBe("/m/android/m.glb");
+  expect(platform.files.has("/ar/data/m/android/m.glb")).toBe(true);
+}, 60_000);
+
+it.each([
+  ["iPhone", "ios", /^blob:/],
+  ["Android", "android", /viewer-ar\/v1\/\?published=p&identifier=/],
+])(
+  "makes only the file of an %s, and opens it",
+  async (userAgent, folder, url) => {
+    const { platform, overlay, press } = await open(userAgent);
+    const opened = vi.spyOn(window, "open").mockReturnValue(null);
+    press();
+    await expect.poll(() => opened.mock.calls[0]?.[0], WAIT).toMatch(url);
+    await expect
+      .poll(() => platform.calls.filter((call) => call.startsWith("POST")), WAIT)
+      .toEqual([`POST /m/${folder}`]);
+    expect(overlay.classList.contains("frozen")).toBe(false);
+  },
+  60_000,
+);

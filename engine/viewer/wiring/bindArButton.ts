@@ -1,0 +1,120 @@
+import type { ShareView } from "../../api/records/shareView";
+import type { NamedBlob } from "../../core/files/files";
+import { BrowserInfo } from "../../core/page/browserInfo";
+import { isNullValue } from "../../core/valueHelpers";
+import { AR_DATA_PATH, type ArFileRef, type ArFormat, getArFileRef } from "../../export/arFormats";
+import { isPhoneOrTablet } from "../../ui/overlay/ar/arUi";
+import type { App } from "../app";
+import { exportArFiles, getArObjects, isArFileServed, pollUntilServed, uploadArFiles } from "../ar/arFiles";
+
+const MAX_POLL_ATTEMPTS = 500;
+
+/** A desktop makes both files, since either kind of phone may scan its code. */
+function getNeededFormats(): ArFormat[] {
+  if (BrowserInfo.isIOS()) return ["usdz"];
+  return BrowserInfo.isMobile() ? ["glb"] : ["usdz", "glb"];
+}
+
+/** Never rejects. */
+async function uploadArArchive(app: App, file: NamedBlob, { folder, baseName }: ArFileRef): Promise<void> {
+  try {
+    console.debug(`Uploading AR file with path: ${folder}/${baseName}`);
+    console.log("File has been uploaded:", await uploadArFiles(app, [file], folder));
+  } catch (error) {
+    console.error("An error occured while uploading the AR file", error);
+  }
+}
+
+/** Resolves with the file, or with nothing after a failure. Only a desktop waits for the upload. */
+async function exportArFile(app: App, link: ShareView, ref: ArFileRef): Promise<Blob | undefined> {
+  try {
+    const [file] = await exportArFiles(app, {
+      format: ref.format,
+      purpose: "configuration",
+      unitScale: link.ar.sceneScale ?? undefined,
+      objects: getArObjects(app),
+      author: "ARGenerator",
+      project: ref.baseName,
+      projectUuid: app.library.projectInfo.getModelUuidAsSaved() ?? "",
+    });
+    const upload = uploadArArchive(app, file, ref);
+    if (!isPhoneOrTablet()) await upload;
+    return file.blob;
+  } catch (error) {
+    if (!app.destroyed) console.error("An error occured while updating the AR file", error);
+    return undefined;
+  }
+}
+
+/** Sees to it that the platform serves the files. Resolves with a local URL where the phone needn't wait for that. */
+async function provideFiles(
+  app: App,
+  link: ShareView,
+  identifier: string,
+  signal: AbortSignal,
+): Promise<string | undefined> {
+  const { model, published, forceUpdate } = app.parameters;
+  const refs = getNeededFormats().map((format) => getArFileRef(format, model, published, identifier));
+  const areServed = async (isFirstTest = false) => {
+    for (const { path } of refs) {
+      if (isFirstTest) console.debug(`checking for path ${AR_DATA_PATH}${path}`);
+      if (!(await isArFileServed(app, path))) return false;
+    }
+    return true;
+  };
+  if ((await areServed(true)) && !forceUpdate) return undefined;
+  signal.throwIfAborted();
+
+  const [file] = await Promise.all(refs.map((ref) => exportArFile(app, link, ref)));
+  if (file && BrowserInfo.isIOS()) return URL.createObjectURL(file);
+  if (await pollUntilServed(areServed, MAX_POLL_ATTEMPTS, signal)) console.log("AR file is ready");
+  else console.error("Failed to update AR file");
+  return undefined;
+}
+
+/** Makes the AR button, and interactions that enter AR, show the scene as it is configured. */
+export function bindArButton(app: App): void {
+  const { ui, library, parameters, connections } = app;
+  const button = ui.arUI.getArButton();
+  let loaded: { readonly link: ShareView | undefined; readonly identifier: string } | undefined;
+  /** Only the latest request opens AR. */
+  let running: AbortController | undefined;
+
+  async function requestAR(): Promise<void> {
+    const link = loaded?.link;
+    if (!link?.ar.enabled) return;
+    running?.abort();
+    running = new AbortController();
+    const { signal } = running;
+    const identifier = library.getConfigurationIdentifier();
+    let url: string | undefined;
+    if (
+      (isNullValue(parameters.config) && identifier === loaded?.identifier) ||
+      getArObjects(app).length === 0
+    ) {
+      console.debug("Default configuration identified, returning");
+      ui.updateArByLink(link);
+    } else {
+      ui.arUI.showSpinner();
+      url = await provideFiles(app, link, identifier, signal);
+      signal.throwIfAborted();
+      ui.updateArByLink(link, parameters.published, identifier);
+    }
+    if (isPhoneOrTablet()) ui.arUI.openAR(url);
+  }
+
+  for (const signal of [app.sigSceneLoaded, app.sigAROnlyLoaded]) {
+    connections.connect(signal, () => {
+      const link = app.getLink();
+      running?.abort();
+      loaded = { link, identifier: link?.ar.enabled ? library.getConfigurationIdentifier() : "" };
+      ui.setArButtonSettings(library.zintaraSettings.arSettings.buttonSettings, link);
+    });
+  }
+  connections.add(() => running?.abort());
+  connections.connect(button.sigState, () => app.runInBackground(requestAR()));
+  connections.connect(
+    library.interactions.sigARSessionRequest,
+    () => loaded?.link?.ar.enabled && button.fakeButtonClick(),
+  );
+}

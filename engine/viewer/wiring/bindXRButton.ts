@@ -1,0 +1,33 @@
+import type { App } from "../app";
+
+/** Offers XR sessions where the project allows them. Their code loads only once the device is known to have them. */
+export function bindXRButton(app: App): void {
+  const { ui, renderer, library, connections } = app;
+  const { xrSupport } = renderer;
+  const isEnabled = () =>
+    app.getLink()?.ar.button?.enable_xr ?? library.zintaraSettings.webxrSettings.enabled;
+  let hasScene = false;
+
+  async function showButton(): Promise<void> {
+    if (!hasScene || !isEnabled() || !xrSupport.isDeviceSupported() || !navigator.xr) return;
+    const { bindXR } = await app.whileAlive(import("../xr/bindXR"));
+    app.xr ??= bindXR(app, navigator.xr, isEnabled);
+    if (library.zintaraSettings.arSettings.buttonSettings.visible) ui.arUI.getArButton().setVisible(false);
+    ui.getDockedWrapper().appendChildrenToCanvasWrapper([ui.webxrUI.element()]);
+  }
+
+  for (const signal of [xrSupport.sigInitializedAR, xrSupport.sigInitializedVR])
+    connections.connect(signal, () => app.runInBackground(showButton()));
+  for (const signal of [app.sigSceneLoaded, app.sigAROnlyLoaded]) {
+    connections.connect(signal, () => {
+      hasScene = true;
+      ui.webxrUI.setVisible(isEnabled());
+      if (!isEnabled()) return;
+      app.runInBackground(
+        ui.webxrUI.setButtonBySettings(library.zintaraSettings.webxrSettings.buttonSettings),
+      );
+      console.log("WebXR is enabled!");
+      app.runInBackground(showButton());
+    });
+  }
+}

@@ -1,0 +1,57 @@
+import { mkdtempSync, readdirSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { zipSync } from "fflate";
+import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { StaticApi, validateImage } from "../../engine/api/staticApi";
+import { type LocalPlatform, startPlatform } from "../server";
+
+const dataFolder = mkdtempSync(join(tmpdir(), "static-"));
+let platform: LocalPlatform;
+let api: StaticApi;
+async function start(): Promise<void> {
+  platform = await startPlatform({ port: 0, dataFolder });
+  api = new StaticApi(platform.url);
+}
+beforeAll(start);
+afterAll(async () => {
+  await platform.close();
+  rmSync(dataFolder, { recursive: true });
+});
+
+const zipOf = (name: string) =>
+  new Blob([zipSync({ [name]: Uint8Array.of(1, 2, 3) }) as Uint8Array<ArrayBuffer>]);
+
+it("unpacks a visitor's AR file, and still serves it after a restart", async () => {
+  const head = async () => (await fetch(`${platform.url}/ar/data/m/ios/p_c.usdz`, { method: "HEAD" })).status;
+  expect([await head(), await api.getFileMeta("/m/ios/p_c.usdz", "ar")]).toEqual([404, false]);
+  expect(await api.unzipFile("/m/ios", zipOf("p_c.usdz"), "ar", false)).toEqual({
+    url: "/api/qelt-static/v2/ar/unzip?resetPath=false",
+    filePath: "m/ios",
+  });
+  await platform.close();
+  await start();
+  expect([await head(), await api.getFileMeta("/m/ios/p_c.usdz", "ar")]).toEqual([200, true]);
+});
+
+it.each([
+  ["an entry that climbs", "/x", "../../escaped", "ar", false, 400],
+  ["an absolute entry", "/x", "/escaped", "ar", false, 400],
+  ["a folder that climbs", "/../..", "escaped", "ar", false, 400],
+  ["another area, without an account", "/x", "escaped", "viewer", false, 401],
+  ["emptying a folder, without an account", "/x", "escaped", "ar", true, 401],
+] as const)("refuses %s", async (_case, folder, entry, domain, resetPath, status) => {
+  const logged = vi.spyOn(console, "error").mockImplementation(() => {});
+  await expect(api.unzipFile(folder, zipOf(entry), domain, resetPath)).rejects.toThrow(`HTTP ${status}`);
+  expect(readdirSync(dataFolder, { recursive: true }).join()).not.toContain("escaped");
+  logged.mockRestore();
+});
+
+it("accepts images of up to 30 MB in the known formats", () => {
+  const limit = 30 * 1024 * 1024;
+  expect(validateImage({ type: "image/svg+xml", size: limit })).toEqual([]);
+  expect(validateImage({ type: "image/webp", size: limit + 1 })).toEqual([
+    "Image type webp is not supported",
+    "Maximum file size is 30 MB",
+  ]);
+});
