@@ -58,6 +58,7 @@ export default defineConfig({
         index: resolve("app/index.html"),
         ar: resolve("app/ar.html"),
         share: resolve("app/viewer/sharePage.ts"),
+        preview: resolve("app/viewer/previewPage.ts"),
         embed: resolve("engine/embed/host/index.ts"),
       },
       preserveEntrySignatures: "exports-only",

@@ -1,6 +1,7 @@
-/** The script of the platform's share page, which shows the project that the page's path names. */
+/** The script of the platform's share page, which shows the project that the page's path names and serves the embed API. */
 import { App, bindAll } from "../../engine/viewer/index";
 import { errorMessage } from "../platform/normalizeError";
+import { adoptPageHosts } from "./adoptPageHosts";
 import { CONTEXT_LOST_MESSAGE } from "./viewerMessages";
 
 function showProblem(message: string | null): void {
@@ -10,7 +11,8 @@ function showProblem(message: string | null): void {
 }
 
 async function showProject(): Promise<void> {
-  const app = new App(document, null, window.location.origin, { skipIdentity: true, deferLoad: true });
+  adoptPageHosts();
+  const app = new App(document, null, window.location.origin, { deferLoad: true });
   app.renderer.sigContextLost.connect((isLost) => showProblem(isLost ? CONTEXT_LOST_MESSAGE : null));
   bindAll(app);
   await app.loadProject();

@@ -8,6 +8,19 @@ type Position = Pick<MouseEvent, "clientX" | "clientY">;
 type Press = Position & Pick<MouseEvent, "button">;
 type KeyPress = Pick<KeyboardEvent, "key" | "code" | "altKey" | "ctrlKey" | "shiftKey" | "metaKey">;
 
+/** What the listeners of the engine's events get. */
+export interface ApiEventPayloads {
+  configurator_state_change: ConfiguratorRecord[];
+  mouse_move: Position;
+  mouse_drag: Position;
+  mouse_click: Press;
+  mouse_down: Press;
+  mouse_up: Position;
+  mouse_wheel: Pick<WheelEvent, "deltaX" | "deltaY">;
+  key_down: KeyPress;
+  hovered_object: string | null;
+}
+
 /** Its payload depends on the event. */
 export type EventCallback = (payload: never) => unknown;
 

@@ -9,7 +9,9 @@ export function findObject(library: SceneLibrary, nameOrId: string): Plugin | nu
 }
 
 export function requireObject(library: SceneLibrary, nameOrId: string): Plugin {
-  return findObjects(library, nameOrId)[0];
+  const object = findObject(library, nameOrId);
+  if (!object) throw new Error(`Object ${nameOrId} not found.`);
+  return object;
 }
 
 /** All objects of each name, in tree order. Throws for a name that none has. */

@@ -49,6 +49,19 @@ describe("the embed parameters", () => {
     await expect(read("/p/short")).rejects.toThrow("Invalid base 62 Uuid");
   });
 
+  it("of an element don't depend on the path of its page", async () => {
+    history.replaceState(null, "", "/p/red-shoes");
+    const element = document.createElement("div");
+    element.setAttribute("model", uuidToUuidBase62(ID));
+    const parameters = new QeltSearchParams(
+      async () => info,
+      element.attachShadow({ mode: "open" }),
+      element,
+    );
+    await parameters.getParamsFromURL();
+    expect(parameters.model).toBe(ID);
+  });
+
   it("never take the allow list from the page", async () => {
     vi.spyOn(console, "error").mockImplementation(() => {});
     const parameters = await read(`/?model=${ID}&settings=x`, () => Promise.reject(new Error("offline")));

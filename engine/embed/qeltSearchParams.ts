@@ -1,6 +1,6 @@
-import { repoSdk } from "../api/graphql/resourcesSdk";
 import type { ProjectSharingInfo } from "../api/projectSharingInfo";
 import { resourceViewToOldView, type ShareView } from "../api/records/shareView";
+import { fetchFolderInfo } from "../api/workspaceQueries";
 import { uuidBase62ToUuid } from "../core/uuid";
 
 export interface WorkspaceInfo {
@@ -65,9 +65,11 @@ export class QeltSearchParams {
   }
 
   private async read(): Promise<void> {
-    if ("host" in this.documentRoot) this.readAttributes();
+    const isElement = "host" in this.documentRoot;
+    if (isElement) this.readAttributes();
     else this.readQuery();
-    const sharePath = /\/p\/([^/]*)/.exec(location.pathname);
+    // The page of an element that names its content isn't ours, and many shops keep their products under "/p/".
+    const sharePath = !(isElement && (this.model || this.url)) && /\/p\/([^/]*)/.exec(location.pathname);
     if (sharePath) this.model = uuidBase62ToUuid(sharePath[1]);
     if (this.model) await this.fetchProjectInfo();
     else if (this.folderId) await this.fetchFolderInfo();
@@ -106,18 +108,8 @@ export class QeltSearchParams {
   }
 
   private async fetchFolderInfo(): Promise<void> {
-    type Folder = { id: string; workspace: { id: string; name: string; picture: string | null } };
-    try {
-      const query = (await repoSdk())("query");
-      const selection = { id: true, name: true, workspace: { id: true, name: true, picture: true } };
-      const { folder } = await query<{ folder: Folder }>({ folder: [{ id: this.folderId }, selection] });
-      const { id, name, picture } = folder.workspace;
-      this.workspace = { name, uuid: id, picture, folderId: folder.id };
-    } catch (cause) {
-      throw new Error(
-        `${cause instanceof Error ? cause.message : cause} - Error getting workspace folder info!`,
-        { cause },
-      );
-    }
+    const folder = await fetchFolderInfo(this.folderId);
+    const { id, name, picture } = folder.workspace;
+    this.workspace = { name, uuid: id, picture, folderId: folder.id };
   }
 }

@@ -1,6 +1,7 @@
 import { createProjectStateId, fetchProjectState } from "../../api/projectStates";
 import type { ProjectState, SceneConfiguration } from "../../library/configuration/stateRecords";
 import type { ApiContext } from "../apiContext";
+import { sceneConfiguration } from "../requests/configurationChecks";
 
 function shareableProjectConfig({ app }: ApiContext): SceneConfiguration {
   const placements = app.customizersController.getFuiInteractionPlacmentMap();
@@ -17,6 +18,7 @@ async function getProjectState(
   const stored: unknown = await app.whileAlive(
     fetchProjectState(request.stateId, app.parameters.model, app.domain),
   );
+  sceneConfiguration(stored, "the stored state"); // any visitor can store one
   return stored as SceneConfiguration;
 }
 

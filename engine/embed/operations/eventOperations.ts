@@ -16,7 +16,12 @@ interface TriggersRequest {
 }
 
 export const eventOperations = {
-  addEventListener({ app, apiId }: ApiContext, { eventType, callback }: ListenerRequest): void {
+  addEventListener({ app, apiId, forwarders }: ApiContext, { eventType, callback }: ListenerRequest): void {
+    if (callback) return app.eventManager?.connectCallback(eventType, callback);
+    if (!app.isInIframe()) return;
+    // Every client on the page hears every message, so each event is posted once however many have asked for it.
+    const former = forwarders.get(eventType);
+    if (former) app.eventManager?.disconnectCallback(eventType, former);
     const forward = (eventData: unknown) =>
       postMessageWithTransfer(window.parent, {
         qelt_uuid: apiId,
@@ -24,8 +29,8 @@ export const eventOperations = {
         ok: true,
         data: { eventType, eventData },
       });
-    const listener = typeof callback === "function" ? callback : app.isInIframe() && forward;
-    if (listener) app.eventManager?.connectCallback(eventType, listener);
+    forwarders.set(eventType, forward);
+    app.eventManager?.connectCallback(eventType, forward);
   },
 
   removeEventListener({ app }: ApiContext, { eventType, callback }: ListenerRequest): void {

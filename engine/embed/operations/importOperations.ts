@@ -7,6 +7,7 @@ import { processProjectUUIDs, UUIDProcessing } from "../../loading/archive/proce
 import { QeltImportType } from "../../loading/load/importType";
 import type { SceneLoadedData } from "../../loading/load/projectNodeLoader";
 import type { App } from "../../viewer/app";
+import { isEmbeddingAllowed } from "../../viewer/lifecycle/isEmbeddingAllowed";
 import type { ApiContext } from "../apiContext";
 
 /** Strings are URLs. */
@@ -24,7 +25,7 @@ export const importOperations = {
     { app }: ApiContext,
     { files, importType, deferInteractionsOnLoad }: ImportFilesRequest,
   ): Promise<void> {
-    const blobs = await app.whileAlive(toBlobs(files, app.lifetime));
+    const blobs = await app.whileAlive(toBlobs(app, files));
     await app.runImport(() =>
       new ImportManager(app.loader, app.library).import(blobs, importType, app.lifetime),
     );
@@ -43,9 +44,10 @@ export const importOperations = {
       if (!publishedId) return console.warn("Can't import a project that has not been shared");
       const refusal = findRefusal(app, info);
       if (refusal) return console.warn(refusal);
+      if (!isEmbeddingAllowed(info.settings?.whitelistingSettings?.domains ?? [])) return;
 
       const request = { projectId: publishedId, ownerId: app.parameters.ownerId, sharedProject: true };
-      const project = await app.whileAlive(fetchProject(request, app.domain));
+      const project = await app.whileAlive(fetchProject(request, app.identityManager.cloud));
       processProjectUUIDs(project, UUIDProcessing.RECREATE_IMPORT);
       const load = () => app.loader.progressiveLoad(importType, project.rootNodes[0], project, true);
       const parts = (await app.runImport(load)) as SceneLoadedData | undefined; // the root is a project node
@@ -57,6 +59,7 @@ export const importOperations = {
   },
 
   clearScene({ app }: ApiContext): void {
+    app.selection.clear();
     app.library.clearLibraryData();
     app.renderer.requestRender();
   },
@@ -73,22 +76,24 @@ function findRefusal(app: App, { folder, view }: ProjectSharingInfo): string | n
 }
 
 /** The blobs of a list's URLs come last and have no names, so they can only be ZIP archives. */
-async function toBlobs(files: ImportSource, signal: AbortSignal): Promise<Blob[]> {
+async function toBlobs(app: App, files: ImportSource): Promise<Blob[]> {
   if (typeof files === "string") {
-    const blob = await fetchBlob(files, signal);
+    const blob = await fetchBlob(app, files);
     const { pathname } = new URL(files, location.href);
     return [new File([blob], pathname.slice(pathname.lastIndexOf("/") + 1), { type: blob.type })];
   }
   const entries: (string | Blob)[] =
     files instanceof FileList || Array.isArray(files) ? [...files] : [files as Blob];
   const fetched = await Promise.all(
-    entries.flatMap((entry) => (typeof entry === "string" ? fetchBlob(entry, signal) : [])),
+    entries.flatMap((entry) => (typeof entry === "string" ? fetchBlob(app, entry) : [])),
   );
   return [...entries.filter((entry) => typeof entry !== "string"), ...fetched];
 }
 
-async function fetchBlob(url: string, signal: AbortSignal): Promise<Blob> {
-  const response = await fetch(url, { signal });
+/** The page that frames a viewer chooses the URL and can read the scene, so it doesn't get the visitor's cookies. */
+async function fetchBlob(app: App, url: string): Promise<Blob> {
+  const credentials = app.isInIframe() ? "omit" : "same-origin";
+  const response = await fetch(url, { credentials, signal: app.lifetime });
   if (!response.ok) throw new Error(`Failed to fetch ${url}: HTTP ${response.status}`);
   return response.blob();
 }

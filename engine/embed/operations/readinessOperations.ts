@@ -33,6 +33,7 @@ export const readinessOperations = {
       method: "postViewData",
       response: { status: "success", data },
     });
+    app.sigApiReady.emit();
     return data;
   },
 };

@@ -40,7 +40,11 @@ export function createRequestId(): string {
 }
 
 /** Every `ArrayBuffer` in the message is transferred, so the sender can't use it afterwards. */
-export function postMessageWithTransfer(target: Pick<Window, "postMessage">, message: object): void {
+export function postMessageWithTransfer(
+  target: Pick<Window, "postMessage">,
+  message: object,
+  targetOrigin = "*",
+): void {
   const visited = new Set<object>();
   const visit = (value: unknown) => {
     if (typeof value !== "object" || value === null || visited.has(value) || ArrayBuffer.isView(value))
@@ -50,7 +54,7 @@ export function postMessageWithTransfer(target: Pick<Window, "postMessage">, mes
   };
   visit(message);
   const buffers = [...visited].filter((value) => value instanceof ArrayBuffer);
-  target.postMessage(message, "*", buffers);
+  target.postMessage(message, targetOrigin, buffers);
 }
 
 export function getUploadImageTargetId(

@@ -1,0 +1,190 @@
+import { readFileSync } from "node:fs";
+import type { Page } from "playwright";
+import { afterAll, afterEach, beforeAll, describe, expect, expectTypeOf, it } from "vitest";
+import type { ApiMessage } from "../../engine/embed/messageProtocol";
+import {
+  ELEMENT,
+  FRAME,
+  type HostGlobals,
+  type HostSite,
+  LAMP,
+  remoteClient,
+  startHostSite,
+} from "./hostSite";
+import { ShopScene } from "./shopScene";
+
+declare const viewer: HostGlobals["viewer"];
+declare const QeltModelApi: HostGlobals["QeltModelApi"];
+
+let site: HostSite;
+let page: Page;
+const api = remoteClient(() => page);
+beforeAll(async () => {
+  site = await startHostSite();
+});
+afterEach(() => page?.close());
+afterAll(() => site.close());
+
+it("runs the example of the documentation", async () => {
+  const example = /```html\n(.*?)```/s.exec(readFileSync("docs/embedding.md", "utf8"))?.[1] ?? "";
+  page = await site.visit(`${example}<style>iframe { width: 48px; height: 36px }</style>`);
+  await page.getByText(LAMP.name).waitFor({ timeout: 90_000 });
+  await page.getByRole("button").dispatchEvent("click");
+  await page.getByText("Added a Red Ball").waitFor();
+});
+
+it("types the client's calls like the viewer's operations", () => {
+  type Client = typeof viewer;
+  expectTypeOf<Client["setFov"]>().toEqualTypeOf<(fov: number) => Promise<void>>();
+  expectTypeOf<Client["getRayFromCoordinate"]>().parameters.toEqualTypeOf<[number, number]>();
+  expectTypeOf<["Red"]>().toExtend<Parameters<Client["selectObjects"]>>();
+  expectTypeOf<["Red"]>().not.toExtend<Parameters<Client["setPosition"]>>();
+  expectTypeOf<["Red", { x: 1; y: 2 }]>().not.toExtend<Parameters<Client["setPosition"]>>();
+  expectTypeOf<Client["getObjects"]>().returns.resolves.items.toHaveProperty("children");
+});
+
+it("explains why it can't find a viewer", async () => {
+  page = await site.open(
+    '<div id="box"></div><img src="a"><img src="a"><iframe id="bad" src="/p/short"></iframe>',
+  );
+  const errors = await page.evaluate(() =>
+    Promise.all(
+      ["none", "box", "a", "bad"].map((id) => new QeltModelApi(id).init().catch(({ message }) => message)),
+    ),
+  );
+  expect(errors).toEqual([
+    'Element with id or src "none" does not exist',
+    'Element with id or src "box" is not a Orbiden model',
+    `We can't initialize with [src="a"] if there is more than one element with the same src, use id`,
+    "Invalid base 62 Uuid",
+  ]);
+  expect(await api.getObjects()).toBeUndefined();
+});
+
+it("gives an id to a frame whose URL has none", async () => {
+  page = await site.open('<iframe id="viewer" src="PLATFORM/empty" width="48" height="36"></iframe>');
+  const body = '<body><script type="module" src="/share.js"></script>';
+  await page.route("**/empty?apiId=*", (route) => route.fulfill({ contentType: "text/html", body }));
+  await api.init();
+  expect(await page.getAttribute("#viewer", "src")).toMatch(/\?apiId=\d+-\d+-\d+-\d+$/);
+  expect(await api.getFov()).toBe(35);
+});
+
+it.each([
+  ["frames", FRAME],
+  ["elements", ELEMENT],
+])("keeps two %s of one project apart", async (_, markup) => {
+  page = await site.open(markup + markup.replace('"viewer"', '"other"'));
+  const outcome = await page.evaluate(async () => {
+    const clients = [viewer, new QeltModelApi("other")];
+    const events = [0, 0];
+    await Promise.all(clients.map((client) => client.init()));
+    for (const [i, client] of clients.entries())
+      await client.addEventListener("configurator_state_change", () => events[i]++);
+    await viewer.createBox({ name: "Box", position: { x: 0, y: 0, z: 1e5 } });
+    for (const name of ["Oak", "Ash"]) await viewer.addOrEditMaterial("Box", { name });
+    await viewer.setConfigurationState([{ object: "Box", active_material: "Oak" }]);
+    const objects = await Promise.all(clients.map(async (client) => (await client.getObjects()).length));
+    return { events, objects };
+  });
+  expect(outcome).toEqual({ events: [1, 0], objects: [1, 0] });
+});
+
+it("serves only well-formed requests of the parent, and the account only to a whitelisted page", async () => {
+  page = await site.open(`${FRAME}<iframe id="stranger"></iframe>`, { domains: ["127.0.0.1"] });
+  await api.init();
+  const { replies, detached } = await page.evaluate(async (qelt_uuid) => {
+    const replies: ApiMessage[] = [];
+    addEventListener("message", ({ data }) => data.requestId === "raw" && replies.push(data));
+    const request = { qelt_uuid, requestId: "raw", method: "createBox", ok: true };
+    const ignored = [null, "createBox", { ...request, ok: false }, { ...request, qelt_uuid: "other" }];
+    const refused = ["copyLink", "constructor", "__proto__", 7, "setFov"].map((method) => ({
+      ...request,
+      method,
+    }));
+    for (const message of [...ignored, ...refused]) frames[0].postMessage(message, "*");
+    Reflect.get(frames[1], "eval")(`parent.frames[0].postMessage(${JSON.stringify(request)}, "*")`);
+    const image = new ArrayBuffer(4);
+    await viewer.addTexture({ image, width: 1, height: 1 });
+    return { replies, detached: image.byteLength === 0 };
+  }, LAMP.id);
+  expect(replies.map(({ ok, error }) => ok || error)).toEqual([
+    'Error processing event "copyLink": Event "copyLink" is not supposed to be sent to Zintara API.',
+    'Error processing event "constructor": There is no such operation.',
+    'Error processing event "__proto__": There is no such operation.',
+    'Error processing event "": There is no such operation.',
+    'Error processing event "setFov": Invalid request: data must be an object.',
+  ]);
+  expect([detached, await api.getObjects(), await api.getCurrentUser()]).toEqual([true, [], undefined]);
+  expect(await api.getProjectState(await api.saveProjectState())).toEqual(await api.getProjectState());
+});
+
+describe("a shop", () => {
+  const select = (id: string, ...keys: string[]) =>
+    `<select id="${id}">${keys.map((key) => `<option>${key}</option>`).join("")}</select>`;
+  const pill = (key: string) =>
+    `<input type="radio" name="model" id="${key}" value="${key}" checked><label for="${key}">${key}</label>`;
+  const WOOD = select("wood", "Ash", "Oak");
+
+  /** The active variant and its material. */
+  async function getShown(): Promise<string> {
+    const state: Partial<Record<string, unknown>>[] = (await api.getConfigurationState()).map((record) => ({
+      ...record,
+    }));
+    const variant = state.find((record) => record.variant)?.active_object;
+    return `${variant} in ${state.find(({ object }) => object === variant)?.active_material}`;
+  }
+
+  async function openShop(markup: string): Promise<void> {
+    page = await site.open(`<div>${FRAME}</div>${markup}`);
+    await api.init();
+    await api.importFiles(site.serve("shop.qelt3", await new ShopScene().pack()));
+  }
+
+  const configure = () =>
+    api.setConfigurationState([
+      { variant: "Model", active_object: "Stool" },
+      { object: "Stool", active_material: "Ash" },
+      { object: "Chair", active_material: "Oak" }, // not shown, so not the shop's concern
+    ]);
+
+  it("with a Webflow form follows the viewer, and the viewer follows it", async () => {
+    const form = `<form class="w-commerce-commerceaddtocartform">${select("model", "Stool", "Chair")}${WOOD}</form>`;
+    await openShop(`<h1 id="product">${LAMP.name}</h1>${form}`);
+    await api.setWebflowEcommerce(LAMP.folderId, "product", { separator: "/" });
+    expect(await getShown()).toBe("Stool in Ash/Matte");
+    await page.selectOption("#model", "Chair");
+    await page.selectOption("#wood", "Oak");
+    await expect.poll(getShown).toBe("Chair in Oak/Matte");
+    await configure();
+    await expect
+      .poll(() => Promise.all([page.inputValue("#model"), page.inputValue("#wood")]))
+      .toEqual(["Stool", "Ash"]);
+    expect(await getShown()).toBe("Stool in Ash");
+  });
+
+  it("with Shopify pickers does so too, also after the theme has replaced them", async () => {
+    await openShop(
+      `<main><variant-selects><fieldset>${pill("Chair")}${pill("Stool")}</fieldset>${WOOD}</variant-selects></main>`,
+    );
+    await api.setShopify(LAMP.folderId, LAMP.name, "/");
+    expect(await getShown()).toBe("Stool in Ash/Matte");
+    await page.locator("main").evaluate((main) => main.replaceChildren(main.children[0].cloneNode(true)));
+    await page.check("#Chair");
+    await page.selectOption("#wood", "Oak");
+    await expect.poll(getShown).toBe("Chair in Oak/Matte");
+    await configure();
+    await expect
+      .poll(() => Promise.all([page.isChecked("#Stool"), page.inputValue("#wood")]))
+      .toEqual([true, "Ash"]);
+    expect(await getShown()).toBe("Stool in Ash");
+  });
+
+  it("loads the product's project into the frame, and drops the viewer of a product without one", async () => {
+    page = await site.open(`<div id="container">${FRAME.replace("PROJECT", "none")}</div>`);
+    await api.setShopify(LAMP.folderId, LAMP.name);
+    expect(await page.getAttribute("#viewer", "src")).toBe(`${site.platformUrl}/p/${LAMP.shortId}`);
+    await api.setShopify(LAMP.folderId, "Gift card");
+    expect(await page.locator("#container").count()).toBe(0);
+  });
+});

@@ -1,0 +1,48 @@
+import type { EventCallback } from "../eventManager";
+import { reportFailure } from "../messageProtocol";
+import type { ApiReadyInfo } from "../operations/readinessOperations";
+import type { UploadImageHandler } from "../operations/uploadOperations";
+import type { ApiMethod } from "../qeltApi";
+import type { Channel } from "./channel";
+import type { QeltModel } from "./qeltModel";
+
+const POLL_INTERVAL_MS = 50;
+
+/** Calls the viewer of a model element directly. A failed request rejects with an `Error`. */
+export class ElementChannel implements Channel {
+  /** The element has no `getApi` until its class is defined. */
+  constructor(private readonly element: Element & Partial<Pick<QeltModel, "getApi">>) {}
+
+  connect(): Promise<ApiReadyInfo> {
+    return this.request("isReady") as Promise<ApiReadyInfo>;
+  }
+
+  close(): void {}
+
+  async request(method: ApiMethod, data?: unknown): Promise<unknown> {
+    let api = this.element.getApi?.();
+    while (!api) {
+      await new Promise((resolve) => setTimeout(resolve, POLL_INTERVAL_MS));
+      api = this.element.getApi?.();
+    }
+    try {
+      return await (api[method] as (data: unknown) => unknown)(data);
+    } catch (cause) {
+      throw new Error(reportFailure(method, cause), { cause });
+    }
+  }
+
+  addListener(eventType: string, callback: EventCallback): Promise<unknown> {
+    return this.request("addEventListener", { eventType, callback });
+  }
+
+  removeListener(eventType: string, callback: EventCallback): Promise<unknown> {
+    return this.request("removeEventListener", { eventType, callback });
+  }
+
+  setUploadHandler(handler: UploadImageHandler | null): Promise<unknown> {
+    return handler
+      ? this.request("setUploadImageHandler", { handler })
+      : this.request("clearUploadImageHandler");
+  }
+}

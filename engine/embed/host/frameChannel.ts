@@ -1,0 +1,104 @@
+import { uuidBase62ToUuid } from "../../core/uuid";
+import { API_READY_REQUEST_ID, createRequestId, postMessageWithTransfer } from "../../ui/statics/apiMessages";
+import type { EventCallback } from "../eventManager";
+import type { ApiMessage } from "../messageProtocol";
+import type { ApiReadyInfo } from "../operations/readinessOperations";
+import type { UploadImageHandler } from "../operations/uploadOperations";
+import type { ApiMethod } from "../qeltApi";
+import type { Channel } from "./channel";
+
+interface PendingRequest {
+  resolve(data: unknown): void;
+  reject(error: unknown): void;
+}
+
+/** Returns the id that the viewer derives from the same URL. A frame that has none is reloaded with a new one. */
+function findOrAssignApiId(frame: HTMLIFrameElement): string {
+  const url = new URL(frame.src);
+  const query = url.searchParams;
+  const sharePath = /\/p\/(.*)/.exec(url.pathname)?.[1].replaceAll("/", "");
+  const known =
+    query.get("apiId") ||
+    (sharePath === undefined ? query.get("model") || query.get("url") : uuidBase62ToUuid(sharePath));
+  if (known) return known;
+  const apiId = createRequestId();
+  query.set("apiId", apiId);
+  frame.src = url.href;
+  return apiId;
+}
+
+/** Talks to a viewer in a frame. A failed request rejects with a string. */
+export class FrameChannel implements Channel {
+  private apiId = "";
+  private readonly pending = new Map<string | undefined, PendingRequest>();
+  private readonly listeners = new Map<string, readonly EventCallback[]>();
+  private uploadHandler: UploadImageHandler | null = null;
+
+  constructor(readonly frame: HTMLIFrameElement) {}
+
+  /** The viewer's own announcement covers a request that came too early, and the reply one that came too late. */
+  connect(): Promise<ApiReadyInfo> {
+    this.apiId = findOrAssignApiId(this.frame);
+    window.addEventListener("message", this.receive);
+    return new Promise<unknown>((resolve, reject) => {
+      const earlier = this.pending.get(API_READY_REQUEST_ID);
+      const announce = (data: unknown) => {
+        earlier?.resolve(data);
+        resolve(data);
+      };
+      this.pending.set(API_READY_REQUEST_ID, { resolve: announce, reject });
+      this.request("isReady").then(announce, reject);
+    }) as Promise<ApiReadyInfo>;
+  }
+
+  close(): void {
+    window.removeEventListener("message", this.receive);
+  }
+
+  request(method: ApiMethod, data?: unknown): Promise<unknown> {
+    return new Promise((resolve, reject) => {
+      const target = this.frame.contentWindow;
+      if (!target) throw new Error("The viewer's frame is not in the page.");
+      const requestId = createRequestId();
+      const message = { qelt_uuid: this.apiId, origin: window.origin, requestId, method, ok: true, data };
+      postMessageWithTransfer(target, message satisfies ApiMessage);
+      this.pending.set(requestId, { resolve, reject });
+    });
+  }
+
+  async addListener(eventType: string, callback: EventCallback): Promise<void> {
+    const former = this.listeners.get(eventType);
+    this.listeners.set(eventType, [...(former ?? []), callback]);
+    if (!former) await this.request("addEventListener", { eventType });
+  }
+
+  async removeListener(eventType: string, callback: EventCallback): Promise<void> {
+    const rest = this.listeners.get(eventType)?.filter((listener) => listener !== callback);
+    if (rest?.length) this.listeners.set(eventType, rest);
+    else if (this.listeners.delete(eventType)) await this.request("removeEventListener", { eventType });
+  }
+
+  setUploadHandler(handler: UploadImageHandler | null): Promise<unknown> {
+    this.uploadHandler = handler;
+    return this.request(handler ? "setUploadImageHandler" : "clearUploadImageHandler");
+  }
+
+  private readonly receive = ({ data: message, source }: MessageEvent<ApiMessage | null>): void => {
+    if (message?.qelt_uuid !== this.apiId || source !== this.frame.contentWindow) return;
+    const { requestId, method, ok, data, error } = message;
+    const request = this.pending.get(requestId);
+    this.pending.delete(requestId);
+    if (!ok) request?.reject(error);
+    else if (method === "eventUpdated") this.emit(data as { eventType: string; eventData: never });
+    else if (method === "requestImageUpload") void this.upload(data as string);
+    else request?.resolve(data);
+  };
+
+  private emit({ eventType, eventData }: { eventType: string; eventData: never }): void {
+    for (const listener of this.listeners.get(eventType) ?? []) listener(eventData);
+  }
+
+  private async upload(materialName: string): Promise<void> {
+    if (this.uploadHandler) await this.request("respondImageUpload", await this.uploadHandler(materialName));
+  }
+}

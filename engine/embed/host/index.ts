@@ -1,0 +1,9 @@
+// The script that host pages import. It stays small: the engine loads only when a `<qelt-model>` is connected.
+
+import { QeltModel } from "./qeltModel";
+
+export { ApiEvents } from "../../ui/statics/apiMessages";
+export { QeltModelApi } from "./qeltModelApi";
+export { QeltModel };
+
+QeltModel.define();

@@ -1,0 +1,20 @@
+import { uuidToUuidBase62 } from "../../../core/uuid";
+import type { QeltModelApi } from "../qeltModelApi";
+import { findModelChanges, type ShopChoice } from "./optionMatching";
+
+/** Leaves a frame alone that shows the project already. */
+export function showProject(frame: HTMLIFrameElement, projectId: string): void {
+  const shortId = uuidToUuidBase62(projectId);
+  if (!frame.src.includes(shortId)) frame.src = `${new URL(frame.src).origin}/p/${shortId}`;
+}
+
+/** The controls are read after the viewer has replied: by then, all that change together have changed. */
+export async function sendChoices(
+  client: QeltModelApi,
+  readChoices: () => ShopChoice[],
+  separator: string,
+): Promise<void> {
+  const state = await client.getConfigurationState();
+  const changes = findModelChanges(state, readChoices(), separator);
+  if (changes.length > 0) await client.setConfigurationState(changes);
+}

@@ -1,0 +1,52 @@
+import { deployment } from "../core/platform/deployment";
+import { postMessageWithTransfer } from "../ui/statics/apiMessages";
+import type { App } from "../viewer/app";
+import type { ApiContext } from "./apiContext";
+import { type ApiMessage, reportFailure } from "./messageProtocol";
+
+type Operations = Readonly<Record<string, (request: never) => unknown>>;
+
+const REFUSED_METHODS = new Set(["eventUpdated", "requestImageUpload", "exit", "copyLink"]);
+/** They read the visitor's account or act in its name, and any page can frame a published project. */
+const ACCOUNT_METHODS = new Set(["getCurrentUser", "saveProjectState"]);
+
+/** Serves the requests of the parent window until the viewer is released. Slow ones don't hold up the others. */
+export function listenForMessages({ app, apiId }: ApiContext, api: Operations): void {
+  const firstReady = new Promise<void>((resolve) => app.connections.connect(app.sigApiReady, resolve));
+
+  async function run(method: string, data: unknown, origin: string): Promise<unknown> {
+    if (REFUSED_METHODS.has(method))
+      throw new Error(`Event "${method}" is not supposed to be sent to Zintara API.`);
+    if (!Object.hasOwn(api, method)) throw new Error("There is no such operation.");
+    if (ACCOUNT_METHODS.has(method) && !isTrusted(app, origin))
+      throw new Error(`${origin} is not among the project's whitelisted domains.`);
+    if (method === "isReady") await firstReady; // an earlier reply would let the host work on an empty scene
+    return api[method](data as never);
+  }
+
+  app.connections.on(window, "message", async ({ data: message, source, origin }) => {
+    if (source !== window.parent || message?.ok !== true || message.qelt_uuid !== apiId) return;
+    const { requestId, data } = message as ApiMessage;
+    const method = typeof message.method === "string" ? message.method : "";
+    // An opaque origin can't be named as a target.
+    const reply = (outcome: Partial<ApiMessage>) =>
+      postMessageWithTransfer(
+        window.parent,
+        { qelt_uuid: apiId, requestId, method, ...outcome },
+        origin === "null" ? "*" : origin,
+      );
+    try {
+      const result = await run(method, data, origin);
+      reply(result === undefined ? { ok: true } : { ok: true, data: result });
+    } catch (error) {
+      reply({ ok: false, error: reportFailure(method, error) });
+    }
+  });
+}
+
+function isTrusted({ parameters }: App, origin: string): boolean {
+  if (!/^https?:/.test(origin)) return false;
+  const { hostname, protocol } = new URL(origin);
+  const isPlatform = protocol === "https:" && `.${hostname}`.endsWith(`.${deployment.platformDomain}`);
+  return origin === location.origin || isPlatform || (parameters.settings.domains ?? []).includes(hostname);
+}

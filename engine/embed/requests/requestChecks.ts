@@ -1,0 +1,206 @@
+import { isRecord } from "../../../shared/qelt3/ids";
+import { TEXT_ALIGN, TEXT_HEIGHT } from "../../core/settings/fontSettings";
+import { QeltImportType } from "../../loading/load/importType";
+import { AlphaMode } from "../../materials/materialEnums";
+import { WrapMode } from "../../textures/textureConfig";
+import type { ApiMethod, ParametersOf } from "../qeltApi";
+import {
+  anything,
+  arrayOf,
+  blob,
+  boolean,
+  type Check,
+  callback,
+  each,
+  either,
+  imageSide,
+  is,
+  number,
+  object,
+  oneOf,
+  oneOrMany,
+  optional,
+  partial,
+  string,
+  vector,
+} from "./checks";
+import { projectStates, sceneConfiguration } from "./configurationChecks";
+
+const isString = (value: unknown) => typeof value === "string";
+const isBlob = (value: unknown) => value instanceof Blob;
+
+const objectNameOrId = string;
+const objectNamesOrIds = oneOrMany(string);
+const forObject = object({ objectNameOrId });
+const forMaterial = object({ objectNameOrId, materialNameOrId: string });
+const forOperand = each("booleanNameOrId childNameOrId", string);
+const forAnimation = object({ animationName: string });
+const listener = object({ eventType: string }, { callback });
+const triggers = object({ triggers: arrayOf(string) });
+const place = each("insertUnderId insertBeforeId", string);
+const ray = object(each("start direction", vector));
+const rotation = object(each("x y z", number), { order: oneOf(["XYZ", "XZY", "YXZ", "YZX", "ZXY", "ZYX"]) });
+/** Its fields depend on the kind of primitive, and are checked against the stored ones. */
+const primitiveSettings = partial({});
+const creation = optional(
+  partial({ name: string, position: vector, rotation, scale: vector, primitiveSettings }),
+);
+
+const text3d = partial({
+  ...each("text fontFamily weight", string),
+  ...each("fontSize distanceX distanceY curveSegments amount contourOffset", number),
+  textAlign: oneOf(Object.values(TEXT_ALIGN)),
+  textHeight: oneOf(Object.values(TEXT_HEIGHT)),
+});
+
+const mapping = each("repeatX repeatY offsetX offsetY rotation", number);
+const textureConfig = partial({
+  ...each("id name", string),
+  wrapping: oneOf(Object.values(WrapMode)),
+  mapping: object(mapping),
+  filters: partial({ ...each("hue saturation brightness contrast", number), invert: boolean }),
+});
+const slot = { textureConfig, value: number };
+const material = partial({
+  ...each("id name", string),
+  ...each("baseColor emission", partial({ ...slot, color: vector })),
+  ...each("roughness metalness normal iridescence reflectivity", partial(slot)),
+  opacity: partial({ ...slot, alphaMode: oneOf(Object.values(AlphaMode)), alphaCutoff: number }),
+  doubleSided: boolean,
+  clearcoat: partial({ ...each("amount reflectivity roughness", number), color: vector }),
+  refraction: partial({ ...each("amount IOR absorptionDepth", number), absorptionColor: vector }),
+  subsurface: partial({ ...each("amount radius", number), color: vector }),
+  baked: partial(each("ambientOcclusion lightmap", partial(slot))),
+  globalMapping: partial(mapping),
+});
+
+const pixels = is("an ArrayBuffer", (value) => value instanceof ArrayBuffer || ArrayBuffer.isView(value));
+const image = either(isBlob, anything, object({ image: pixels, ...each("width height", imageSide) }));
+const placement = each("width height left top", number);
+
+const handleGroup = either(isRecord, partial(each("x y z", boolean)), boolean);
+const gizmo = partial({
+  ...each("enabled advancedMode localSpace", boolean),
+  handles: partial({
+    ...each("translate rotate scale translatePlane scalePlane", handleGroup),
+    center: boolean,
+  }),
+  snap: partial({
+    ...each("enabled grid angle toFace toEnd toMid toEdge", boolean),
+    ...each("gridResolution angleParam", number),
+  }),
+});
+
+type MethodWithData = { [Method in ApiMethod]: ParametersOf<Method> extends [] ? never : Method }[ApiMethod];
+
+/** The form of each request's data. */
+export const REQUEST_CHECKS: Readonly<Record<MethodWithData, Check>> = {
+  setExternalUuid: object({ externalUuid: string }),
+  importFiles: object(
+    {
+      files: either(
+        (value) => value instanceof FileList,
+        anything,
+        oneOrMany(either(isBlob, anything, string)),
+      ),
+    },
+    { importType: oneOf(Object.values(QeltImportType)) },
+  ),
+  importProject: string,
+  setConfigurationState: object({ state: projectStates }),
+  loadProjectState: object({ stateIdOrState: either(isString, anything, sceneConfiguration) }),
+  getProjectState: optional(partial({ stateId: string })),
+
+  addEventListener: listener,
+  removeEventListener: listener,
+  dispatchEvent: object({ eventType: string }),
+  disableInteractions: triggers,
+  enableInteractions: triggers,
+
+  getObjects: optional(partial({ objectNamesOrIds })),
+  selectObjects: object({ objectNamesOrIds }, { addToSelection: boolean }),
+  deselectObjects: optional(partial({ objectNamesOrIds })),
+  duplicateObjects: object({ objectNamesOrIds }, { ...place, ...each("keepName keepParent", boolean) }),
+  moveObjects: object({ objectNamesOrIds }, { ...place, keepGlobalPosition: boolean }),
+  removeObjects: object({ objectNamesOrIds }),
+  toggleVisibility: object({ objectNamesOrIds: arrayOf(string) }, { visible: boolean }),
+
+  getPosition: forObject,
+  setPosition: object({ objectNameOrId, position: vector }),
+  getRotation: forObject,
+  setRotation: object({ objectNameOrId, rotation }),
+  getScale: forObject,
+  setScale: object({ objectNameOrId, scale: vector }),
+
+  getBooleanEnabled: forObject,
+  setBooleanEnabled: object({ objectNameOrId, enabled: boolean }),
+  getBooleanChildOperation: object(forOperand),
+  setBooleanChildOperation: object({ ...forOperand, operation: string }),
+
+  getPrimitives: forObject,
+  setPrimitives: object({ objectNameOrId, primitiveSettings }),
+  createBox: creation,
+  createSphere: creation,
+  createCone: creation,
+  createCylinder: creation,
+  createTorus: creation,
+  createTube: creation,
+  createPolyhedron: creation,
+  createPlane: creation,
+  getText3d: forObject,
+  setText3d: object({ objectNameOrId, settings: text3d }),
+
+  getMaterials: forObject,
+  getActiveMaterial: forObject,
+  setActiveMaterial: forMaterial,
+  removeMaterial: forMaterial,
+  addOrEditMaterial: object({ material }, { objectNameOrId, isActive: boolean }),
+
+  getTextureData: object({ textureId: string }),
+  setTextureData: object({ textureId: string, image }),
+  addTexture: object({ image }),
+  mapTextures: object(each("baseTextureId topTextureId", string), { options: partial(placement) }),
+  mapTextureToColor: object(
+    { color: vector, topTextureId: string },
+    { baseTextureId: string, options: partial({ ...placement, resolution: imageSide }) },
+  ),
+
+  applyUploadImageTarget: object({ targetId: string, image: blob }, { name: string }),
+  setUploadImageHandler: optional(partial({ handler: callback })),
+  respondImageUpload: optional(
+    either((value) => isRecord(value) && !isBlob(value), object({ blob, name: string }), blob),
+  ),
+
+  getRayFromCoordinate: object(each("x y", number)),
+  raycastObject: object({ objectNameOrId }, { ray }),
+  raycastAll: optional(partial({ deepSelect: boolean, ray })),
+
+  playAnimation: forAnimation,
+  stopAnimation: forAnimation,
+  setAnimationPlayhead: object({ animationName: string, percentage: number }),
+  removeAnimations: object({ animationNames: oneOrMany(string) }),
+
+  setEnvironmentMap: object({ environmentMap: string }),
+  rotateEnvironmentMap: object({ rotation: number }),
+  setExposure: object({ exposure: number }),
+  setBackgroundSettings: partial({ ...each("groundPlane background", boolean), backgroundColor: string }),
+
+  setFov: object({ fov: number }),
+  setViewState: object({ viewState: object(each("position target upVector", vector)) }),
+  fitToView: optional(partial({ objectNameOrId, preventAnimation: boolean })),
+  enableZoomWheel: object({ enable: boolean }),
+  setControlsEnabled: object({ enabled: boolean }),
+  setXRMode: partial({}),
+  configureGizmo: optional(gizmo),
+
+  takeScreenshot: optional(partial({ height: imageSide })),
+  exportFile: object(
+    { exportFormat: string },
+    {
+      options: partial({
+        ...each("applyParentMatrix exportOnlyUsedUVs", boolean),
+        fbx: oneOf(["ASCII", "Binary"]),
+      }),
+    },
+  ),
+};
