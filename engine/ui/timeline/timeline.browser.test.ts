@@ -39,7 +39,9 @@ test("the ruler covers the window, zooms, grows, and maps times to pixels and ba
 
   track.updateSteps();
   expect(track.getPositionByTime(2)).toBeCloseTo(4.5 * 41.8 - 6.5, -0.1);
-  expect(track.getTimeByPosition(track.getPositionByTime(3.2))).toBeCloseTo(3.2, 1);
+  // The first gap is wider than the others.
+  for (const time of [0.45, 3.2])
+    expect(track.getTimeByPosition(track.getPositionByTime(time))).toBeCloseTo(time);
   expect(Number.parseFloat(ruler.getItems()[3].getSteps().style.width)).toBeCloseTo((0.8 * 41.8) / 16, 0.9);
   expect([track.getPositionByTime(-1), track.getTimeByPosition(-5)]).toEqual([0, 0]);
   const last = ruler.getLastItem()?.getValue();

@@ -109,10 +109,10 @@ export class Track {
 
   getTimeByPosition(position = 0): number {
     if (this.ticks.length <= 1) this.calculateTimePositions();
-    const lower = this.ticks.findLast((tick) => tick.position <= position);
-    const last = this.ticks.at(-1);
-    if (!lower || !last) return 0;
-    return interpolate(position, lower.position, last.position, lower.time, last.time);
+    const index = this.ticks.findLastIndex((tick) => tick.position <= position);
+    if (index < 0) return 0;
+    const [lower, upper = lower] = this.ticks.slice(index, index + 2);
+    return interpolate(position, lower.position, upper.position, lower.time, upper.time);
   }
 
   private setTrackSize(): void {
