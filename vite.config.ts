@@ -53,7 +53,9 @@ export default defineConfig({
     target: "es2022",
     assetsInlineLimit: 0,
     modulePreload: { polyfill: false },
+    chunkSizeWarningLimit: 2000, // the engine, which loads from disk when a project opens
     rollupOptions: {
+      external: ["node:module"], // the boolean library imports it only when it runs in Node
       input: {
         index: resolve("app/index.html"),
         ar: resolve("app/ar.html"),
