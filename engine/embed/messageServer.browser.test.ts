@@ -4,6 +4,7 @@ import { deployment } from "../core/platform/deployment";
 import { Camera } from "../scene/cameras/camera";
 import { EmptyObject } from "../scene/groups/emptyObject";
 import { TestApp } from "../viewer/testing/testApp";
+import type { ApiObjectJson } from "./json/objectToJson";
 import type { ApiMessage } from "./messageProtocol";
 
 afterEach(() => vi.restoreAllMocks());
@@ -84,7 +85,7 @@ it("takes views in world space, also for a camera in a group", async () => {
 it("keeps the tree whole when a place contradicts itself", async () => {
   const { app, send } = await openFramed();
   const [a, b, c] = ["A", "B", "C"].map((name) => app.api.createBox({ name }).id);
-  const outline = (objects = app.api.getObjects({ objectNamesOrIds: undefined })): string =>
+  const outline = (objects: readonly ApiObjectJson[] = app.api.getObjects()): string =>
     objects
       .map(({ name, children }) => (children.length > 0 ? `${name}(${outline(children)})` : name))
       .join(" ");

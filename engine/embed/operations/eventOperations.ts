@@ -17,8 +17,8 @@ interface TriggersRequest {
 
 export const eventOperations = {
   addEventListener({ app, apiId, forwarders }: ApiContext, { eventType, callback }: ListenerRequest): void {
-    if (callback) return app.eventManager?.connectCallback(eventType, callback);
-    if (!app.isInIframe()) return;
+    if (callback) app.eventManager?.connectCallback(eventType, callback);
+    if (callback || !app.isInIframe()) return;
     // Every client on the page hears every message, so each event is posted once however many have asked for it.
     const former = forwarders.get(eventType);
     if (former) app.eventManager?.disconnectCallback(eventType, former);

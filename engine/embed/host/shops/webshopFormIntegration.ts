@@ -41,6 +41,7 @@ export class WebshopFormIntegration {
     if (!(frame instanceof HTMLIFrameElement))
       throw new Error(`The page has no iframe "${this.viewerElementId}".`);
     if (!heading) throw new Error(`The page has no product name element "${this.productNameElementId}".`);
+    // biome-ignore lint/performance/useDomNodeTextContent: the name is what the visitor sees
     const projectId = (await findSharedProjectIds(this.folderId, heading.innerText)).at(-1);
     if (!projectId) return frame.parentElement?.remove();
 
