@@ -18,6 +18,7 @@ import { showSignIn, signIn, signInFinished } from "./services/hostedSignIn";
 import { showLetters } from "./services/letters";
 import { emailLogin, emailSignup, providerSignIn } from "./services/nativeSignIn";
 import { privacyPolicy, termsOfService } from "./services/policies";
+import { showPreview, showSharingHelp } from "./services/preview";
 import { restorePassword, showRestorePassword } from "./services/restorePassword";
 import { deactivate, exchangeCode, logout, logoutInBrowser } from "./services/session";
 import * as shared from "./services/sharedProjects";
@@ -69,6 +70,8 @@ const ROUTES: readonly Route[] = [
   [SITE, "POST", "/usercheck/country/", saveCountry],
   [SITE, "GET", "/verify-email/", showVerifyEmail],
   [SITE, "POST", "/verify-email/", sendFromPage],
+  [SITE, "GET", "/preview/", showPreview],
+  [SITE, "GET", "/help/sharing/", showSharingHelp],
   [SITE, "GET", "/letters/", showLetters],
   [SITE, "GET", "/terms-of-service/", termsOfService],
   [SITE, "GET", "/privacy-policy/", privacyPolicy],

@@ -39,7 +39,8 @@ function crossOriginHeaders(message: IncomingMessage): Record<string, string> {
   return {
     "Access-Control-Allow-Origin": origin,
     "Access-Control-Allow-Credentials": "true",
-    "Access-Control-Allow-Headers": "Content-Type",
+    "Access-Control-Allow-Headers": "Content-Type, x-amz-checksum-sha256",
+    "Access-Control-Allow-Methods": "GET, POST, PUT",
     Vary: "Origin",
   };
 }
@@ -87,6 +88,7 @@ export async function startPlatform(options: PlatformOptions): Promise<LocalPlat
 
   const server = createServer((message, response) => {
     respond(message, response).catch((error: unknown) => {
+      if (message.readableAborted && !message.complete) return; // the client has gone
       const isMalformed = error instanceof URIError;
       if (!isMalformed) console.error(`${message.method} ${message.url} failed`, error);
       response.writeHead(isMalformed ? 400 : 500).end();

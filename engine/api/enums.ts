@@ -108,3 +108,11 @@ export type NodeStatus = ValueOf<typeof NodeStatus>;
 
 export const JobStatus = { READY: "READY", RUNNING: "RUNNING", DONE: "DONE", ERROR: "ERROR" } as const;
 export type JobStatus = ValueOf<typeof JobStatus>;
+
+/** What a save does with the project's share view. */
+export const VIEW_SAVE_STRATEGY = {
+  KEEP_EXISTING: "KEEP_EXISTING",
+  CREATE_PRIVATE: "CREATE_PRIVATE",
+  CREATE_PUBLIC: "CREATE_PUBLIC",
+} as const;
+export type VIEW_SAVE_STRATEGY = ValueOf<typeof VIEW_SAVE_STRATEGY>;

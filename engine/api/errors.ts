@@ -45,3 +45,14 @@ export async function runOperation<T>(name: string, operation: () => Promise<T>,
     return handleError({ error, name, info });
   }
 }
+
+export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+
+/** Runs an operation whose failure is rethrown with the description after its message. */
+export async function explainFailure<T>(description: string, operation: () => Promise<T>): Promise<T> {
+  try {
+    return await operation();
+  } catch (cause) {
+    throw new Error(`${messageOf(cause)} - ${description}`, { cause });
+  }
+}

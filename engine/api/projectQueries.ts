@@ -2,8 +2,7 @@ import type { Cloud } from "../core/platform/cloud";
 import { deployment } from "../core/platform/deployment";
 import type { JobStatus, NodeCategory, QueryScope } from "./enums";
 import { runOperation } from "./errors";
-import type { Selection } from "./graphql/queryBuilder";
-import { repoSdk } from "./graphql/resourcesSdk";
+import { queryField } from "./graphql/rootFields";
 import { graphQLNodeFullQuery, graphQLProjectFullQuery } from "./graphql/selections";
 import { fetchResult, getWithRetry } from "./qeltFetch";
 import type { ApiNode, ApiProject, JsonObject } from "./records/apiRecords";
@@ -53,19 +52,6 @@ export interface ProjectDependencies {
 export interface FetchedProject extends ProjectDependencies {
   readonly rootNodes: string[];
   readonly originalRootId: string;
-}
-
-/** Queries one root field and resolves with its value, which must exist. */
-async function queryField<Value>(
-  name: string,
-  field: Selection[string],
-  cloud: Cloud,
-  forceSync = false,
-): Promise<Value> {
-  const sdk = await repoSdk(cloud, forceSync);
-  const value = (await sdk("query")<Record<string, Value | null>>({ [name]: field }))?.[name];
-  if (value === null || value === undefined) throw new Error(`The platform returned no ${name}`);
-  return value;
 }
 
 const oneOf = (key: string, value?: string) => (value ? { [key]: { values: [value] } } : {});
@@ -138,7 +124,7 @@ export async function getNodeCount(query: NodeSearchQuery, cloud?: Cloud): Promi
 export function getProject(id: string, cloud?: Cloud, forcedSync = false): Promise<ModelBase> {
   return runOperation("Error getting the project", async () =>
     resourcesProjectToModelBase(
-      await queryField("project", [{ id }, graphQLProjectFullQuery], cloud, forcedSync),
+      await queryField("project", [{ id }, graphQLProjectFullQuery], cloud, { forceSync: forcedSync }),
     ),
   );
 }

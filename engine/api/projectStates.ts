@@ -1,9 +1,8 @@
 /** Configurations stored on the platform, which links name by id. Both operations reject with a string. */
 import type { Cloud } from "../core/platform/cloud";
+import { messageOf } from "./errors";
 import { repoSdk } from "./graphql/resourcesSdk";
 import type { JsonObject } from "./records/apiRecords";
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
 export async function createProjectStateId(projectId: string, state: object, cloud?: Cloud): Promise<string> {
   try {

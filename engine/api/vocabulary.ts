@@ -4,7 +4,7 @@
  */
 import { sceneObjects as engineObjects } from "../core/sceneObjects";
 
-const named = <const Name extends string>(...names: Name[]) =>
+export const named = <const Name extends string>(...names: Name[]) =>
   Object.fromEntries(names.map((name) => [name, name])) as { readonly [Key in Name]: Key };
 
 export const Role = {

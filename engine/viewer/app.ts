@@ -77,7 +77,7 @@ export class App {
   readonly sigSceneLoaded = new Signal();
   /** In place of `sigSceneLoaded`, for a project that is opened for AR only. */
   readonly sigAROnlyLoaded = new Signal();
-  /** The API has announced that the first scene is shown. It does so again whenever a host asks. */
+  /** The API has emitted the event for the first scene shown. It emits it again whenever a host asks. */
   readonly sigApiReady = new Signal();
   readonly sigDrop = new Signal<DragEvent>();
   readonly onDrop = (event: DragEvent): void => void this.sigDrop.emit(event);

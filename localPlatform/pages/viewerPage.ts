@@ -3,7 +3,7 @@ import { html } from "./html";
 import { ICON } from "./page";
 
 /** Projects bring styles, images, fonts and frames of their own, but never script. */
-const POLICY =
+export const POLICY =
   "script-src 'self' 'wasm-unsafe-eval'; worker-src 'self' blob:; object-src 'none'; base-uri 'none'";
 
 /** The page that the engine fills with a shared project. Unlike the others, it may be framed. */

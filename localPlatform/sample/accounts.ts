@@ -33,7 +33,7 @@ export function sampleAccounts(): Account[] {
       ...changes,
     });
   return [
-    person("Ada", "Lind"),
+    person("Ada", "Lind", { role: "owner" }),
     person("Nils", "Aasen", { tou: 0, gdpr: 0 }), // never accepted the policies
     person("Olga", "Berg", { tou: POLICIES.touVersion - 1 }), // accepted older terms
     person("Pia", "Dahl", { occupation: null }), // profile incomplete
@@ -42,5 +42,7 @@ export function sampleAccounts(): Account[] {
     person("Greta", "Falk", { method: "google" }),
     person("Sven", "Holt", { method: "sso" }),
     person("Emil", "Rask", { workspaceIds: [] }), // sees empty lists
+    person("Edda", "Vik", { role: "edit_2024" }), // saves, but can't change who has access
+    person("Ivar", "Rud", { role: "view_2024" }), // can't save
   ];
 }

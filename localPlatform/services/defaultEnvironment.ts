@@ -6,6 +6,7 @@ import type { Binary } from "../sample/binaries";
 
 /** The ids under which the engine asks for it, in production and elsewhere. */
 const NODE_IDS = ["ee5ed341-c612-45ef-b912-375c6a185b1b", "501c3b30-8d1d-451f-a847-348f793623ee"];
+export const [STOCK_ENVIRONMENT_ID] = NODE_IDS;
 
 const image = Buffer.from(studio.slice(studio.indexOf(",") + 1), "base64");
 const bytes = zipSync({ "studio.exr": image }, { level: 0, mtime: "2026-01-01" });

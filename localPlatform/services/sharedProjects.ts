@@ -9,37 +9,54 @@ import { html } from "../pages/html";
 import { page } from "../pages/page";
 import { viewerPage } from "../pages/viewerPage";
 import type { Platform } from "../platform";
-import { binaryPath, findBinary } from "../sample/binaries";
-import { readScene } from "../sample/scenes";
-import type { Project, Workspace } from "../sample/workspaces";
+import { LIVELY_SAMPLE, publicationId } from "../sample/storedSamples";
+import type { Workspace } from "../sample/workspaces";
+import { isHash } from "../state/binaryStore";
+import {
+  isPublic,
+  type StoredProject as Project,
+  type StoredFile,
+  type Version,
+} from "../state/storedProject";
+import { binaryUrl } from "./binaries";
 
-/** A project with all its nodes, under its own id or that of a published snapshot. */
-export function buildPayload(project: Project, id: string, request: PlatformRequest) {
-  const binaryUrl = (nameOrHash: string): string => request.urlOf("cloudfront", binaryPath(nameOrHash));
-  const { scene, nodes } = readScene(project.scene, binaryUrl);
-  const files = project.hasAr ? [{ purpose: "webxr_enter_button", urls: ["enter-xr.svg"] }] : [];
+export const publishFiles = (files: readonly StoredFile[], request: PlatformRequest) =>
+  files.map((file) => ({
+    ...file,
+    urls: file.urls?.map((url) => (isHash(url) ? binaryUrl(request, url) : url)),
+  }));
+
+/** A project or a snapshot with all its nodes. */
+export function buildPayload({ library }: Platform, version: Version, request: PlatformRequest) {
+  const { id, name, description, keywords, picture, credits, imports, settings, kavrelVersion, createdAt } =
+    version;
+  const { scene, nodes } = library.readContent(version.content);
+  const files = publishFiles(version.files, request);
   return {
-    id,
-    name: project.name,
-    description: project.description,
-    keywords: project.keywords,
-    picture: project.picture && binaryUrl(project.picture),
-    files,
-    credits: [],
-    kavrelVersion: project.kavrelVersion,
-    createdAt: project.updatedAt,
-    scene: { ...scene, name: project.name, files },
-    nodes,
+    ...{ id, name, description, keywords, files, credits, imports, settings, kavrelVersion, createdAt },
+    picture: picture && binaryUrl(request, picture),
+    scene: { ...scene, name, files },
+    nodes: nodes.map((node) => ({
+      ...node,
+      binaries: node.binaries.map((hash) => binaryUrl(request, hash)),
+      files: publishFiles(node.files ?? [], request),
+    })),
   } satisfies SharedProjectPayload;
 }
 
-function buildArchive(payload: SharedProjectPayload): Uint8Array {
+function snapshotPayload(platform: Platform, id: string, request: PlatformRequest) {
+  const found = platform.library.snapshot(id);
+  if (found === undefined) throw new Error(`The snapshot ${id} is listed but not stored`);
+  return buildPayload(platform, found, request);
+}
+
+function buildArchive({ binaries }: Platform, payload: SharedProjectPayload): Uint8Array {
   const { nodeFiles, binaryUrls } = listSharedProjectArchiveEntries(payload);
   const encoder = new TextEncoder();
   const none = new Uint8Array();
   const entries: Record<string, Uint8Array> = { "binaries/": none, "nodes/": none };
   for (const { id, contents } of nodeFiles) entries[`nodes/${id}`] = encoder.encode(contents);
-  for (const id of binaryUrls.keys()) entries[`binaries/${id}`] = findBinary(id)?.bytes ?? none;
+  for (const id of binaryUrls.keys()) entries[`binaries/${id}`] = binaries.find(id)?.bytes ?? none;
   return zipSync(entries, { level: 0 });
 }
 
@@ -56,7 +73,7 @@ function publicProject(
 ): Project | PlatformResponse {
   const project = platform.library.projectOfSnapshot(request.params.id)?.item;
   if (project === undefined) return missing();
-  return project.isPrivate ? missing(privateStatus) : project;
+  return isPublic(project) ? project : missing(privateStatus);
 }
 
 const isResponse = (value: Project | PlatformResponse): value is PlatformResponse => "status" in value;
@@ -67,9 +84,12 @@ function payloadResponse(
   found: Project | PlatformResponse,
 ): PlatformResponse {
   if (isResponse(found)) return found;
-  const response = json(buildPayload(found, request.params.id, request));
-  if (found.isLively && platform.library.published(found).length === found.publications) {
-    platform.library.publish(found);
+  const response = json(snapshotPayload(platform, request.params.id, request));
+  const { published } = found;
+  if (found.id === LIVELY_SAMPLE?.id && published.length === LIVELY_SAMPLE.publications) {
+    const id = publicationId(found.id, published.length + 1);
+    platform.library.storeSnapshot({ ...found, id, projectId: found.id });
+    platform.library.store({ ...found, published: [id, ...published] });
   }
   return response;
 }
@@ -100,7 +120,7 @@ export function memberSnapshot(platform: Platform, request: PlatformRequest): Pl
   const found = platform.library.projectOfSnapshot(request.params.id);
   if (found === undefined) return missing();
   if (!isMember(platform, request, found.workspace)) return missing(403);
-  return json({ sharedProject: buildPayload(found.item, request.params.id, request) });
+  return json({ sharedProject: snapshotPayload(platform, request.params.id, request) });
 }
 
 /** For members: the archive's URL as plain text. */
@@ -116,9 +136,9 @@ function sharedProject(
   request: PlatformRequest,
 ): { project: Project; id: string } | PlatformResponse {
   const found = platform.library.projectOfShortId(request.params.shortId);
-  const [id] = found === undefined ? [] : platform.library.published(found.item);
+  const id = found?.item.published[0];
   if (found === undefined || id === undefined) return missing();
-  if (found.item.isPrivate && !isMember(platform, request, found.workspace)) return missing(403);
+  if (!isPublic(found.item) && !isMember(platform, request, found.workspace)) return missing(403);
   return { project: found.item, id };
 }
 
@@ -133,7 +153,7 @@ export function shareDownload(platform: Platform, request: PlatformRequest): Pla
       "Content-Type": "application/octet-stream",
       "Content-Disposition": `attachment; filename*=UTF-8''${encodeURIComponent(project.name)}.qelt3`,
     },
-    body: buildArchive(buildPayload(project, id, request)),
+    body: buildArchive(platform, snapshotPayload(platform, id, request)),
   };
 }
 

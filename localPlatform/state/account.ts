@@ -26,7 +26,11 @@ export interface Account {
   /** Requested only on the website, so that the app has to send users there. */
   country: string | null;
   readonly workspaceIds: readonly string[];
+  /** Its role in all of them; see `roleOf`. */
+  readonly role?: string;
 }
+
+export const roleOf = (account: Account): string => account.role ?? "manage_2024";
 
 type Given = "email" | "method" | "password" | "firstName" | "lastName";
 

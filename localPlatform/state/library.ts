@@ -1,42 +1,62 @@
 import { join } from "node:path";
 import { uuidToShortId } from "../../shared/shortId";
-import { namedId } from "../sample/namedId";
-import { type Folder, type Project, WORKSPACES, type Workspace } from "../sample/workspaces";
+import { readScene } from "../sample/scenes";
+import {
+  ALL_WORKSPACES,
+  SAMPLE_PROJECTS,
+  SAMPLE_SNAPSHOTS,
+  UPLOAD_STAGE,
+  UPLOAD_STAGE_CONTENT,
+} from "../sample/storedSamples";
+import type { Folder, Workspace } from "../sample/workspaces";
 import type { Account } from "./account";
+import { type BinaryStore, isHash } from "./binaryStore";
 import { JsonFile } from "./jsonFile";
+import type { Content, Snapshot, StoredProject } from "./storedProject";
 
 export interface Placed<T> {
   readonly item: T;
   readonly workspace: Workspace;
 }
 
+/** What differs from the samples. A project that was deleted for good is null. */
+interface Changes {
+  readonly projects: Record<string, StoredProject | null>;
+  readonly snapshots: Record<string, Snapshot>;
+}
+
 function index<T extends { readonly id: string }>(
   items: (workspace: Workspace) => readonly T[],
 ): ReadonlyMap<string, Placed<T>> {
   return new Map(
-    WORKSPACES.flatMap((workspace) =>
+    ALL_WORKSPACES.flatMap((workspace) =>
       items(workspace).map((item) => [item.id, { item, workspace }] as const),
     ),
   );
 }
 
+const byId = <T extends { readonly id: string }>(items: readonly T[]) =>
+  Object.fromEntries(items.map((item) => [item.id, item]));
+
 const workspaces = index((workspace) => [workspace]);
 const folders = index<Folder>((workspace) => workspace.folders);
-const projects = index<Project>((workspace) => workspace.folders.flatMap((folder) => folder.projects));
 
-/** The entries that links may still open. */
-const live = [...projects.values()].filter(({ item }) => !item.deleted);
-
-/** The workspaces with everything in them. Only how often a project was published changes. */
+/**
+ * The workspaces and their folders, which are fixed, with their projects and snapshots. Scenes lie in the binary store
+ * and never change, so replacing one record switches a project from its old state to its new one.
+ */
 export class Library {
-  private readonly publications: JsonFile<Record<string, number>>;
+  private readonly changes: JsonFile<Changes>;
 
-  constructor(dataFolder: string) {
-    this.publications = new JsonFile(join(dataFolder, "publications.json"), () => ({}));
+  constructor(
+    dataFolder: string,
+    private readonly binaries: BinaryStore,
+  ) {
+    this.changes = new JsonFile(join(dataFolder, "projects.json"), () => ({ projects: {}, snapshots: {} }));
   }
 
   workspacesOf(account: Account): Workspace[] {
-    return WORKSPACES.filter((workspace) => account.workspaceIds.includes(workspace.id));
+    return ALL_WORKSPACES.filter((workspace) => account.workspaceIds.includes(workspace.id));
   }
 
   workspace(id: string): Placed<Workspace> | undefined {
@@ -47,30 +67,59 @@ export class Library {
     return folders.get(id);
   }
 
-  project(id: string): Placed<Project> | undefined {
-    return projects.get(id);
+  get projects(): Placed<StoredProject>[] {
+    return Object.values({ ...byId(SAMPLE_PROJECTS), ...this.changes.value.projects }).flatMap((item) => {
+      const workspace = item && folders.get(item.folderId)?.workspace;
+      return item && workspace ? { item, workspace } : [];
+    });
   }
 
-  /** The ids of the project's published snapshots, the newest first. */
-  published(project: Project): string[] {
-    const count = this.publications.value[project.id] ?? project.publications;
-    return Array.from({ length: count }, (_, i) => namedId(`${project.id} publication ${count - i}`));
+  project(id: string): Placed<StoredProject> | undefined {
+    return this.projects.find(({ item }) => item.id === id);
   }
 
-  projectOfShortId(id: string): Placed<Project> | undefined {
-    return live.find(({ item }) => uuidToShortId(item.id) === id);
+  snapshot(id: string): Snapshot | undefined {
+    return [...Object.values(this.changes.value.snapshots), ...SAMPLE_SNAPSHOTS].find(
+      (snapshot) => snapshot.id === id,
+    );
   }
 
-  projectOfSnapshot(snapshotId: string): Placed<Project> | undefined {
-    return live.find(({ item }) => this.published(item).includes(snapshotId));
+  projectOfShortId(id: string): Placed<StoredProject> | undefined {
+    return this.projects.find(({ item }) => !item.deleted && uuidToShortId(item.id) === id);
   }
 
-  publish(project: Project): void {
-    this.publications.value[project.id] = this.published(project).length + 1;
-    this.publications.save();
+  /** A snapshot counts once its project lists it. */
+  projectOfSnapshot(snapshotId: string): Placed<StoredProject> | undefined {
+    return this.projects.find(({ item }) => !item.deleted && item.published.includes(snapshotId));
+  }
+
+  readContent(content: string): Content {
+    if (content === UPLOAD_STAGE) return UPLOAD_STAGE_CONTENT;
+    if (!isHash(content)) return readScene(content, (hash) => hash) as unknown as Content;
+    return JSON.parse(new TextDecoder().decode(this.binaries.find(content)?.bytes));
+  }
+
+  writeContent(content: Content): string {
+    return this.binaries.add(JSON.stringify(content));
+  }
+
+  store(project: StoredProject): StoredProject {
+    this.changes.value.projects[project.id] = project;
+    this.changes.save();
+    return project;
+  }
+
+  storeSnapshot(snapshot: Snapshot): void {
+    this.changes.value.snapshots[snapshot.id] = snapshot;
+    this.changes.save();
+  }
+
+  remove(projectId: string): void {
+    this.changes.value.projects[projectId] = null;
+    this.changes.save();
   }
 
   reset(): void {
-    this.publications.reset();
+    this.changes.reset();
   }
 }

@@ -68,7 +68,9 @@ export const AllTypesProps: Readonly<Record<string, string | Members | Readonly<
   },
   Mutation: {
     ...each("acceptGdprAndTou deleteProject", () => byId),
-    ...each("createCommentMessage updateCommentMessage deleteCommentMessage", () => byProject),
+    ...each("createCommentMessage updateCommentMessage deleteCommentMessage", () =>
+      typed({ UUID: "projectId nodeId commentId messageId", JSONObject: "user" }),
+    ),
     createProjectState: typed({ UUID: "projectId", JSONObject: "state" }),
     updateUser: typed({ UUID: "id", QuestionnaireInputObjectType: "questionnaire" }),
     updateUserEmailDetails: typed({ UUID: "userId" }),

@@ -90,7 +90,8 @@ export async function postToResources(
   throw error;
 }
 
-function parseJson(text: string): unknown {
+/** Undefined for anything but JSON. */
+export function parseJson(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch {

@@ -39,7 +39,7 @@ export function isObjectEmpty(object: object): boolean {
   return Object.keys(object).length === 0;
 }
 
-const settingsOf = ({ settings }: Partial<ApiProject>) =>
+export const settingsOf = ({ settings }: Partial<ApiProject>) =>
   settings && !isObjectEmpty(settings) ? settings : undefined;
 
 export function resourcesCreditToCredits({

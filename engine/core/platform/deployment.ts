@@ -25,4 +25,10 @@ export const deployment = {
   uploadSceneProjectId: "6c0d94e1-25ab-47f3-9e18-d7b2403a8f5c",
   /** Every viewer may import the projects of this workspace. */
   sharedLibraryWorkspaceId: "f2975ab8-0e43-4c6d-a3b1-84d61c5e09f7",
+  /** The viewer shows no model for the projects of these workspaces. */
+  skipLoadWorkspaceIds: [] as readonly string[],
+  /** Responds with a script that passes the visitor's rough location to `geoip`. */
+  geoIpUrl: `https://www.${PLATFORM_DOMAIN}/geoip`,
+  dashboardUrl: `https://www.${PLATFORM_DOMAIN}/dashboard/`,
+  sharingHelpUrl: `https://www.${PLATFORM_DOMAIN}/help/sharing/`,
 } as const;

@@ -112,6 +112,10 @@ export function bindArButton(app: App): void {
     });
   }
   connections.add(() => running?.abort());
+  connections.connect(button.sigState, () => app.identityManager.sigArButtonOpen.emit());
+  connections.connect(app.identityManager.sigArUnsupported, (isUnsupported) =>
+    ui.setArUnsupported(isUnsupported),
+  );
   connections.connect(button.sigState, () => app.runInBackground(requestAR()));
   connections.connect(
     library.interactions.sigARSessionRequest,

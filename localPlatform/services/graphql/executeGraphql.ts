@@ -1,0 +1,58 @@
+import { buildSchema, GraphQLError, type GraphQLScalarType, graphql, valueFromASTUntyped } from "graphql";
+import { isRecord } from "../../../shared/qelt3/ids";
+import { json, type PlatformRequest, type PlatformResponse } from "../../http";
+import type { Platform } from "../../platform";
+import { accountMutations } from "./accountMutations";
+import { Caller } from "./caller";
+import { commentMutations } from "./commentMutations";
+import { projectMutations } from "./projectMutations";
+import { queries } from "./queries";
+import source from "./schema.graphql?raw";
+
+const schema = buildSchema(source);
+const uuid = schema.getType("UUID") as GraphQLScalarType;
+uuid.parseValue = (value) => {
+  if (typeof value === "string" && /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i.test(value)) return value;
+  throw new GraphQLError("This is no UUID");
+};
+uuid.parseLiteral = (node, variables) => uuid.parseValue(valueFromASTUntyped(node, variables));
+
+/** Stores the files of a multipart request, and gives each one's variable its hash. */
+async function readMultipart({ binaries }: Platform, request: PlatformRequest, uploads: Map<string, string>) {
+  const form = await request.formData();
+  const { query, variables } = JSON.parse(String(form.get("operations")));
+  for (const [part, [path]] of Object.entries<string[]>(JSON.parse(String(form.get("map"))))) {
+    const name = path.slice("variables.".length);
+    variables[name] = binaries.add(new Uint8Array(await (form.get(part) as Blob).arrayBuffer()));
+    uploads.set(`$${name}`, variables[name]);
+  }
+  return { query, variables };
+}
+
+/** Invalid documents get status 200 with their errors, like any other. */
+export async function executeGraphql(
+  platform: Platform,
+  request: PlatformRequest,
+): Promise<PlatformResponse> {
+  const isMultipart = request.header("content-type")?.startsWith("multipart/");
+  if (isMultipart && !platform.accountOf(request)) return json({ message: "Nobody is signed in" }, 401);
+  const uploads = new Map<string, string>();
+  const body = await (isMultipart
+    ? readMultipart(platform, request, uploads).catch(() => null)
+    : request.json());
+  if (body === null) return json({ message: "The multipart request is malformed" }, 400);
+
+  const caller = new Caller(platform, request);
+  const result = await graphql({
+    schema,
+    source: typeof body.query === "string" ? body.query : "",
+    rootValue: {
+      ...queries(caller),
+      ...accountMutations(caller),
+      ...projectMutations(caller, uploads),
+      ...commentMutations(caller),
+    },
+    variableValues: isRecord(body.variables) ? body.variables : undefined,
+  });
+  return json(result);
+}

@@ -1,0 +1,49 @@
+import type { PlatformRequest, PlatformResponse } from "../http";
+import { html } from "../pages/html";
+import { ICON, page } from "../pages/page";
+import { POLICY } from "../pages/viewerPage";
+import type { Platform } from "../platform";
+import { toSignIn } from "./gates";
+
+/** The page that hosts the preview module: of a published `?project=`, or else for an upload into a `?folder=`. */
+export function showPreview(platform: Platform, request: PlatformRequest): PlatformResponse {
+  const { library } = platform;
+  const account = platform.accountOf(request);
+  if (account === null) return toSignIn(request);
+  const query = request.url.searchParams;
+  const found = library.project(query.get("project") ?? "");
+  const project = found?.item.published.length ? found.item : undefined;
+  const folder = library.folder(found?.item.folderId ?? query.get("folder") ?? "");
+  const workspace = folder?.workspace ?? library.workspacesOf(account).at(0);
+  if (!workspace || !account.workspaceIds.includes(workspace.id)) {
+    const words = html`<h1>You need a workspace</h1><p>Ask a colleague to invite you to the one that this project belongs in.</p>`;
+    return page("No workspace", words, { status: 403 });
+  }
+
+  const { text } = html`<!doctype html>
+<html lang="en" data-content-host="${request.urlOf("cloudfront", "")}" data-user="${account.id}" data-workspace="${workspace.id}" data-folder="${folder?.item.id ?? ""}" data-project="${project?.id ?? ""}" data-name="${project?.name ?? ""}">
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width">
+<title>Preview · Orbiden</title>
+<link rel="icon" href="${ICON}">
+<style>
+@font-face { font-family: "Inter Variable"; font-weight: 100 900; src: url(/hosted/inter.woff2); }
+html, body { height: 100%; margin: 0; overflow: hidden; }
+</style>
+<body>
+<script type="module" src="/preview.js"></script>
+</body>
+</html>`;
+  const policy = `${POLICY}; frame-ancestors 'none'`;
+  return {
+    status: 200,
+    headers: { "Content-Type": "text/html; charset=utf-8", "Content-Security-Policy": policy },
+    body: text,
+  };
+}
+
+export const showSharingHelp = (): PlatformResponse =>
+  page(
+    "Sharing",
+    html`<h1>Sharing a project</h1><p>Sharing publishes the project as it is at that moment. Anyone can open a public link; a private one opens only for the members of your workspace.</p><p>With augmented reality on, visitors can place the model in their room.</p>`,
+  );
