@@ -1,0 +1,160 @@
+import { type Browser, chromium, type Page } from "playwright";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { SAMPLE_PASSWORD } from "../localPlatform/sample/accounts";
+import { WORKSPACES } from "../localPlatform/sample/workspaces";
+import { findChromium } from "../scripts/chromium.mjs";
+import { shot, signIn, TestEnvironment } from "./testEnvironment";
+import { ViewerDriver } from "./viewerDriver";
+
+const [workspace] = WORKSPACES;
+const viewport = { width: 640, height: 400 };
+
+let env: TestEnvironment;
+let browser: Browser;
+let page: Page;
+let link: string;
+
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+
+/** An orange tetrahedron. */
+function buildGlb(): number[] {
+  const corners = [
+    [0, 1, 0],
+    [-0.6, 0, 0.4],
+    [0.6, 0, 0.4],
+    [0, 0, -0.6],
+  ];
+  const positions = Buffer.from(
+    new Float32Array([0, 1, 2, 0, 2, 3, 0, 3, 1, 1, 3, 2].flatMap((i) => corners[i])).buffer,
+  );
+  const json = JSON.stringify({
+    asset: { version: "2.0" },
+    scenes: [{ nodes: [0] }],
+    nodes: [{ name: "Seat", mesh: 0 }],
+    meshes: [{ primitives: [{ attributes: { POSITION: 0 }, material: 0 }] }],
+    materials: [{ pbrMetallicRoughness: { baseColorFactor: [0.9, 0.25, 0.05, 1], metallicFactor: 0 } }],
+    accessors: [
+      {
+        bufferView: 0,
+        componentType: 5126,
+        count: 12,
+        type: "VEC3",
+        min: [-0.6, 0, -0.6],
+        max: [0.6, 1, 0.4],
+      },
+    ],
+    bufferViews: [{ buffer: 0, byteLength: positions.length }],
+    buffers: [{ byteLength: positions.length }],
+  });
+  const words = (...values: number[]) => Buffer.from(new Uint32Array(values).buffer);
+  const text = Buffer.from(json.padEnd((json.length + 3) & ~3));
+  const chunks = Buffer.concat([
+    words(text.length, 0x4e4f534a),
+    text,
+    words(positions.length, 0x4e4942),
+    positions,
+  ]);
+  return [...words(0x46546c67, 2, 12 + chunks.length), ...chunks];
+}
+
+const drop = (name: string) =>
+  page.evaluate(
+    ({ name, bytes }) => {
+      const dataTransfer = new DataTransfer();
+      dataTransfer.items.add(new File([new Uint8Array(bytes)], name));
+      window.dispatchEvent(new DragEvent("drop", { dataTransfer }));
+    },
+    { name, bytes: buildGlb() },
+  );
+
+beforeAll(async () => {
+  env = await TestEnvironment.open();
+  const args = ["--use-angle=swiftshader", "--enable-unsafe-swiftshader"];
+  browser = await chromium.launch({ executablePath: findChromium() ?? undefined, args });
+  const baseURL = env.platform.url.replace("127.0.0.1", "localhost");
+  page = await browser.newPage({ baseURL, viewport, permissions: ["clipboard-read", "clipboard-write"] });
+  page.setDefaultTimeout(60_000);
+  await page.request.post("/api/auth/native/email/login", {
+    data: { email: "ada@orbiden.example", password: SAMPLE_PASSWORD },
+  });
+});
+afterAll(async () => {
+  await browser.close();
+  await env.close();
+});
+
+it("reports a failed save, and saves the model once when it is dropped again", async () => {
+  await page.goto("/preview/");
+  await page.getByText("Drop files here").waitFor();
+  await shot(page, "preview-upload");
+  const repair = env.platform.injectFault("/upload/", 403);
+  await drop("Chair.v2.GLB");
+  await button("Cancel").waitFor();
+  await shot(page, "preview-failed");
+  await page.keyboard.press("Escape");
+  await page.keyboard.press("Enter");
+  await page.getByText("Drop files here").waitFor();
+
+  repair();
+  await drop("Chair.v2.GLB");
+  await button("Chair.v2").waitFor();
+  const data = { query: "{ allNodes(filters: { category: { values: [model] } }) { name } }" };
+  const { allNodes } = (await (await page.request.post("/api/qelt-resources/v1/graphql", { data })).json())
+    .data;
+  expect(allNodes.filter(({ name }: { name: string }) => name === "Seat")).toHaveLength(1);
+});
+
+it("renames and shares it by keyboard, with AR, for a visitor without an account", async () => {
+  await button("Chair.v2").press("Enter");
+  await page.locator("[role=menuitem]:focus").waitFor();
+  await shot(page, "preview-menu");
+  await page.keyboard.press("Enter");
+  await page.keyboard.type(" Stool \n");
+  await button("Stool").waitFor();
+
+  await button("Share").press("Enter");
+  await button("Share project").press("Enter");
+  await button("Copy project link").waitFor();
+  await page.getByRole("switch").press("Space");
+  await page.getByRole("switch", { checked: true }).waitFor();
+  await button("Copy project link").waitFor();
+  expect(await page.getByRole("alert").count()).toBe(0);
+  await shot(page, "preview-share");
+  await button("Copy project link").press("Enter");
+  await button("Link copied!").waitFor();
+  link = await page.evaluate(() => navigator.clipboard.readText());
+  await page.setViewportSize({ width: 340, height: 460 });
+  await shot(page, "preview-narrow");
+  await page.keyboard.press("Escape");
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  await page.close();
+
+  const visitor = await browser.newPage({ viewport: { width: 320, height: 240 } });
+  const pageView = visitor.waitForResponse(/\/log\/pv\/unloged\//, { timeout: 60_000 });
+  await visitor.goto(link);
+  expect((await pageView).ok()).toBe(true);
+  await visitor.locator("[data-scene-shown=true]").waitFor({ timeout: 60_000 });
+  expect(await visitor.title()).toContain("Stool");
+  await shot(visitor, "preview-visitor");
+  await visitor.close();
+});
+
+it("shows up in the app, which downloads it and opens it offline", async () => {
+  const app = await env.startApp();
+  await signIn(app.page, "ada");
+  await app.page.getByText(workspace.name).waitFor();
+  const viewer = await ViewerDriver.attach(app.page);
+  await viewer.goTo(`/workspace/${workspace.id}/folder/${workspace.folders[0].id}`);
+  await app.page
+    .getByRole("listitem")
+    .filter({ hasText: "Stool" })
+    .getByRole("button", { name: /download/i })
+    .click();
+  await expect.poll(() => env.registry.length).toBe(1);
+  env.platform.setOnline(false);
+  await viewer.openDownload("Stool");
+  await viewer.scene.waitFor({ timeout: 60_000 });
+  await expect.poll(async () => (await viewer.measure()).coverage).toBeGreaterThan(0.01);
+  await shot(app.page, "preview-offline");
+  app.errors.length = 0; // the requests that failed offline
+});

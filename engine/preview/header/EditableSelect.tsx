@@ -1,0 +1,55 @@
+import { ChevronDown } from "lucide-react";
+import { useId } from "react";
+import { Button } from "../theme/controls";
+import { DropdownMenu, type MenuItem } from "./DropdownMenu";
+
+interface Props {
+  readonly options: readonly MenuItem[];
+  readonly editValue: string;
+  readonly editing: boolean;
+  readonly disabled: boolean;
+  /** With the trimmed text, which is never empty. */
+  onInputSubmit(value: string): void;
+}
+
+const takeFocus = (input: HTMLInputElement | null) => input?.focus();
+
+/** The project's name: the opener of a menu, or a text field. */
+export function EditableSelect({ options, editValue, editing, disabled, onInputSubmit }: Props) {
+  const menuId = useId();
+  const opener = { popoverTarget: menuId, disabled, "aria-haspopup": "menu" } as const;
+  return (
+    <div className="project-name">
+      {editing ? (
+        <input
+          ref={takeFocus}
+          id="project-name"
+          name="project-name"
+          aria-label="Edit project name"
+          defaultValue={editValue}
+          maxLength={100}
+          onFocus={({ target }) => target.select()}
+          onKeyDown={({ key, currentTarget }) =>
+            (key === "Enter" || key === "Escape") && currentTarget.blur()
+          }
+          onBlur={({ target }) => target.value.trim() && onInputSubmit(target.value.trim())}
+        />
+      ) : (
+        <button type="button" className="name" {...opener}>
+          {editValue}
+        </button>
+      )}
+      <Button
+        variant="icon"
+        color="secondary"
+        aria-label="Project menu"
+        tabIndex={-1}
+        style={{ visibility: editing ? "hidden" : undefined }}
+        {...opener}
+      >
+        <ChevronDown size={16} />
+      </Button>
+      <DropdownMenu id={menuId} items={options} />
+    </div>
+  );
+}

@@ -1,0 +1,47 @@
+import { CloudUpload } from "lucide-react";
+import { useEffect, useState } from "react";
+import { Listeners } from "../../core/listeners";
+import { useAppStore } from "../appStore";
+import { UPLOAD_EXTENSIONS, uploadFiles } from "./uploadFiles";
+
+/** Takes the files that are dropped anywhere on the window, also while it is hidden, until an upload has begun. */
+export function UploadPopup() {
+  const isOpen = useAppStore(
+    (state) => state.popupOpen === "upload" && !state.isLoading && state.app !== undefined,
+  );
+  const [uploaded, setUploaded] = useState(false);
+
+  useEffect(() => {
+    if (uploaded) return undefined;
+    const listeners = new Listeners();
+    listeners.on(window, ["dragover", "drop"], (event) => {
+      event.preventDefault();
+      event.stopPropagation();
+      if (event.type === "drop") void uploadFiles([...(event.dataTransfer?.files ?? [])], setUploaded);
+    });
+    return () => listeners.removeAll();
+  }, [uploaded]);
+
+  function browse(): void {
+    const accept = UPLOAD_EXTENSIONS.map((extension) => `.${extension}`).join(",");
+    const input = Object.assign(document.createElement("input"), { type: "file", multiple: true, accept });
+    input.onchange = () => uploadFiles([...(input.files ?? [])], setUploaded);
+    input.click();
+  }
+
+  if (!isOpen) return null;
+  return (
+    <div className="upload-layer">
+      <div className="paper card">
+        <CloudUpload size={56} strokeWidth={1.25} />
+        <p>
+          Drop files here <br />
+          <span className="secondary-text">({UPLOAD_EXTENSIONS.join(", ")}) or</span>
+        </p>
+        <button type="button" className="link" onClick={browse}>
+          Select click to browse
+        </button>
+      </div>
+    </div>
+  );
+}

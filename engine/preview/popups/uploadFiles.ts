@@ -1,0 +1,87 @@
+import { sleep } from "../../api/qeltFetch";
+import { getExtensionFromFileName } from "../../core/files/fileNames";
+import { FILE_FORMATS_3D } from "../../core/files/fileTypes";
+import { openLink } from "../../core/page/openLink";
+import { deployment } from "../../core/platform/deployment";
+import { getUuidV4String } from "../../core/uuid";
+import type { App } from "../../viewer/app";
+import { setPopupOpen, useAppStore } from "../appStore";
+import { previewSignal } from "../previewSignal";
+import { saveSceneOrFail } from "../saveScene";
+
+export const UPLOAD_EXTENSIONS: readonly string[] = [...FILE_FORMATS_3D.array, "zip"];
+
+/** Viewers whose last upload has failed. The next one keeps its project id, in case the save had arrived after all. */
+const failedUploads = new WeakSet<App>();
+
+function openUnsupportedFileDialog(): void {
+  setPopupOpen("dialog", {
+    title: "Import failed - Try this file in Kavrel",
+    message:
+      "This file type isn't supported here. To process 2D, CAD, and additional formats, upload the file in Kavrel.",
+    dialogButtons: [
+      { label: "Cancel", color: "secondary", onClick: () => setPopupOpen("upload") },
+      { label: "Launch Dashboard", color: "primary", onClick: () => openLink(deployment.dashboardUrl) },
+    ],
+  });
+}
+
+/** A failure takes the imported objects out again, so that a second try doesn't save them twice. */
+async function importAndSave(app: App, files: readonly File[]): Promise<void> {
+  const { library } = app;
+  const formerObjects = new Set(library.objects);
+  try {
+    await app.loadExternalProject({
+      files,
+      preventAnimation: true,
+      moveSceneToCenterOnZ: true,
+      fitToView: true,
+    });
+    library.projectInfo.setName(files[0].name.replace(/\.[^./]+$/, ""));
+    if (!failedUploads.has(app)) library.projectInfo.setModelUuidToSave(getUuidV4String());
+    failedUploads.add(app);
+    previewSignal.emit({ action: "fileImported" });
+    await sleep(100); // the model shows before the save holds up the page
+    await saveSceneOrFail();
+    failedUploads.delete(app);
+  } catch (error) {
+    for (const object of library.objects.filter((object) => !formerObjects.has(object)))
+      library.remove(object, null);
+    app.renderer.requestRender();
+    throw error;
+  }
+}
+
+/** Imports the files and saves the scene as a new project, named after the first one. Never rejects. */
+export async function uploadFiles(
+  files: readonly File[],
+  setUploaded: (uploaded: boolean) => void,
+): Promise<void> {
+  const { app, user, workspace } = useAppStore.getState();
+  if (files.length === 0 || !app) return;
+  if (!user || !workspace) {
+    return setPopupOpen("error", {
+      title: "Invalid URL",
+      message: "Missing user or workspace",
+      dismissible: false,
+    });
+  }
+  if (!UPLOAD_EXTENSIONS.includes(getExtensionFromFileName(files[0].name)))
+    return openUnsupportedFileDialog();
+
+  setPopupOpen(null);
+  setUploaded(true);
+  try {
+    await importAndSave(app, files);
+  } catch (error) {
+    const popup = {
+      title: "Error importing files",
+      message: "Failed to import files. Please contact support.",
+    };
+    setPopupOpen("error", popup);
+    console.error(error);
+    setUploaded(false);
+    // Not over a second try that has begun meanwhile.
+    setTimeout(() => useAppStore.getState().popupData === popup && openUnsupportedFileDialog(), 1000);
+  }
+}

@@ -1,0 +1,105 @@
+import { createRoot } from "react-dom/client";
+import { expect, it, onTestFinished, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { Signal } from "../core/signal";
+import type { App } from "../viewer/app";
+import { Dropdown } from "./kit/Dropdown";
+import { IconEnumName } from "./kit/iconNames";
+import { Modal } from "./kit/Modal";
+import { QeltThemeProvider } from "./kit/QeltThemeProvider";
+import { PreviewApp } from "./PreviewApp";
+import type { PreviewEvent } from "./previewSignal";
+import { initializeProject, type PreviewProjectMessage } from "./projectSetup";
+import { useProjectStore } from "./projectStore";
+import { updateProjectView } from "./projectUpdates";
+
+const A = "123e4567-e89b-42d3-a456-426614174000";
+const B = "223e4567-e89b-42d3-a456-426614174000";
+const member = { user: { uuid: A }, workspace: { uuid: A } };
+
+function mount(element: React.ReactNode): void {
+  const container = document.body.appendChild(document.createElement("div"));
+  const root = createRoot(container);
+  root.render(element);
+  onTestFinished(() => {
+    root.unmount();
+    container.remove();
+  });
+}
+
+/** Returns the mutations sent. Project A is public, and B private. */
+function fakePlatform(permission: string): string[] {
+  const mutations: string[] = [];
+  vi.stubGlobal("fetch", async (_: string, { body }: RequestInit) => {
+    const { query } = JSON.parse(String(body));
+    if (query.startsWith("mutation")) mutations.push(query);
+    const id = query.includes(B) ? B : A;
+    const project = { id, view: { restricted: id === B, ar: { language: "de" } } };
+    return Response.json({
+      data: { project, updateProject: project, user: { workspaces: { items: [{ permission }] } } },
+    });
+  });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  return mutations;
+}
+
+it("tells the host of its start in order, and offers no sharing to the older managing role", async () => {
+  fakePlatform("manage");
+  const { href } = location;
+  onTestFinished(() => history.replaceState(null, "", href));
+  const [sigInput, sigOutput] = [new Signal<PreviewProjectMessage>(), new Signal<PreviewEvent>()];
+  const actions: string[] = [];
+  sigOutput.connect(({ action }) => {
+    actions.push(action);
+    if (action === "moduleDidMount") sigInput.emit({ projectId: A, ...member });
+  });
+  mount(
+    <PreviewApp app={{} as App} params={{ mode: "preview" }} sigInput={sigInput} sigOutput={sigOutput} />,
+  );
+  await expect.poll(() => actions).toEqual(["moduleDidMount", "arEnabled", "initialized"]);
+  expect(useProjectStore.getState().projectUrl).toMatch(/\/p\/0YQJpYwUy3rd7jMxOt7hQG$/);
+  await page.getByRole("button", { name: "Project name" }).click();
+  await expect
+    .poll(() =>
+      page
+        .getByRole("menuitem")
+        .elements()
+        .map((item) => item.textContent),
+    )
+    .toEqual(["Full screen (new tab)"]);
+  expect(await updateProjectView({ restricted: false })).toMatchObject({ success: false });
+});
+
+it("changes one setting of the shown project's view, even while it holds the view of another", async () => {
+  const mutations = fakePlatform("owner");
+  await initializeProject({ projectId: A, ...member });
+  const switching = initializeProject({ projectId: B, ...member });
+  await updateProjectView({ ar: { enabled: true } });
+  await switching;
+  expect(mutations).toEqual([expect.stringMatching(/enabled: true, language: "de".*restricted: true/)]);
+});
+
+it("closes only the submenu of a chosen entry, and a modal on Escape", async () => {
+  const calls: unknown[] = [];
+  const childrenMenu = [{ title: "GLB", onClick: () => calls.push("GLB") }];
+  mount(
+    <QeltThemeProvider>
+      <Modal show handleToggle={(show) => calls.push(show)}>
+        <Dropdown menu={[{ title: "Export", childrenMenu, onClick: () => calls.push("Export") }]} />
+      </Modal>
+    </QeltThemeProvider>,
+  );
+  await page.getByRole("button", { name: "More" }).click();
+  await page.getByText("Export").hover();
+  await page.getByText("GLB", { exact: true }).click();
+  await expect.element(page.getByText("Export")).toBeVisible();
+  await userEvent.keyboard("{Escape}");
+  expect(calls).toEqual(["GLB", "Export", false]);
+});
+
+it("has a drawing for every icon", async () => {
+  const sprite = await (await fetch("/zintara/assets/images/icons.svg")).text();
+  expect([...sprite.matchAll(/<symbol id="([^"]+)"/g)].map(([, id]) => id)).toEqual(
+    Object.values(IconEnumName),
+  );
+});

@@ -1,0 +1,63 @@
+import { permissionsOf } from "../../shared/permissions";
+import { Permission } from "../api/enums";
+import { queryField } from "../api/graphql/rootFields";
+import { get1Link } from "../api/shareViews";
+import { uuidToUuidBase62 } from "../core/uuid";
+import { useAppStore } from "./appStore";
+import { previewSignal } from "./previewSignal";
+import { setProjectId, setProjectName, useProjectStore } from "./projectStore";
+
+/** What the host sends for each project to show. */
+export interface PreviewProjectMessage {
+  /** Missing for a project that has not been saved. */
+  readonly projectId?: string | null;
+  readonly initialProjectName?: string;
+  readonly user: { readonly uuid: string };
+  readonly workspace: { readonly uuid: string };
+}
+
+const canModifyProjectShare: readonly string[] = [Permission.MANAGE_2024, Permission.OWNER];
+
+let latestMessage: PreviewProjectMessage | undefined;
+
+export async function fetchPermission(userId: string, workspaceId: string) {
+  const workspaces = [
+    { id: [{ filter: "equal_to", value: workspaceId }] },
+    { items: { permission: true } },
+  ] as const;
+  type User = { workspaces: { items: { permission: string }[] } };
+  const [membership] = (await queryField<User>("user", [{ id: userId }, { workspaces }], undefined))
+    .workspaces.items;
+  if (!membership) throw new Error(`Workspace ${workspaceId} not found for user ${userId}.`);
+  return { permissions: [...permissionsOf(membership.permission)], role: membership.permission };
+}
+
+/** Fills the stores for a project. Responses that arrive after a newer message are dropped. */
+export async function initializeProject(message: PreviewProjectMessage): Promise<void> {
+  const { projectId, user, workspace } = message;
+  latestMessage = message;
+  useAppStore.setState({ user, workspace });
+  setProjectName(message.initialProjectName);
+  setProjectId(projectId || null);
+  try {
+    const projectView = projectId ? await get1Link(uuidToUuidBase62(projectId)) : null;
+    if (message !== latestMessage) return;
+    useProjectStore.setState(projectView ? { projectView } : { isPublished: false });
+
+    const { permissions, role } = await fetchPermission(user.uuid, workspace.uuid);
+    if (message !== latestMessage) return;
+    useProjectStore.setState({ permissions, isShareEnabled: canModifyProjectShare.includes(role) });
+    useAppStore.setState({ isLoading: false });
+    previewSignal.emit({ action: "initialized" });
+  } catch (error) {
+    console.error("Failed to initialize module: ", error);
+  }
+}
+
+/** Emits each share view at the moment it is stored, and returns the function that stops it. */
+export function watchProjectView(): () => void {
+  return useProjectStore.subscribe(({ projectView }, former) => {
+    if (projectView !== former.projectView && projectView.uuid)
+      previewSignal.emit({ action: "arEnabled", data: projectView });
+  });
+}

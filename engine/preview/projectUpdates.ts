@@ -1,0 +1,55 @@
+import { renameProject } from "../api/projectMutations";
+import type { ShareView } from "../api/records/shareView";
+import { get1Link, update1Link } from "../api/shareViews";
+import { uuidToUuidBase62 } from "../core/uuid";
+import { setSavingStatus, useAppStore } from "./appStore";
+import { setProjectName, useProjectStore } from "./projectStore";
+
+export type ViewChange = Partial<Omit<ShareView, "ar">> & { readonly ar?: Partial<ShareView["ar"]> };
+export type ViewUpdateResult = { success: true; data: ShareView } | { success: false; message: string };
+
+const isShown = (projectId: string) => useProjectStore.getState().projectId === projectId;
+
+export async function updateProjectName(name: string): Promise<void> {
+  const { projectId, projectName } = useProjectStore.getState();
+  if (name === projectName || !projectId) return;
+  setSavingStatus("IN_PROGRESS");
+  try {
+    const renamed = await renameProject(projectId, name);
+    if (isShown(projectId)) {
+      setProjectName(renamed.name);
+      useAppStore.getState().app?.library.projectInfo.setName(renamed.name); // for the next save
+    }
+    setSavingStatus("SUCCESS");
+  } catch (error) {
+    console.error(error);
+    setSavingStatus("ERROR");
+  }
+}
+
+/** The platform replaces a view whole, so the change goes into the current one, which must be this project's. */
+export async function writeProjectView(projectId: string, change: ViewChange): Promise<ShareView> {
+  const id = uuidToUuidBase62(projectId);
+  const { projectView } = useProjectStore.getState();
+  const view = projectView.uuid === projectId ? projectView : await get1Link(id);
+  return update1Link(id, { ...view, ...change, ar: { ...view.ar, ...change.ar } });
+}
+
+export async function updateProjectView(change: ViewChange): Promise<ViewUpdateResult> {
+  const { isShareEnabled, projectId } = useProjectStore.getState();
+  if (!isShareEnabled || !projectId) {
+    console.log("Sharing is not enabled", { isShareEnabled, projectId });
+    return { success: false, message: "Sharing is not enabled" };
+  }
+  setSavingStatus("SHARE_IN_PROGRESS");
+  try {
+    const projectView = await writeProjectView(projectId, change);
+    if (isShown(projectId)) useProjectStore.setState({ projectView });
+    setSavingStatus("SUCCESS");
+    return { success: true, data: projectView };
+  } catch (error) {
+    console.error(error);
+    setSavingStatus("ERROR");
+    return { success: false, message: "Failed to update project settings" };
+  }
+}

@@ -1,0 +1,146 @@
+import { Access, VIEW_SAVE_STRATEGY } from "../api/enums";
+import { mutateField } from "../api/graphql/rootFields";
+import { fields } from "../api/graphql/selections";
+import { saveProject } from "../api/saving/saveProject";
+import { get1Link } from "../api/shareViews";
+import { getWorkspaceFolders } from "../api/workspaceQueries";
+import { uuidToUuidBase62 } from "../core/uuid";
+import { EmptySaveAllSpec } from "../loading/tracking/saveSpec";
+import { createThumbnailRenderOptions, Thumbnailers } from "../render/thumbnails/thumbnailers";
+import { FileStatisticsTracker } from "../serialization/data/fileStatisticsTracker";
+import { populateInstanceIDs } from "../serialization/nodeRecord";
+import type { App } from "../viewer/app";
+import { isBusy, setMode, setSavingStatus, useAppStore } from "./appStore";
+import { setProjectId, setProjectName, useProjectStore } from "./projectStore";
+import { writeProjectView } from "./projectUpdates";
+
+export interface SaveOptions {
+  /** Publishes a snapshot of the project, in place of saving the project itself. */
+  readonly isSubset?: boolean;
+  readonly viewSaveStrategy?: VIEW_SAVE_STRATEGY;
+}
+
+function renderThumbnail({ renderer, library, orbitControls }: App) {
+  const thumbnailers = new Thumbnailers(renderer);
+  try {
+    const request = {
+      camera: orbitControls.getCamera(),
+      settings: library.rendererSettings,
+      highQuality: true,
+    };
+    return createThumbnailRenderOptions(thumbnailers, request);
+  } finally {
+    thumbnailers.dispose();
+  }
+}
+
+const listLibraryObjects = ({ library }: App) => [
+  ...library.getAllRecursive(),
+  ...library.getAllUsedMaterials(),
+  ...library.getAllUsedTextures(),
+  ...library.getAllUsedAnimations(),
+  ...library.getAllUsedInteractions(),
+  ...library.getAllUsedPluginSelections(),
+  ...library.getAllUsedTransformationStates(),
+  ...library.getAllUsedSounds(),
+  ...library.getAllUsedAPIEvents(),
+  ...library.getAllUsedVariables(),
+  ...library.getAllUsedDataSets(),
+];
+
+async function buildPayload(app: App, workspaceId: string, isSubset: boolean) {
+  const { library } = app;
+  const thumbnail = renderThumbnail(app);
+  if (isSubset) populateInstanceIDs(listLibraryObjects(app));
+  const payload = await app.savingManager.getNodesToSave({
+    tracker: new FileStatisticsTracker(),
+    defaultCamera: app.orbitControls.getCamera(),
+    subset: isSubset,
+    publish: isSubset,
+    saveSpec: EmptySaveAllSpec,
+    projectInfo: library.projectInfo,
+    authorId: workspaceId,
+    thumbnail,
+    name: library.projectInfo.getName(),
+  });
+  if (!payload) throw new Error("The save was aborted");
+  return payload;
+}
+
+async function findHomeFolder(workspaceId: string): Promise<string | undefined> {
+  return (await getWorkspaceFolders(workspaceId)).find(({ isHomeFolder }) => isHomeFolder)?.id;
+}
+
+/** Makes the project's link show the snapshot. */
+async function publish(
+  { library: { projectInfo } }: App,
+  projectId: string,
+  snapshotId: string,
+): Promise<void> {
+  await writeProjectView(projectId, { access: Access.VIEWONLY });
+  const published = [snapshotId, ...(projectInfo.getPublished() ?? [])];
+  await mutateField("updateProject", [{ id: projectId, published }, fields("id createdAt")], undefined);
+  projectInfo.addPublished(snapshotId);
+}
+
+async function save(app: App, workspaceId: string, options: SaveOptions): Promise<string> {
+  const { isSubset = false, viewSaveStrategy = VIEW_SAVE_STRATEGY.CREATE_PUBLIC } = options;
+  const { projectInfo } = app.library;
+  const { projectId } = useProjectStore.getState();
+  if (isSubset && !projectId) throw new Error("A project is saved before it is shared");
+  const nodesToSave = await buildPayload(app, workspaceId, isSubset);
+  projectInfo.setProjectFolder(useAppStore.getState().folderId || (await findHomeFolder(workspaceId)));
+  const savedId = await saveProject({
+    projectId: nodesToSave.rootNodes[0],
+    folderId: projectInfo.getProjectFolder(),
+    qeltVersion: projectInfo.getQeltVersion(),
+    nodesToSave,
+    originalProjectId: projectId ?? undefined,
+    forkedFromId: projectInfo.getForkedFromProjectID(),
+    viewSaveStrategy,
+  });
+
+  const targetId = isSubset && projectId ? projectId : savedId;
+  if (isSubset) await publish(app, targetId, savedId);
+  if (projectId !== savedId) {
+    const projectView = await get1Link(uuidToUuidBase62(targetId));
+    setProjectId(targetId);
+    useProjectStore.setState({ projectView, ...(!isSubset && { isPublished: false }) });
+    setProjectName(projectInfo.getName());
+    projectInfo.setModelUuidToSave(targetId);
+    setMode("preview");
+  }
+  return savedId;
+}
+
+/** Resolves with the id of what was stored, or with undefined when the save was skipped. Failures also go to the host. */
+export async function saveScene(options: SaveOptions = {}): Promise<string | undefined> {
+  const { app, user, workspace, savingStatus, onClientError } = useAppStore.getState();
+  const { projectId } = useProjectStore.getState();
+  if (isBusy(savingStatus) || !user || !workspace || !app) {
+    console.debug("Project cannot be saved, skipping...");
+    return undefined;
+  }
+  setSavingStatus("IN_PROGRESS");
+  try {
+    const id = await save(app, workspace.uuid, options);
+    setSavingStatus("SUCCESS");
+    return id;
+  } catch (error) {
+    console.warn(error);
+    setSavingStatus("ERROR");
+    const isSubset = options.isSubset ?? false;
+    onClientError?.(error, {
+      feature: "project_save",
+      phase: isSubset ? "share" : "save",
+      projectId,
+      isSubset,
+    });
+    throw error;
+  }
+}
+
+/** For callers that would take a skipped save for a success. */
+export async function saveSceneOrFail(options?: SaveOptions): Promise<void> {
+  if ((await saveScene(options)) === undefined) throw new Error("The save was skipped");
+}

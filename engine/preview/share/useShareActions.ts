@@ -1,0 +1,83 @@
+import { useEffect, useRef, useState } from "react";
+import { isBusy, useAppStore } from "../appStore";
+import { previewSignal } from "../previewSignal";
+import { useProjectStore } from "../projectStore";
+import { updateProjectView, type ViewChange } from "../projectUpdates";
+import { saveSceneOrFail } from "../saveScene";
+import { ensureArFiles } from "./ensureArFiles";
+import type { ShareButtonType } from "./SharePopupButton";
+
+const CONFIRMATION_MS = 2000;
+
+/** What the share dialog does, with the state of its button and its error message. */
+export function useShareActions() {
+  const status = useAppStore((state) => state.savingStatus);
+  const [buttonType, setButtonType] = useState<ShareButtonType>("initial");
+  const [errorMessage, setErrorMessage] = useState<string | null>(null);
+  const [isCheckingAr, setIsCheckingAr] = useState(false);
+  const projectWithArFiles = useRef<string | null>(null);
+
+  useEffect(() => {
+    if (isBusy(status)) setButtonType("saving");
+    else if (status === "SUCCESS") setButtonType("done");
+    else if (status === "ERROR") setButtonType("initial");
+  }, [status]);
+
+  useEffect(() => {
+    if (buttonType !== "done" && buttonType !== "copied") return undefined;
+    const timer = setTimeout(() => setButtonType("initial"), CONFIRMATION_MS);
+    return () => clearTimeout(timer);
+  }, [buttonType]);
+
+  async function changeView(change: ViewChange): Promise<void> {
+    const result = await updateProjectView(change);
+    if (!result.success) setErrorMessage(result.message);
+  }
+
+  async function shareProject(): Promise<void> {
+    setErrorMessage(null);
+    try {
+      await saveSceneOrFail({ isSubset: true });
+      useProjectStore.setState({ isPublished: true });
+    } catch (error) {
+      console.error("Error saving project", error);
+      setErrorMessage("Error sharing project, please try again later or contact support");
+    }
+  }
+
+  function setRestricted(restricted: boolean): Promise<void> {
+    setErrorMessage(null);
+    return changeView({ restricted });
+  }
+
+  async function setArEnabled(enabled: boolean): Promise<void> {
+    const { app } = useAppStore.getState();
+    const { projectId } = useProjectStore.getState();
+    setErrorMessage(null);
+    if (enabled && app && projectId && projectWithArFiles.current !== projectId) {
+      setIsCheckingAr(true);
+      const failure = await ensureArFiles(app, projectId, (format) => setButtonType(`generating_${format}`));
+      setIsCheckingAr(false);
+      setButtonType("done");
+      setErrorMessage(failure);
+      if (!failure) projectWithArFiles.current = projectId;
+      if (useProjectStore.getState().projectId !== projectId) return;
+    }
+    await changeView({ ar: { enabled, enabled_visible: enabled } });
+  }
+
+  function copyLink(): void {
+    previewSignal.emit({ action: "copyLink", data: useProjectStore.getState().projectUrl });
+    setButtonType("copied");
+  }
+
+  return {
+    isWorking: isBusy(status) || isCheckingAr,
+    buttonType,
+    errorMessage,
+    shareProject,
+    setRestricted,
+    setArEnabled,
+    copyLink,
+  };
+}

@@ -1,0 +1,51 @@
+import { type ComponentProps, type ReactNode, useId, useLayoutEffect, useRef } from "react";
+
+interface ButtonProps extends ComponentProps<"button"> {
+  readonly variant?: "contained" | "contained-pale" | "outlined" | "icon";
+  readonly color?: "primary" | "secondary";
+  readonly size?: "small" | "medium";
+}
+
+export function Button({ variant = "contained", color = "primary", size = "medium", ...props }: ButtonProps) {
+  return <button type="button" className={`button ${variant} ${color} ${size}`} {...props} />;
+}
+
+export function Spinner({ size }: { readonly size: number }) {
+  return (
+    <span role="progressbar" aria-label="Working" className="spinner" style={{ width: size, height: size }} />
+  );
+}
+
+interface DialogProps {
+  readonly title: string;
+  readonly className: string;
+  /** For Escape and a click on the backdrop. Without it, the user can't close the dialog. */
+  readonly onClose?: () => void;
+  readonly children: ReactNode;
+}
+
+/** A modal card, shown while it is mounted. It keeps the keyboard focus, and gives it back afterwards. */
+export function Dialog({ title, className, onClose, children }: DialogProps) {
+  const ref = useRef<HTMLDialogElement>(null);
+  const titleId = useId();
+  useLayoutEffect(() => {
+    const dialog = ref.current;
+    dialog?.showModal();
+    return () => dialog?.close();
+  }, []);
+  return (
+    <dialog
+      ref={ref}
+      aria-labelledby={titleId}
+      className={`paper ${className}`}
+      closedby={onClose ? "any" : "none"}
+      onCancel={(event) => {
+        event.preventDefault();
+        onClose?.();
+      }}
+    >
+      <h2 id={titleId}>{title}</h2>
+      {children}
+    </dialog>
+  );
+}
