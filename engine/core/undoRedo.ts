@@ -183,6 +183,12 @@ export class UndoRedo {
   }
 }
 
+/** Runs a step, and records it when there is a recorder. */
+export function runStep(undoredo: Recorder | undefined, step: Undoable): void {
+  if (undoredo) undoredo.do(step);
+  else step.execute();
+}
+
 /** Applies an edit, and records it with its inverse when there is a recorder. */
 export function runEdit(undoredo: Recorder | undefined, execute: () => void, unexecute: () => void): void {
   if (undoredo) undoredo.do({ execute, unexecute });

@@ -1,5 +1,5 @@
 import type { Recorder } from "../core/undoRedo";
-import { Command, type Undoable } from "../core/undoRedo";
+import { Command, runStep } from "../core/undoRedo";
 import type { MaterialInterface } from "./materialInterface";
 
 type Material = MaterialInterface | null;
@@ -61,7 +61,7 @@ export class MaterialAssignable {
     if (!material || material === active) return;
     if (!this.hasMaterialInList(material) && !this.hasMaterialInTemporaryList(material)) return;
     const step = this.atomicSetActiveMaterial;
-    run(undoredo, new Command(this, step, [material], step, [active]));
+    runStep(undoredo, new Command(this, step, [material], step, [active]));
   }
 
   /** Without an index the material is appended. */
@@ -69,7 +69,7 @@ export class MaterialAssignable {
     if (!material || this.hasMaterialInList(material)) return;
     if (materialToInsertBefore && !this.hasMaterialInList(materialToInsertBefore)) return;
     const { atomicAddMaterialToList: add, atomicRemoveMaterialFromList: remove } = this;
-    run(undoredo, new Command(this, add, [material, materialToInsertBefore], remove, [material]));
+    runStep(undoredo, new Command(this, add, [material, materialToInsertBefore], remove, [material]));
   }
 
   /** The last material stays. */
@@ -77,7 +77,7 @@ export class MaterialAssignable {
     if (!material || this.materialList.length === 1 || !this.hasMaterialInList(material)) return;
     const successor = this.materialList[this.indexOf(material) + 1] ?? null;
     const { atomicAddMaterialToList: add, atomicRemoveMaterialFromList: remove } = this;
-    run(undoredo, new Command(this, remove, [material], add, [material, successor]));
+    runStep(undoredo, new Command(this, remove, [material], add, [material, successor]));
   }
 
   /** Doesn't check whether the new material is listed already. */
@@ -85,7 +85,7 @@ export class MaterialAssignable {
     if (!newMaterial || !oldMaterial || newMaterial === oldMaterial) return;
     if (!this.hasMaterialInList(oldMaterial)) return;
     const step = this.atomicReplaceMaterialInList;
-    run(undoredo, new Command(this, step, [oldMaterial, newMaterial], step, [newMaterial, oldMaterial]));
+    runStep(undoredo, new Command(this, step, [oldMaterial, newMaterial], step, [newMaterial, oldMaterial]));
   }
 
   /** Moving the active material makes the first of the others active. */
@@ -134,9 +134,4 @@ export class MaterialAssignable {
   private indexOf(material: Material): number {
     return this.materialList.indexOf(material as MaterialInterface);
   }
-}
-
-function run(undoredo: Recorder, step: Undoable): void {
-  if (undoredo) undoredo.do(step);
-  else step.execute();
 }

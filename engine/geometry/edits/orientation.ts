@@ -1,4 +1,4 @@
-import { Command, type Recorder } from "../../core/undoRedo";
+import { Command, type Recorder, runStep } from "../../core/undoRedo";
 import type { Face } from "../polygonMesh/face";
 import type { StructuredGeometry } from "../polygonMesh/structuredGeometry";
 import type { Vertex } from "../polygonMesh/vertex";
@@ -17,8 +17,7 @@ export function flipNormals(
 
 function flipFaces(geometry: StructuredGeometry, undoredo: Recorder, faces: readonly Face[]): void {
   const flip = new Command(geometry, geometry.flipNormals, [faces], geometry.flipNormals, [faces]);
-  if (undoredo) undoredo.do(flip);
-  else flip.execute();
+  runStep(undoredo, flip);
 }
 
 /** Winds each connected piece that has one of the faces, by default every piece, one way, and turns it outward. */

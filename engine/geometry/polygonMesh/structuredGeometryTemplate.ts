@@ -1,7 +1,7 @@
 import { Box3, Matrix3, Matrix4, Vector3, type Vector3Like } from "../../core/math";
 import { isIdentity } from "../../core/math/mathHelpers";
 import type { Recorder } from "../../core/undoRedo";
-import { Command } from "../../core/undoRedo";
+import { Command, runStep } from "../../core/undoRedo";
 import { Geometry } from "../geometry";
 import type { GeometryElementsCopyMaps } from "./copyMaps";
 import { Edge } from "./edge";
@@ -370,8 +370,7 @@ export abstract class StructuredGeometryTemplate extends Geometry {
     if (newPosition) {
       const { x, y, z } = newPosition;
       const move = new Command(vert1, vert1.set, [x, y, z], vert1.set, [vert1.x, vert1.y, vert1.z]);
-      if (undoredo) undoredo.do(move);
-      else move.execute();
+      runStep(undoredo, move);
       this.markTransformed();
     }
     return vert1;

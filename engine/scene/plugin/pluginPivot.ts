@@ -1,6 +1,6 @@
 import { Box3, Matrix4, Quaternion, Vector3 } from "../../core/math";
 import { equalsFloatVec3, getTRSDecomposition } from "../../core/math/mathHelpers";
-import { Command, type UndoRedo } from "../../core/undoRedo";
+import { Command, runStep, type UndoRedo } from "../../core/undoRedo";
 import { roundToDecimals } from "../../core/valueHelpers";
 import { getPlacement, type UV0Projection } from "../uvProjection/uv0Projection";
 import type { Plugin } from "./plugin";
@@ -90,8 +90,7 @@ function bake(
     new Command(plugin, movePivot, [], restorePivot, [recordTransform(plugin)]),
   ];
   for (const step of steps) {
-    if (undoredo) undoredo.do(step);
-    else step.execute();
+    runStep(undoredo, step);
   }
   plugin.emitChange(PluginChangeType.BAKE_TRANSFORMATION, baked);
 }

@@ -2,7 +2,7 @@ import { SettingsType } from "../../core/enums";
 import type { LibraryObject } from "../../core/libraryObject";
 import { ObjectNode, type RecursionType } from "../../core/objectNode";
 import { STATE_USER_INTERFACE_FIELDS } from "../../core/stateFields";
-import { Command, type Undoable, type UndoRedo } from "../../core/undoRedo";
+import { Command, runStep, type UndoRedo } from "../../core/undoRedo";
 import type { Expression } from "../../expressions/expression";
 import { EXPRESSION_ENTITY_TYPE } from "../../expressions/expressionEntity";
 import type { ExpressionContext } from "../../expressions/expressionNode";
@@ -15,12 +15,6 @@ export interface UIChange {
   readonly self: UserInterface;
   readonly type: UIChangeType | null;
   readonly data?: unknown;
-}
-
-/** Runs a step, and records it when there is a recorder. */
-export function runStep(undoredo: UndoRedo | null | undefined, step: Undoable): void {
-  if (undoredo) undoredo.do(step);
-  else step.execute();
 }
 
 const DERIVATION_KEYS: readonly string[] = ["name", "index"];

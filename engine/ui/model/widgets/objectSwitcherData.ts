@@ -1,9 +1,9 @@
 import type { LibraryObject } from "../../../core/libraryObject";
 import { storeFields } from "../../../core/settings/fields";
-import { Command, type UndoRedo } from "../../../core/undoRedo";
+import { Command, runStep, type UndoRedo } from "../../../core/undoRedo";
 import { ObjectSwitcher } from "../../../scene/groups/objectSwitcher";
 import type { TextureConfig } from "../../../textures/textureConfig";
-import { runStep, UserInterface } from "../userInterface";
+import { UserInterface } from "../userInterface";
 import { DIMENSION_TYPE, UIChangeType, userInterfaceObjects } from "../vocabulary";
 import { SwitcherSettings } from "./switcherSettings";
 
