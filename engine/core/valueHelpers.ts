@@ -4,6 +4,11 @@ export function equalsFloat(a: number, b: number, tolerance = 1e-5): boolean {
   return Math.abs(a - b) < tolerance;
 }
 
+/** Where the limits cross, `min` holds. */
+export function clamp(value: number, min: number, max: number): number {
+  return Math.max(min, Math.min(value, max));
+}
+
 export function clamp01(value: number): number {
   return Math.min(Math.max(value, 0), 1);
 }

@@ -2,6 +2,7 @@ import { SweepContext } from "poly2tri";
 import { Box2, Vector2, type Vector2Like, Vector3, type Vector3Like, Vector4 } from "../core/math";
 import { getPerpendicularUnitVector } from "../core/math/mathHelpers";
 import { MersenneTwister } from "../core/math/mersenneTwister";
+import { getTurn } from "./tools/predicates";
 
 /** The corners of a triangle as indices into a polygon's corner list, in the polygon's own winding. */
 export type IndexTriple = readonly [a: number, b: number, c: number];
@@ -186,11 +187,6 @@ function isDiagonal(corners: readonly OutlineCorner[], start: number, end: numbe
     c = d;
   }
   return isMiddleInside;
-}
-
-/** Positive when the path from a through b to c turns left. */
-function getTurn(a: Vector2Like, b: Vector2Like, c: Vector2Like): number {
-  return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
 }
 
 /**

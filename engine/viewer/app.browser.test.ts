@@ -1,5 +1,6 @@
 import { describe, expect, it, onTestFinished, vi } from "vitest";
 import { Color, Vector3 } from "../core/math";
+import { sleep } from "../core/page/sleep";
 import { QeltTime } from "../core/qeltTime";
 import { Expression } from "../expressions/expression";
 import { InteractionAction } from "../interactions/model/interactionAction";
@@ -12,7 +13,7 @@ import { createEnvironment } from "../render/testing/testRenderer";
 import { ObjectSwitcher } from "../scene/groups/objectSwitcher";
 import { Sound } from "../textures/sound";
 import { nextFrame, TestApp, toArchive } from "./testing/testApp";
-import { sendCommand, sleep } from "./testing/testInput";
+import { sendCommand } from "./testing/testInput";
 import { colorName, TestScene } from "./testing/testScene";
 
 const SKY = { x: 80, y: 10 };

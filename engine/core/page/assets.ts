@@ -1,3 +1,5 @@
+import { sleep } from "./sleep";
+
 const RETRY_DELAY_MS = 250;
 
 /** A file of the engine's asset folder. Later attempts bypass the browser's cache. */
@@ -12,7 +14,7 @@ export async function fetchAssetBlob(url: string, attempts = 3): Promise<Blob> {
     } catch (error) {
       failures.push(`#${attempt}: ${error instanceof Error ? error.message : error}`);
       if (attempt >= attempts) throw new Error(`Failed to fetch asset blob ${url} (${failures.join("; ")})`);
-      await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS * attempt));
+      await sleep(RETRY_DELAY_MS * attempt);
     }
   }
 }

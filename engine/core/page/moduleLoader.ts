@@ -1,5 +1,6 @@
 import { type DeferredLib, deferredLibs, type ImportMap } from "./deferredLibs";
 import { LOADER_SCRIPT_ATTEMPTS, loadScriptElement, toAbsoluteUrl } from "./scriptLoading";
+import { sleep } from "./sleep";
 
 const RETRY_DELAY_MS = 50;
 const IMPORT_MAP_TYPE = "systemjs-importmap";
@@ -42,8 +43,7 @@ export async function loadModuleLoader(loaderUrl: string): Promise<string> {
       return url;
     } catch (error) {
       failures.push(`script#${attempt}: ${messageOf(error)}`);
-      if (attempt < LOADER_SCRIPT_ATTEMPTS)
-        await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS * attempt));
+      if (attempt < LOADER_SCRIPT_ATTEMPTS) await sleep(RETRY_DELAY_MS * attempt);
     }
   }
   try {

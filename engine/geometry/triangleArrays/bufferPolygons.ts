@@ -1,14 +1,9 @@
 import type { QeltBufferGeometry } from "./bufferGeometry";
 import type { CornerArray } from "./cornerArrays";
-import { createValidArrayOfIndices, groupByIndex, toDenseIndices } from "./cornerIndices";
+import { createValidArrayOfIndices, getNextCorner, groupByIndex, toDenseIndices } from "./cornerIndices";
 
 /** In polygons whose triangles have more corners, edges are found by hash; in smaller ones a scan is faster. */
 const MAX_SCANNED_CORNERS = 300;
-
-/** The corner after the given one in its triangle. Edges are identified by the corner that they start at. */
-function getNextCorner(corner: number): number {
-  return corner % 3 === 2 ? corner - 2 : corner + 1;
-}
 
 /** The outline of a polygon, from its triangles as lists of three keys. */
 export function getNgonVerticesFromTriangulation<T>(triangles: readonly (readonly T[])[]): T[] {

@@ -116,3 +116,8 @@ export function createSelectIndices(vertexArrayLength: number): Float32Array {
   }
   return colors;
 }
+
+/** The corner after the given one in its triangle. Edges are identified by the corner that they start at. */
+export function getNextCorner(corner: number): number {
+  return corner % 3 === 2 ? corner - 2 : corner + 1;
+}

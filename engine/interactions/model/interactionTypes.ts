@@ -1,12 +1,9 @@
 // The vocabularies of interactions. Trigger, action and condition types, operators, axes, highlight types and XR
 // session changes are stored in projects as they are spelled here.
 
-type ValueOf<T> = T[keyof T];
+import { namesAsValues } from "../../core/namesAsValues";
 
-/** An enumeration whose values are the names of its members. */
-function enumOf<const Name extends string>(...names: Name[]): { readonly [Key in Name]: Key } {
-  return Object.fromEntries(names.map((name) => [name, name])) as { [Key in Name]: Key };
-}
+type ValueOf<T> = T[keyof T];
 
 /** Whether a value belongs to an enumeration, such as a family of action types. */
 export function isOneOf<Family extends object>(family: Family, value: unknown): value is ValueOf<Family> {
@@ -25,7 +22,7 @@ export function forFamily<Family extends Readonly<Record<string, string>>, Entry
 
 // Triggers
 
-export const InteractionTriggerType = enumOf(
+export const InteractionTriggerType = namesAsValues(
   "ON_LOAD",
   "ON_CLICK",
   "ON_MOUSE_ENTER",
@@ -47,49 +44,53 @@ export type XRSessionChange = ValueOf<typeof XRSessionChange>;
 
 // Actions
 
-export const InteractionObjectNodeActionType = enumOf(
+export const InteractionObjectNodeActionType = namesAsValues(
   "VISIBILITY_HIDE",
   "VISIBILITY_SHOW",
   "VISIBILITY_TOGGLE",
 );
-export const InteractionAnimationActionType = enumOf("ANIMATION_PLAY", "ANIMATION_STOP", "ANIMATION_PAUSE");
-export const InteractionTextureAnimationActionType = enumOf(
+export const InteractionAnimationActionType = namesAsValues(
+  "ANIMATION_PLAY",
+  "ANIMATION_STOP",
+  "ANIMATION_PAUSE",
+);
+export const InteractionTextureAnimationActionType = namesAsValues(
   "TEXTURE_ANIMATION_PLAY",
   "TEXTURE_ANIMATION_STOP",
   "TEXTURE_ANIMATION_PAUSE",
 );
-export const InteractionSoundActionType = enumOf("SOUND_PLAY", "SOUND_STOP", "SOUND_PAUSE");
-export const InteractionTransformationStateActionType = enumOf("TRANSFORMATION_STATE");
-export const InteractionLookAtActionType = enumOf("LOOK_AT");
-export const InteractionCamerasActionType = enumOf("CAMERAS");
-export const InteractionLinkActionType = enumOf("OPEN_LINK", "COPY_LINK");
-export const InteractionObjectSwitcherActionType = enumOf(
+export const InteractionSoundActionType = namesAsValues("SOUND_PLAY", "SOUND_STOP", "SOUND_PAUSE");
+export const InteractionTransformationStateActionType = namesAsValues("TRANSFORMATION_STATE");
+export const InteractionLookAtActionType = namesAsValues("LOOK_AT");
+export const InteractionCamerasActionType = namesAsValues("CAMERAS");
+export const InteractionLinkActionType = namesAsValues("OPEN_LINK", "COPY_LINK");
+export const InteractionObjectSwitcherActionType = namesAsValues(
   "OBJECT_SWITCHER_NEXT",
   "OBJECT_SWITCHER_PREVIOUS",
   "OBJECT_SWITCHER_SPECIFIED",
   "OBJECT_SWITCHER_PREVIOUSLY_USED",
 );
-export const InteractionMaterialSwitcherActionType = enumOf(
+export const InteractionMaterialSwitcherActionType = namesAsValues(
   "MATERIAL_SWITCHER_NEXT",
   "MATERIAL_SWITCHER_PREVIOUS",
   "MATERIAL_SWITCHER_SPECIFIED",
   "MATERIAL_SWITCHER_PREVIOUSLY_USED",
 );
-export const InteractionHighlightActionType = enumOf(
+export const InteractionHighlightActionType = namesAsValues(
   "HIGHLIGHT_ACTIVATE",
   "HIGHLIGHT_DEACTIVATE",
   "HIGHLIGHT_TOGGLE",
 );
-export const InteractionInteractionActionType = enumOf(
+export const InteractionInteractionActionType = namesAsValues(
   "INTERACTION_TRIGGER",
   "INTERACTION_TOGGLE",
   "INTERACTION_ENABLE",
   "INTERACTION_DISABLE",
 );
-export const InteractionEventActionType = enumOf("SEND_EVENT");
-export const InteractionVariableActionType = enumOf("SET_VARIABLE");
-export const InteractionXRSessionChangeActionType = enumOf("ENTER_XR", "EXIT_XR");
-export const InteractionARSessionChangeActionType = enumOf("ENTER_AR");
+export const InteractionEventActionType = namesAsValues("SEND_EVENT");
+export const InteractionVariableActionType = namesAsValues("SET_VARIABLE");
+export const InteractionXRSessionChangeActionType = namesAsValues("ENTER_XR", "EXIT_XR");
+export const InteractionARSessionChangeActionType = namesAsValues("ENTER_AR");
 
 export type InteractionActionType =
   | ValueOf<typeof InteractionObjectNodeActionType>
@@ -116,58 +117,61 @@ export const LookAtTrackAxis = { XN: "-X", XP: "X", YN: "-Y", YP: "Y", ZN: "-Z",
 export type LookAtTrackAxis = ValueOf<typeof LookAtTrackAxis>;
 
 /** The object's axis that a look-at keeps upward. */
-export const LookAtUpAxis = enumOf("X", "Y", "Z");
+export const LookAtUpAxis = namesAsValues("X", "Y", "Z");
 export type LookAtUpAxis = ValueOf<typeof LookAtUpAxis>;
 
-export const HighlightType = enumOf("STROKE", "FILL");
+export const HighlightType = namesAsValues("STROKE", "FILL");
 export type HighlightType = ValueOf<typeof HighlightType>;
 
 // Conditions
 
-export const InteractionObjectNodeConditionType = enumOf("VISIBILITY_HIDDEN", "VISIBILITY_SHOWN");
-export const InteractionAnimationConditionType = enumOf(
+export const InteractionObjectNodeConditionType = namesAsValues("VISIBILITY_HIDDEN", "VISIBILITY_SHOWN");
+export const InteractionAnimationConditionType = namesAsValues(
   "ANIMATION_PLAYING",
   "ANIMATION_PAUSED",
   "ANIMATION_FINISHED",
   "ANIMATION_STOPPED",
 );
-export const InteractionTextureAnimationConditionType = enumOf(
+export const InteractionTextureAnimationConditionType = namesAsValues(
   "TEXTURE_ANIMATION_PLAYING",
   "TEXTURE_ANIMATION_PAUSED",
   "TEXTURE_ANIMATION_FINISHED",
   "TEXTURE_ANIMATION_STOPPED",
 );
-export const InteractionSoundConditionType = enumOf(
+export const InteractionSoundConditionType = namesAsValues(
   "SOUND_PLAYING",
   "SOUND_PAUSED",
   "SOUND_FINISHED",
   "SOUND_STOPPED",
 );
-export const InteractionTransformationStateConditionType = enumOf(
+export const InteractionTransformationStateConditionType = namesAsValues(
   "TRANSFORMATION_STATE_ACTIVE",
   "TRANSFORMATION_STATE_INACTIVE",
   "TRANSFORMATION_STATE_FINISHED",
   "TRANSFORMATION_STATE_PLAYING",
 );
-export const InteractionLookAtConditionType = enumOf(
+export const InteractionLookAtConditionType = namesAsValues(
   "LOOKAT_ACTIVE",
   "LOOKAT_INACTIVE",
   "LOOKAT_FINISHED",
   "LOOKAT_PLAYING",
 );
-export const InteractionObjectSwitcherConditionType = enumOf(
+export const InteractionObjectSwitcherConditionType = namesAsValues(
   "OBJECT_SWITCHER_ACTIVE",
   "OBJECT_SWITCHER_INACTIVE",
 );
-export const InteractionMaterialSwitcherConditionType = enumOf(
+export const InteractionMaterialSwitcherConditionType = namesAsValues(
   "MATERIAL_SWITCHER_ACTIVE",
   "MATERIAL_SWITCHER_INACTIVE",
 );
-export const InteractionCameraConditionType = enumOf("CAMERA_ACTIVE", "CAMERA_INACTIVE");
-export const InteractionHighlightConditionType = enumOf("HIGHLIGHT_ACTIVE", "HIGHLIGHT_INACTIVE");
-export const InteractionInteractionConditionType = enumOf("INTERACTION_ENABLED", "INTERACTION_DISABLED");
-export const InteractionBreakpointConditionType = enumOf("BREAKPOINT_WIDTH", "BREAKPOINT_HEIGHT");
-export const InteractionExpressionConditionType = enumOf("EXPRESSION");
+export const InteractionCameraConditionType = namesAsValues("CAMERA_ACTIVE", "CAMERA_INACTIVE");
+export const InteractionHighlightConditionType = namesAsValues("HIGHLIGHT_ACTIVE", "HIGHLIGHT_INACTIVE");
+export const InteractionInteractionConditionType = namesAsValues(
+  "INTERACTION_ENABLED",
+  "INTERACTION_DISABLED",
+);
+export const InteractionBreakpointConditionType = namesAsValues("BREAKPOINT_WIDTH", "BREAKPOINT_HEIGHT");
+export const InteractionExpressionConditionType = namesAsValues("EXPRESSION");
 export const InteractionXRAvailableConditionType = {
   AVAILABLE: "XR_AVAILABLE",
   UNAVAILABLE: "XR_UNAVAILABLE",
@@ -197,7 +201,7 @@ export type InteractionConditionType =
   | "EVENT_LISTENER";
 
 /** Compares the canvas size, on the left, with the size of a breakpoint condition. */
-export const ConditionOperator = enumOf(
+export const ConditionOperator = namesAsValues(
   "LESS_THAN_OR_EQUAL",
   "LESS_THAN",
   "GREATER_THAN_OR_EQUAL",
@@ -210,7 +214,7 @@ export type ConditionOperator = ValueOf<typeof ConditionOperator>;
 // In memory only
 
 /** What an object reference points at. */
-export const InteractionObjectType = enumOf(
+export const InteractionObjectType = namesAsValues(
   "PLUGIN",
   "PLUGIN_SELECTION",
   "CAMERA",
@@ -239,7 +243,7 @@ export const InteractionObjectType = enumOf(
 export type InteractionObjectType = ValueOf<typeof InteractionObjectType>;
 
 /** `ADD` and `REMOVE` are reported by change tracking, not by the interaction. */
-export const InteractionChangeType = enumOf(
+export const InteractionChangeType = namesAsValues(
   "DEFAULT",
   "ADD",
   "REMOVE",

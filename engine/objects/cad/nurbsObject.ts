@@ -1,5 +1,6 @@
 import { GeometryBake } from "../../core/geometryBake";
 import { type Box3, Matrix4 } from "../../core/math";
+import { sleep } from "../../core/page/sleep";
 import { yieldWhenBusy } from "../../core/page/yieldToPage";
 import { sceneObjects } from "../../core/sceneObjects";
 import { Signal } from "../../core/signal";
@@ -19,7 +20,6 @@ import { type CadShapeData, WebAssemblyModuleOcct } from "./occtModule";
 
 const POLL_MS = 100;
 const product = new Matrix4();
-const sleep = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 /** One shape of a STEP or IGES file, with its last mesh. Changed tolerances mesh it anew when it is next drawn. */
 export class NurbsObject extends MeshObject<NurbsObjectSettings> {

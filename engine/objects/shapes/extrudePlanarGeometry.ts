@@ -1,7 +1,5 @@
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
-import { toDenseIndices } from "../../geometry/triangleArrays/cornerIndices";
-
-const getNextCorner = (corner: number) => (corner % 3 === 2 ? corner - 2 : corner + 1);
+import { getNextCorner, toDenseIndices } from "../../geometry/triangleArrays/cornerIndices";
 
 /**
  * Returns the closed solid that a sheet sweeps out along z, or for a depth of 0 a copy of the sheet. The sheet lies in a

@@ -1,4 +1,5 @@
 import { Color, Matrix4, Vector3 } from "../../core/math";
+import { sleep } from "../../core/page/sleep";
 import { Signal } from "../../core/signal";
 import { RendererSettings } from "../../library/settings/rendererSettings";
 import { RenderImageOptions } from "../../library/settings/renderImageOptions";
@@ -93,7 +94,7 @@ export class MaterialThumbnailer {
           "Maximum wait time (20s) for material thumbnail exceeded (thumbnailer not initialized)",
         );
       }
-      await new Promise((resolve) => setTimeout(resolve, POLL_MS));
+      await sleep(POLL_MS);
     }
     await this.renderer.cacheCubemap(this.settings.background.hdrOptions.hdrImage);
     if (!this.objects) throw new Error("The material thumbnailer has been disposed");

@@ -3,7 +3,7 @@ import { Vector2, type Vector2Like, Vector3 } from "../../core/math";
 import { CameraFOVStick, convertFovToAspect } from "../../core/math/fieldOfView";
 import { equalsFloatVec3, getSphericalAngles, toRad } from "../../core/math/mathHelpers";
 import { Signal } from "../../core/signal";
-import { equalsFloat } from "../../core/valueHelpers";
+import { clamp, equalsFloat } from "../../core/valueHelpers";
 import { getRayPlaneIntersection } from "../../geometry/tools/lines";
 import { Camera } from "../../scene/cameras/camera";
 import {
@@ -46,8 +46,6 @@ const MAX_POLAR_ANGLE = (0.999 * Math.PI) / 2;
 const MAGNETIC_SNAP_ANGLE = toRad(6);
 const STRICT_SNAP_ANGLE = toRad(0.001);
 const DEFAULT_FOV = 35;
-
-const clamp = (value: number, min: number, max: number) => Math.max(min, Math.min(value, max));
 
 /**
  * Navigation for editing. The view moves at once and without limits, turns orthographic near the six axis views, and

@@ -1,6 +1,6 @@
 import { Euler, Vector2, type Vector2Like, Vector3 } from "../../core/math";
 import { toRad } from "../../core/math/mathHelpers";
-import { equalsFloat } from "../../core/valueHelpers";
+import { clamp, equalsFloat } from "../../core/valueHelpers";
 import type { Camera } from "../../scene/cameras/camera";
 import { isFiniteVector3 } from "../../scene/cameras/cameraMix";
 import { CameraSettingsPreview } from "../../scene/cameras/cameraNavigationSettings";
@@ -34,8 +34,6 @@ const up = new Vector3();
 const offset = new Vector3();
 const turn = new Vector2();
 const ORIGIN = new Vector2();
-
-const clamp = (value: number, min: number, max: number) => Math.max(min, Math.min(value, max));
 
 /** A view as an orbit around a point, with the motion that is still to be applied to it and the limits of that motion. */
 export class Orbit {

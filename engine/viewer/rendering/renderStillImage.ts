@@ -1,3 +1,4 @@
+import { base64ToBinaryConvert } from "../../core/files/binary";
 import type { RenderImageOptions } from "../../library/settings/renderImageOptions";
 import type { SceneView } from "../../render/frame/renderInfo";
 import { RenderViewport } from "../../render/frame/renderViewport";
@@ -50,8 +51,5 @@ function toCanvas(pixels: Uint8Array, width: number, height: number): HTMLCanvas
 
 /** Through a data URL, the only way to encode at once. */
 function encode(canvas: HTMLCanvasElement, type: string): Blob {
-  const text = atob(canvas.toDataURL(type).split(",")[1]);
-  const bytes = new Uint8Array(text.length);
-  for (let i = 0; i < bytes.length; i++) bytes[i] = text.charCodeAt(i);
-  return new Blob([bytes], { type });
+  return new Blob([base64ToBinaryConvert(canvas.toDataURL(type))], { type });
 }

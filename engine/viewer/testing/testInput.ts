@@ -1,6 +1,7 @@
 import { onTestFinished } from "vitest";
 import { cdp } from "vitest/browser";
 import type { Vector2Like } from "../../core/math";
+import { sleep } from "../../core/page/sleep";
 
 interface PointerOptions {
   readonly button?: "left" | "middle" | "right";
@@ -13,8 +14,6 @@ const BUTTON_BITS = { left: 1, right: 2, middle: 4 };
 const [CTRL, SHIFT] = [2, 8];
 /** Longer than a press may last and still be a click. */
 const PRESS_TO_DRAG_MS = 90;
-
-export const sleep = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 export function sendCommand(method: string, parameters: object = {}): Promise<unknown> {
   return (cdp() as unknown as { send(method: string, parameters: object): Promise<unknown> }).send(

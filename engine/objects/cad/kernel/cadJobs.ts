@@ -1,3 +1,4 @@
+import { sleep } from "../../../core/page/sleep";
 import { AppContext } from "../../../core/settings/appContext";
 import type {
   CadFormat,
@@ -71,7 +72,7 @@ export class CadJobs implements OcctModule {
   /** The kernel reads a whole file for any of its shapes, so they share one run, at the finest angle among them. */
   private async meshWaiting(): Promise<void> {
     if (this.waiting.length === 0) return;
-    await new Promise((resolve) => setTimeout(resolve, GATHER_MS));
+    await sleep(GATHER_MS);
     const [{ shape, settings }] = this.waiting;
     const { data, uncompressedSize } = shape;
     const canJoin = ({ shape: other, settings: theirs }: MeshJob) =>
