@@ -10,6 +10,7 @@ import { createTestFont } from "../../engine/objects/text/testing/testFont";
 import { Text3D } from "../../engine/objects/text/text3D";
 import { Text3DSettings } from "../../engine/objects/text/text3DSettings";
 import { packSplatBinary, unpackSplatBinary } from "../../engine/serialization/splats/splatBinary";
+import { compareTimes } from "../compareTimes";
 
 type Line = [name: string, value: string];
 
@@ -26,14 +27,7 @@ async function compare(
   job: () => unknown,
   peer: () => unknown,
 ): Promise<Line[]> {
-  const best = [Infinity, Infinity];
-  for (let round = 0; round < ROUNDS; round++) {
-    for (const [i, run] of [job, peer].entries()) {
-      const started = performance.now();
-      await run();
-      best[i] = Math.min(best[i], performance.now() - started);
-    }
-  }
+  const best = await compareTimes([job, peer], ROUNDS);
   return [
     [name, `${best[0].toFixed(1)} ms`],
     [`${name} against ${peerName}`, (best[0] / best[1]).toFixed(2)],
