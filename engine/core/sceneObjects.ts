@@ -47,8 +47,6 @@ export const sceneObjects = {
   CLIPPING_PLANE: "CLIPPING_PLANE",
   GAUSSIAN_SPLAT: "GAUSSIAN_SPLAT",
 } as const;
-/** A stored type name of a scene object. */
-export type SceneObjectType = (typeof sceneObjects)[keyof typeof sceneObjects];
 
 /** The names that new objects get. Some kinds share another's, and some names belong to no type of their own. */
 export const sceneObjectsUiNames = {

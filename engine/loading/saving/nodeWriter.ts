@@ -39,7 +39,7 @@ const REWRITTEN_VERSION = "3.0.0";
 
 export interface WriteOptions {
   readonly tracker: FileStatisticsTracker;
-  /** Only the nodes that the spec chooses make the project, which gets new ids. */
+  /** Only the nodes that the `SaveSpec` selects make the project, which gets new ids. */
   readonly subset?: boolean;
   /** An object that fails is saved as an empty group, and inconsistencies don't stop the save. */
   readonly skipErrors?: boolean;
@@ -71,7 +71,7 @@ export class NodeWriter {
     return node;
   }
 
-  /** Writes what the spec chooses and isn't written yet. `view` writes the environment and the camera, in between. */
+  /** Writes what `spec` selects and isn't written yet. `view` writes the environment and the camera, in between. */
   async processAll(spec: SaveSpec, view?: () => Promise<void>) {
     const scene = {
       variables: await this.processVariables(spec),
