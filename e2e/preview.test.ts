@@ -89,7 +89,7 @@ it("reports a failed save, and saves the model once when it is dropped again", a
   await shot(page, "preview-upload");
   const repair = env.platform.injectFault("/upload/", 403);
   await drop("Chair.v2.GLB");
-  await button("Cancel").waitFor();
+  await page.getByText("The project could not be saved").waitFor();
   await shot(page, "preview-failed");
   await page.keyboard.press("Escape");
   await page.keyboard.press("Enter");

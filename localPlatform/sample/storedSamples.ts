@@ -1,6 +1,7 @@
 /** The sample projects in the form in which the platform stores saved ones. */
 import type { Content, Snapshot, StoredProject } from "../state/storedProject";
 import { namedId } from "./namedId";
+import { readScene } from "./scenes";
 import { type Project, WORKSPACES, type Workspace } from "./workspaces";
 
 const AR_SETTINGS = {
@@ -12,12 +13,19 @@ const AR_SETTINGS = {
   button: { image: "ar-button.svg", width: 160, alignment: "bottom_right", padding: 24, enableXr: true },
 };
 
-/** An empty scene, which the engine lights with the default environment. */
 export const UPLOAD_STAGE = "uploadStage";
-export const UPLOAD_STAGE_CONTENT: Content = {
-  scene: { type: "SCENE", name: "Stage", childrenDependencyIndices: [], nodeDependencies: [], settings: {} },
-  nodes: [],
-};
+
+/** Only a camera, that of a sample. The engine lights it with the default environment. */
+export function readUploadStage(): Content {
+  const { scene, nodes } = readScene("tableLamp", (hash) => hash) as unknown as Content;
+  const { orbitSettings } = scene.settings as { orbitSettings: { mainCameraIdx: number } };
+  const cameraId = (scene.nodeDependencies as string[])[orbitSettings.mainCameraIdx];
+  const settings = { orbitSettings: { mainCameraIdx: 0 } };
+  return {
+    scene: { type: "SCENE", childrenDependencyIndices: [], nodeDependencies: [cameraId], settings },
+    nodes: nodes.filter(({ id }) => id === cameraId),
+  };
+}
 
 /** What every viewer may import. The engine knows the ids of the workspace, the folder and the project. */
 export const SHARED_LIBRARY: Workspace = {

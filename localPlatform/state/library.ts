@@ -3,10 +3,10 @@ import { uuidToShortId } from "../../shared/shortId";
 import { readScene } from "../sample/scenes";
 import {
   ALL_WORKSPACES,
+  readUploadStage,
   SAMPLE_PROJECTS,
   SAMPLE_SNAPSHOTS,
   UPLOAD_STAGE,
-  UPLOAD_STAGE_CONTENT,
 } from "../sample/storedSamples";
 import type { Folder, Workspace } from "../sample/workspaces";
 import type { Account } from "./account";
@@ -94,7 +94,7 @@ export class Library {
   }
 
   readContent(content: string): Content {
-    if (content === UPLOAD_STAGE) return UPLOAD_STAGE_CONTENT;
+    if (content === UPLOAD_STAGE) return readUploadStage();
     if (!isHash(content)) return readScene(content, (hash) => hash) as unknown as Content;
     return JSON.parse(new TextDecoder().decode(this.binaries.find(content)?.bytes));
   }

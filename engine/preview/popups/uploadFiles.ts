@@ -1,3 +1,4 @@
+import { ErrorWithExtras } from "../../api/errors";
 import { sleep } from "../../api/qeltFetch";
 import { getExtensionFromFileName } from "../../core/files/fileNames";
 import { FILE_FORMATS_3D } from "../../core/files/fileTypes";
@@ -26,8 +27,21 @@ function openUnsupportedFileDialog(): void {
   });
 }
 
+/** The file is fine, so the dialog names the real cause and leads back to the upload. */
+function openSaveFailureDialog(error: unknown): void {
+  const cause = [error, (error as Error).cause].find((reason) => reason instanceof ErrorWithExtras);
+  const { type, extras = {} } = cause ?? {};
+  const errors = JSON.stringify(extras.errors ?? extras.graphqlErrors ?? []);
+  let message = "The project could not be saved. Check your connection and drop the file again.";
+  if (type === "Unauthorized") message = "Your session has expired. Sign in, then drop the file again.";
+  else if (errors.includes("FORBIDDEN"))
+    message = "Your role in this workspace doesn't allow saving projects.";
+  const dialogButtons = [{ label: "Try again", color: "primary", onClick: () => setPopupOpen("upload") }];
+  setPopupOpen("dialog", { title: "Error saving project", message, dialogButtons });
+}
+
 /** A failure takes the imported objects out again, so that a second try doesn't save them twice. */
-async function importAndSave(app: App, files: readonly File[]): Promise<void> {
+async function importAndSave(app: App, files: readonly File[], onImported: () => void): Promise<void> {
   const { library } = app;
   const formerObjects = new Set(library.objects);
   try {
@@ -40,6 +54,7 @@ async function importAndSave(app: App, files: readonly File[]): Promise<void> {
     library.projectInfo.setName(files[0].name.replace(/\.[^./]+$/, ""));
     if (!failedUploads.has(app)) library.projectInfo.setModelUuidToSave(getUuidV4String());
     failedUploads.add(app);
+    onImported();
     previewSignal.emit({ action: "fileImported" });
     await sleep(100); // the model shows before the save holds up the page
     await saveSceneOrFail();
@@ -71,16 +86,20 @@ export async function uploadFiles(
 
   setPopupOpen(null);
   setUploaded(true);
+  let isImported = false;
   try {
-    await importAndSave(app, files);
+    await importAndSave(app, files, () => {
+      isImported = true;
+    });
   } catch (error) {
+    console.error(error);
+    setUploaded(false);
+    if (isImported) return openSaveFailureDialog(error);
     const popup = {
       title: "Error importing files",
       message: "Failed to import files. Please contact support.",
     };
     setPopupOpen("error", popup);
-    console.error(error);
-    setUploaded(false);
     // Not over a second try that has begun meanwhile.
     setTimeout(() => useAppStore.getState().popupData === popup && openUnsupportedFileDialog(), 1000);
   }

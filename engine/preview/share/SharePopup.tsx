@@ -25,7 +25,13 @@ export function SharePopup() {
     <Dialog title="Share this project" className="share-popup" onClose={close}>
       <p className="secondary-text">
         Advanced sharing options are available in Kavrel editor.{" "}
-        <a className="link" href={deployment.sharingHelpUrl} target="_blank" rel="noreferrer">
+        <a
+          aria-label="Learn more about sharing"
+          className="link"
+          href={deployment.sharingHelpUrl}
+          target="_blank"
+          rel="noreferrer"
+        >
           Learn more
         </a>
       </p>
