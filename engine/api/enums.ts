@@ -109,6 +109,36 @@ export type NodeStatus = ValueOf<typeof NodeStatus>;
 export const JobStatus = { READY: "READY", RUNNING: "RUNNING", DONE: "DONE", ERROR: "ERROR" } as const;
 export type JobStatus = ValueOf<typeof JobStatus>;
 
+export const JobType = {
+  save: "saveProject",
+  publish: "publishProject",
+  copy: "copyProject",
+  copyBatch: "copyProjects",
+  delete: "deleteProject",
+  deleteBatch: "deleteProjects",
+  change_owners: "changeOwners",
+} as const;
+
+export const NodeSearchScope = {
+  MY_PRIVATE: 0,
+  MY_PUBLIC: 1,
+  ALL_PUBLIC: 2,
+  FROM_ORBIDEN_STATIC_ASSETS: 3,
+  FROM_ORBIDEN_USER: 4,
+  FROM_ORBIDEN_GENERAL: 5,
+  FROM_ORBIDEN_SPLASH_SCREEN: 6,
+} as const;
+
+/** The file name that each kind of binary dependency is given. */
+export const BinaryDependencyFileExtension = {
+  GEOMETRY: "geometry.bin",
+  FONT: "font.bin",
+  IMAGE: "2d-img.bin",
+  GEOMETRY_UV1_DATA: "geometry-uv1.bin",
+  GEOMETRY_UV0_DATA: "geometry-uv0.bin",
+  SOUND: "sound.bin",
+} as const;
+
 /** What a save does with the project's share view. */
 export const VIEW_SAVE_STRATEGY = {
   KEEP_EXISTING: "KEEP_EXISTING",

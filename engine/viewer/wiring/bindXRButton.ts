@@ -16,18 +16,24 @@ export function bindXRButton(app: App): void {
     ui.getDockedWrapper().appendChildrenToCanvasWrapper([ui.webxrUI.element()]);
   }
 
+  function update(): void {
+    ui.webxrUI.setVisible(isEnabled());
+    if (!isEnabled()) return;
+    app.runInBackground(ui.webxrUI.setButtonBySettings(library.zintaraSettings.webxrSettings.buttonSettings));
+    console.log("WebXR is enabled!");
+    app.runInBackground(showButton());
+  }
+
   for (const signal of [xrSupport.sigInitializedAR, xrSupport.sigInitializedVR])
     connections.connect(signal, () => app.runInBackground(showButton()));
   for (const signal of [app.sigSceneLoaded, app.sigAROnlyLoaded]) {
     connections.connect(signal, () => {
       hasScene = true;
-      ui.webxrUI.setVisible(isEnabled());
-      if (!isEnabled()) return;
-      app.runInBackground(
-        ui.webxrUI.setButtonBySettings(library.zintaraSettings.webxrSettings.buttonSettings),
-      );
-      console.log("WebXR is enabled!");
-      app.runInBackground(showButton());
+      update();
     });
   }
+  // The API switches XR on and off.
+  connections.connect(library.zintaraSettings.webxrSettings.sigChange, () => {
+    if (hasScene && !app.isImporting && isEnabled() !== ui.webxrUI.isVisible()) update();
+  });
 }

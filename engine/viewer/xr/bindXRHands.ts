@@ -67,6 +67,9 @@ function bindHand(app: App, xr: WebXRManager, side: "left" | "right", connection
 
 /** For one session. */
 export function bindXRHands(app: App, xr: WebXRManager, connections: Listeners): void {
+  connections.connect(app.defaultChangesTracker.sigLibraryObjectChange, () =>
+    xr.xrHandEvents.queries.invalidate(),
+  );
   bindHand(app, xr, "left", connections);
   bindHand(app, xr, "right", connections);
 }

@@ -1,16 +1,25 @@
-import { Matrix3, type Matrix4, Vector3 } from "../../core/math";
+import { type Box3, Matrix3, type Matrix4, Ray, Sphere, Vector3 } from "../../core/math";
 import { KDTTree, type TreeTriangle } from "../../geometry/tools/kdtTree";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import type { SceneLibrary } from "../../library/sceneLibrary";
 import type { Plugin } from "../../scene/plugin/plugin";
 
 const MAX_TREE_DEPTH = 20;
-/** A tree that no query has used for longer is dropped. */
-const MAX_UNUSED_STEPS = 40;
+/** A tree whose geometry has been in none of that many bakes is dropped. */
+const MAX_UNUSED_BAKES = 40;
+
+interface CacheEntry {
+  readonly revision: number;
+  readonly box: Box3;
+  kd?: KDTTree<TreeTriangle>;
+  unusedTimes: number;
+}
 
 interface PlacedMesh {
   readonly object: Plugin;
-  readonly tree: KDTTree<TreeTriangle>;
+  readonly geometry: QeltBufferGeometry;
+  /** In scene space. Only a query that comes within it needs the tree. */
+  readonly bounds: Sphere;
   readonly toLocal: Matrix4;
   readonly toLocalLinear: Matrix3;
 }
@@ -30,12 +39,9 @@ function buildTree(geometry: QeltBufferGeometry): KDTTree<TreeTriangle> {
   return new KDTTree(triangles, MAX_TREE_DEPTH, geometry.getBoundaryBox());
 }
 
-/** Finds objects by ray and by distance, in scene space. The queries of one step share one bake of the scene. */
+/** Finds objects by ray and by distance, in scene space. All queries share one bake, until it is invalidated. */
 export class SceneQueries {
-  private readonly kdtreecache = new Map<
-    QeltBufferGeometry,
-    { readonly kd: KDTTree<TreeTriangle>; readonly revision: number; unusedTimes: number }
-  >();
+  private readonly kdtreecache = new Map<QeltBufferGeometry, CacheEntry>();
   private meshes: PlacedMesh[] | null = null;
 
   constructor(private readonly library: Pick<SceneLibrary, "getAll">) {}
@@ -43,12 +49,14 @@ export class SceneQueries {
   raycast(origin: Vector3, direction: Vector3): { object: Plugin | null; position: Vector3 | null } {
     let best = Number.MAX_VALUE;
     let nearest: Plugin | null = null;
+    const ray = new Ray(origin, direction.clone().normalize());
     const [start, along] = [new Vector3(), new Vector3()];
-    for (const { object, tree, toLocal, toLocalLinear } of this.getMeshes()) {
+    for (const { object, geometry, bounds, toLocal, toLocalLinear } of this.getMeshes()) {
+      if (!ray.intersectsSphere(bounds)) continue;
       // The direction isn't normalised, so that the parameters of all meshes compare.
       start.copy(origin).applyMatrix4(toLocal);
       along.copy(direction).applyMatrix3(toLocalLinear);
-      const { hit, maxParam } = tree.rayIntersect(start, along, 0, best);
+      const { hit, maxParam } = this.getKDTree(geometry).rayIntersect(start, along, 0, best);
       if (hit && maxParam < best) [best, nearest] = [maxParam, object];
     }
     return { object: nearest, position: nearest && origin.clone().addScaledVector(direction, best) };
@@ -58,28 +66,40 @@ export class SceneQueries {
     let best = maxDistance;
     let nearest: Plugin | null = null;
     const local = new Vector3();
-    for (const { object, tree, toLocal, toLocalLinear } of this.getMeshes()) {
+    for (const { object, geometry, bounds, toLocal, toLocalLinear } of this.getMeshes()) {
+      if (bounds.distanceToPoint(point) > best) continue;
       const bound = transformLength(best, toLocalLinear);
-      const distance = tree.getDistanceToPoint(local.copy(point).applyMatrix4(toLocal), bound);
+      const distance = this.getKDTree(geometry).getDistanceToPoint(
+        local.copy(point).applyMatrix4(toLocal),
+        bound,
+      );
       if (distance < bound) [best, nearest] = [(distance * best) / bound, object];
     }
     return { object: nearest, distance: best };
   }
 
-  endStep(): void {
+  /** To be called when the scene has changed. */
+  invalidate(): void {
+    if (!this.meshes) return;
     this.meshes = null;
     for (const [geometry, entry] of this.kdtreecache)
-      if (entry.unusedTimes++ > MAX_UNUSED_STEPS) this.kdtreecache.delete(geometry);
+      if (entry.unusedTimes++ > MAX_UNUSED_BAKES) this.kdtreecache.delete(geometry);
   }
 
-  private getKDTree(geometry: QeltBufferGeometry): KDTTree<TreeTriangle> {
+  private getEntry(geometry: QeltBufferGeometry): CacheEntry {
     const revision = geometry.getRevision();
     let entry = this.kdtreecache.get(geometry);
     if (entry?.revision !== revision) {
-      entry = { kd: buildTree(geometry), revision, unusedTimes: 0 };
+      entry = { box: geometry.getBoundaryBox(), revision, unusedTimes: 0 };
       this.kdtreecache.set(geometry, entry);
     }
     entry.unusedTimes = 0;
+    return entry;
+  }
+
+  private getKDTree(geometry: QeltBufferGeometry): KDTTree<TreeTriangle> {
+    const entry = this.getEntry(geometry);
+    entry.kd ??= buildTree(geometry);
     return entry.kd;
   }
 
@@ -89,11 +109,17 @@ export class SceneQueries {
     for (const root of this.library.getAll().flatMap((object) => object.getBakedBufferGeometries({}))) {
       root.forEachChildAndThis((node) => {
         if (!node.vGeometry || node.vGeometry.isEmpty()) return;
-        const toLocal = node.getMatrixWorld().invert();
+        const world = node.getMatrixWorld();
+        const bounds = this.getEntry(node.vGeometry)
+          .box.clone()
+          .applyMatrix4(world)
+          .getBoundingSphere(new Sphere());
+        const toLocal = world.invert();
         const toLocalLinear = new Matrix3().setFromMatrix4(toLocal);
         meshes.push({
           object: node.originalLo as Plugin,
-          tree: this.getKDTree(node.vGeometry),
+          geometry: node.vGeometry,
+          bounds,
           toLocal,
           toLocalLinear,
         });

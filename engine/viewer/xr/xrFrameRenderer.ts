@@ -61,7 +61,7 @@ export class XRFrameRenderer {
     const { framebuffer } = layer;
     const cubemap = xr.lightEstimation?.environmentTexture ?? null;
     cubemapRotation.setFromMatrix4(eye.extractRotation(xr.view.sceneTransformMatrix));
-    glRenderer.resetSharedContextState();
+    if (cubemap) glRenderer.resetSharedContextState(); // the estimation may have bound it
     glRenderer.webGL.state.bindFramebuffer(framebuffer);
     glRenderer.webGL.state.clearColorAndDepth(0, 0, 0, 0);
 

@@ -32,7 +32,7 @@ export class XRHandEvents {
   readonly right: HandTargets;
   /** The user's transform as it was when both hands began to pinch. */
   private idle: { position: Vector3; rotation: number; scale: number } | null = null;
-  private readonly queries: SceneQueries;
+  readonly queries: SceneQueries;
   private readonly toScene = new Matrix4();
   private readonly toSceneLinear = new Matrix3();
 
@@ -68,7 +68,6 @@ export class XRHandEvents {
     this.updateRaycast(right);
     this.updateTouch(left, LEFT_SEARCH_RADIUS);
     this.updateTouch(right, transformLength(RIGHT_SEARCH_RADIUS_M, this.toSceneLinear));
-    this.queries.endStep();
 
     const holdsBoth = ({ activeController, buttons }: XRHand) =>
       activeController && buttons[0].pressed && buttons[1].pressed;
@@ -78,6 +77,7 @@ export class XRHandEvents {
 
   clear(): void {
     this.idle = null;
+    this.queries.invalidate();
     for (const targets of [this.left, this.right]) {
       targets.touchingObject = null;
       for (const signal of [targets.sigPointer, targets.sigProximity, targets.sigTouch]) signal.emit(null);

@@ -65,6 +65,19 @@ function findInEyes(image: CanvasRenderingContext2D, color: string): number[] {
   });
 }
 
+/** Each step holds the positions of all fingers. */
+async function gesture(target: HTMLElement, ...steps: (readonly [x: number, y: number])[][]): Promise<void> {
+  const send = (type: string, fingers: (typeof steps)[number]) => {
+    const touches = fingers.map(
+      ([clientX, clientY], identifier) => new Touch({ identifier, target, clientX, clientY }),
+    );
+    target.dispatchEvent(new TouchEvent(type, { changedTouches: touches, targetTouches: touches }));
+  };
+  for (const [i, fingers] of steps.entries()) send(i === 0 ? "touchstart" : "touchmove", fingers);
+  send("touchend", steps[steps.length - 1]);
+  await headset.frames();
+}
+
 /** Half a metre before the scene, whose cubes are 16 cm to either side. */
 async function stepBack(): Promise<void> {
   headset.device.position.z = 0.5;
@@ -167,10 +180,7 @@ it("tries again after a refusal, and places the scene in AR where a tap finds th
   expect(getMessages()).toEqual([false, true]);
   expect(findInEyes(await look(viewer, "xr-reticle"), "red")).toEqual([Number.NaN, Number.NaN]);
 
-  const changedTouches = [new Touch({ identifier: 1, target, clientX: 60, clientY: 80 })];
-  for (const type of ["touchstart", "touchend"])
-    target.dispatchEvent(new TouchEvent(type, { changedTouches }));
-  await headset.frames();
+  await gesture(target, [[60, 80]]);
   expect(getMessages()).toEqual([false, false]);
   expect(
     new Vector3().setFromMatrixPosition(xr.placement.pose).distanceTo({ x: 0, y: -EYE_HEIGHT, z: -0.5 }),
@@ -182,4 +192,44 @@ it("tries again after a refusal, and places the scene in AR where a tap finds th
   await headset.device.activeSession?.end();
   await expect.poll(() => xr.hasActiveSession(), WAIT).toBe(false);
   expect([xr.isScenePlaced(), target.checkVisibility()]).toEqual([false, false]);
+}, 60_000);
+
+it("lets fingers click, scale and turn on a phone, under the light of the room", async () => {
+  const { viewer, app, xr, press } = await open({ ar: true, stereo: false });
+  const estimate = {
+    primaryLightIntensity: { x: 4, y: 2, z: 1 },
+    primaryLightDirection: { x: 0, y: 1, z: 0 },
+  };
+  Object.assign(XRSession.prototype, { requestLightProbe: async () => new EventTarget() });
+  Object.assign(XRFrame.prototype, { getLightEstimate: () => estimate });
+  await press(true);
+  xr.placement.isPlaced = true;
+  await stepBack();
+  const light = xr.lightEstimation?.directionalLight;
+  expect(light?.getColor().toArray()).toEqual([1, 0.5, 0.25]);
+  expect(new Vector3(0, 0, -1).applyQuaternion(light?.getQuaternion() ?? new Quaternion()).z).toBeCloseTo(-1);
+
+  const target = app.ui.webxrUI.webxrOverlay;
+  const { left, top, width, height } = target.getBoundingClientRect();
+  const { viewMatrix, projectionMatrix } = xr.view;
+  const { x, y } = new Vector3(-0.16, 0, 0.06).applyMatrix4(viewMatrix).applyMatrix4(projectionMatrix);
+  await gesture(target, [[left + (width * (1 + x)) / 2, top + (height * (1 - y)) / 2]]);
+  expect(viewer.get("Green").isVisible()).toBe(false);
+
+  await gesture(
+    target,
+    [
+      [40, 60],
+      [60, 60],
+    ],
+    [
+      [40, 60],
+      [40, 100],
+    ],
+  );
+  expect([xr.placement.userScale, xr.placement.userRotation]).toEqual([2, expect.closeTo(Math.PI / 2)]);
+
+  for (const controller of Object.values(headset.device.controllers))
+    for (const button of ["trigger", "squeeze"]) controller.updateButtonValue(button, 1);
+  await expect.poll(() => xr.hasActiveSession(), WAIT).toBe(false);
 }, 60_000);
