@@ -82,6 +82,12 @@ it("takes views in world space, also for a camera in a group", async () => {
   });
 });
 
+it("refuses values that would ruin the view", async () => {
+  const { send } = await openFramed();
+  for (const fov of [0, 180]) expect((await send("setFov", { fov })).error).toContain("between 0 and 180");
+  expect((await send("setBackgroundSettings", { backgroundColor: "reddish" })).error).toContain("a color");
+});
+
 it("keeps the tree whole when a place contradicts itself", async () => {
   const { app, send } = await openFramed();
   const [a, b, c] = ["A", "B", "C"].map((name) => app.api.createBox({ name }).id);

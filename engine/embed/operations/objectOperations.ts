@@ -20,7 +20,8 @@ function toJson(library: SceneLibrary, objects: Iterable<Plugin>): ApiObjectJson
 }
 
 function findPlace(library: SceneLibrary, { insertUnderId, insertBeforeId }: PlaceRequest) {
-  return { parent: library.getById(insertUnderId ?? ""), next: library.getById(insertBeforeId ?? "") };
+  const next = library.getById(insertBeforeId ?? "");
+  return { parent: next ? next.parent : library.getById(insertUnderId ?? ""), next };
 }
 
 const getSelectedObjects = ({ app }: ApiContext) => toJson(app.library, app.selection.getObjects());
@@ -66,7 +67,13 @@ export const objectOperations = {
     const { parent, next } = findPlace(library, request);
     const copies = findObjects(library, request.objectNamesOrIds).map((object) => {
       const copy = object.clone();
-      library.add(copy, null, request.keepName ?? true, next, request.keepParent ? object.parent : parent);
+      library.add(
+        copy,
+        null,
+        request.keepName ?? true,
+        next,
+        request.keepParent && !next ? object.parent : parent,
+      );
       return copy;
     });
     renderer.requestRender();
@@ -79,7 +86,7 @@ export const objectOperations = {
   ): void {
     const { parent, next } = findPlace(library, request);
     for (const object of findObjects(library, request.objectNamesOrIds))
-      library.move(object, null, next, parent, request.keepGlobalPosition ?? true);
+      if (object !== next) library.move(object, null, next, parent, request.keepGlobalPosition ?? true);
     renderer.requestRender();
   },
 

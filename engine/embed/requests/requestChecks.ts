@@ -78,6 +78,15 @@ const pixels = is("an ArrayBuffer", (value) => value instanceof ArrayBuffer || A
 const image = either(isBlob, anything, object({ image: pixels, ...each("width height", imageSide) }));
 const placement = each("width height left top", number);
 
+const fov = is(
+  "an angle between 0 and 180",
+  (value) => typeof value === "number" && value > 0 && value < 180,
+);
+const color = is(
+  "a color",
+  (value) => typeof value === "string" && (/^[\da-f]{6}$/i.test(value) || CSS.supports("color", value)),
+);
+
 const handleGroup = either(isRecord, partial(each("x y z", boolean)), boolean);
 const gizmo = partial({
   ...each("enabled advancedMode localSpace", boolean),
@@ -183,9 +192,9 @@ export const REQUEST_CHECKS: Readonly<Record<MethodWithData, Check>> = {
   setEnvironmentMap: object({ environmentMap: string }),
   rotateEnvironmentMap: object({ rotation: number }),
   setExposure: object({ exposure: number }),
-  setBackgroundSettings: partial({ ...each("groundPlane background", boolean), backgroundColor: string }),
+  setBackgroundSettings: partial({ ...each("groundPlane background", boolean), backgroundColor: color }),
 
-  setFov: object({ fov: number }),
+  setFov: object({ fov }),
   setViewState: object({ viewState: object(each("position target upVector", vector)) }),
   fitToView: optional(partial({ objectNameOrId, preventAnimation: boolean })),
   enableZoomWheel: object({ enable: boolean }),
