@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ErrorImport } from "../core/errors";
 import { MersenneTwister } from "../core/math/mersenneTwister";
-import { TestFbx } from "./testing/testFbx";
+import { records, TestFbx } from "./testing/testFbx";
 import { TestGltf } from "./testing/testGltf";
 import { file, TestImport } from "./testing/testImport";
 import { createStl } from "./testing/testStl";
@@ -64,6 +64,14 @@ test.for<[string, File]>([
   ["its own ancestor", glb(({ json }) => Object.assign(json.nodes[0], { children: [0] }))],
   ["nested too deeply", chain(20_000, 1)],
   ["repeats its objects too often", chain(60, 2)],
+  [
+    "implausible size",
+    glb((gltf) => {
+      const joints = Array(2000).fill(0);
+      gltf.json.skins = [{ joints, inverseBindMatrices: gltf.add("MAT4", new Float32Array(16 * 2000)) }];
+      gltf.json.nodes = [{ children: Array(2000).fill(1) }, { mesh: 0, skin: 0 }];
+    }),
+  ],
   ["longer than the file", file("a.fbx", "FBXVersion: 7400\nVertices: *4000000000 { a: 1 }")],
   ["nested too deeply", file("a.fbx", `FBXVersion: 7400\n${"A: {".repeat(1e5)}`)],
   ["it ends too early", file("a.fbx", VALID[1].slice(0, 400))],
@@ -87,6 +95,18 @@ test.for<[string, File]>([
   const project = await TestImport.of(createStl());
   await expect(project.manager.import([hostile])).rejects.toThrow(message);
   expect([project.outline(), project.animations]).toEqual(["part", []]);
+});
+
+test("a model imports without an animation of a million weights, or an image that isn't Base64", async () => {
+  const video = records({ Filename: "a.png", Content: "@" });
+  const project = await TestImport.of(
+    glb((gltf) => {
+      gltf.animate(0, "weights", [0], [0]);
+      Object.assign(gltf.json.accessors[2], { count: 1e6, bufferView: undefined });
+    }),
+    fbx((document) => [document.addMesh("Box"), document.add("Video", "", "Clip", null, {}, video)]).toText(),
+  );
+  expect([project.meshes.length, project.animations.length]).toEqual([2, 0]);
 });
 
 test.for(VALID)("$name, cut or garbled, imports or fails with an import error", async (valid) => {

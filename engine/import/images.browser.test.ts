@@ -95,7 +95,11 @@ test.for(["toText", "toBinary"] as const)(
       NormalMap: { RelativeFilename: "maps\\out.png" },
     };
     for (const [property, video] of Object.entries(videos)) {
-      const texture = fbx.add("Texture", property, "", null, { Scaling: [2, 0, 1], WrapModeU: 1 });
+      const texture = fbx.add("Texture", property, "", null, {
+        Scaling: [2, 0, 1],
+        Translation: [0, 0.25, 0],
+        WrapModeU: 1,
+      });
       fbx.link(texture, material, property);
       fbx.add("Video", "", "Clip", texture, {}, records(video));
     }
@@ -106,7 +110,7 @@ test.for(["toText", "toBinary"] as const)(
     ]);
     expect(result).toMatchObject({
       normalScale: 1,
-      colorConfig: { wrapping: WrapMode.CLAMP, mapping: { repeatX: 2, repeatY: 1 } },
+      colorConfig: { wrapping: WrapMode.CLAMP, mapping: { repeatX: 2, repeatY: 1, offsetY: -0.25 } },
     });
   },
 );

@@ -1,5 +1,6 @@
 import { Vector3 } from "../../core/math";
 import { FBX_TICKS_PER_SECOND } from "../../formats/fbx/constants";
+import { Allowance } from "../model/allowance";
 import type { ImportKeyframes } from "../model/importAnimation";
 import { type FbxCurve, interpolateRotations, joinCurves } from "./fbxCurves";
 import type { FbxDocument, FbxObject } from "./fbxDocument";
@@ -23,11 +24,15 @@ export interface FbxClip {
 type Axes = readonly (FbxCurve | undefined)[];
 
 const AXES = ["X", "Y", "Z"];
+/** Of one file, whose tracks can share their curves. */
+const MAX_KEYS = 20_000_000;
 
 export const fbxTimeToSeconds = (ticks: number) => ticks / FBX_TICKS_PER_SECOND;
 
 /** Reads one clip from the first layer of each animation stack. Keys are joined by straight lines. */
 export class FbxAnimationParser {
+  private readonly keys = new Allowance(MAX_KEYS);
+
   constructor(
     private readonly document: FbxDocument,
     private readonly nodes: ReadonlyMap<FbxObject, FbxNode>,
@@ -63,13 +68,16 @@ export class FbxAnimationParser {
       if (curveNode.attrName === "DeformPercent") {
         const mesh = this.findMorphedMesh(target);
         const curve = readCurve(curveNode, "DeformPercent");
+        this.keys.spend(curve?.times.length ?? 0);
         if (mesh && curve) getTracks(mesh).weights.set(mesh.morphNames.indexOf(target.attrName), curve);
         continue;
       }
       const node = this.nodes.get(target);
       const axes = AXES.map((axis) => readCurve(curveNode, axis));
-      if (node?.transformData && axes.some(Boolean))
-        Object.assign(getTracks(node), generateTrack(curveNode.attrName, axes, node.transformData));
+      if (!node?.transformData || !axes.some(Boolean)) continue;
+      const track = generateTrack(curveNode.attrName, axes, node.transformData);
+      this.keys.spend((track.position ?? track.rotation ?? track.scale)?.times.length ?? 0);
+      Object.assign(getTracks(node), track);
     }
     return { name, tracks };
   }

@@ -7,6 +7,7 @@ import {
   FBX_WIDE_RECORDS_VERSION,
 } from "../../formats/fbx/constants";
 import type { FbxArray, FbxRecord, FbxValue } from "../../formats/fbx/fbxRecord";
+import { Allowance } from "../model/allowance";
 import { createCorruptedError, MAX_RECORD_DEPTH, narrowInteger } from "./recordReading";
 
 /** Real files expand a few times; deflate can expand a thousand times. */
@@ -25,12 +26,12 @@ export function isBinaryFbx(bytes: Uint8Array): boolean {
 export class FbxBinaryReader {
   private readonly view: DataView;
   private position = FBX_VERSION_OFFSET;
-  private allowance: number;
+  private readonly allowance: Allowance;
   readonly version: number;
 
   constructor(private readonly bytes: Uint8Array<ArrayBuffer>) {
     this.view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
-    this.allowance = ALLOWED_BYTES + ALLOWED_RATIO * bytes.length;
+    this.allowance = new Allowance(ALLOWED_BYTES + ALLOWED_RATIO * bytes.length);
     this.version = this.readUint32();
   }
 
@@ -89,8 +90,7 @@ export class FbxBinaryReader {
     const size = this.readUint32() * Values.BYTES_PER_ELEMENT;
     const isDeflated = this.readUint32() === 1;
     const stored = this.readBytes(this.readUint32());
-    this.allowance -= size;
-    if (this.allowance < 0) throw createCorruptedError("it expands to an implausible size");
+    this.allowance.spend(size);
     const data = isDeflated ? inflate(stored, size) : stored.slice();
     if (data?.length !== size) throw createCorruptedError("an array differs from its declared length");
     const values = new Values(data.buffer);

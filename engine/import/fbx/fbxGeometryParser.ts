@@ -4,6 +4,7 @@ import { UV_TYPE } from "../../geometry/geometry";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { gatherElements } from "../../geometry/triangleArrays/cornerArrays";
 import { createValidArrayOfIndices } from "../../geometry/triangleArrays/cornerIndices";
+import { Allowance } from "../model/allowance";
 import { gatherFloats, gatherIndices, triangulatePolygons } from "../model/polygons";
 import type { FbxCluster, FbxDeformers, FbxMorphChannel } from "./fbxDeformers";
 import type { FbxObject } from "./fbxDocument";
@@ -51,7 +52,7 @@ interface Morph extends FbxMorphChannel {
 /** Turns mesh geometries into triangle arrays, in which each polygon stays one group. */
 export class FbxGeometryParser {
   private readonly results = new Map<FbxObject, FbxGeometry>();
-  private morphedTriangles = 0;
+  private readonly morphedTriangles = new Allowance(MAX_MORPHED_TRIANGLES);
 
   constructor(private readonly deformers: FbxDeformers) {}
 
@@ -72,9 +73,7 @@ export class FbxGeometryParser {
     const positions = new Float64Array(object.getArray("Vertices") ?? []);
     const pointCount = Math.floor(positions.length / 3);
     const corners = readPolygons(object.getArray("PolygonVertexIndex") ?? [], pointCount);
-    this.morphedTriangles += (channels.length * Math.max(corners.points.length, pointCount)) / 3;
-    if (this.morphedTriangles > MAX_MORPHED_TRIANGLES)
-      throw new ErrorImport("The file expands to an implausible size.");
+    this.morphedTriangles.spend((channels.length * Math.max(corners.points.length, pointCount)) / 3);
 
     const normals = parseNormals(object, corners);
     const normalMatrix = new Matrix3().getNormalMatrix(matrix);

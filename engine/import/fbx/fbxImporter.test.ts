@@ -73,6 +73,21 @@ test("a point keeps its four largest weights", async () => {
   ]);
 });
 
+test("a skin without a bind pose stays where its clusters say the mesh was", async () => {
+  const fbx = new TestFbx();
+  const mesh = fbx.addMesh("Box", { "Lcl Translation": [5, 0, 0] });
+  const still = await TestImport.of(fbx.toText());
+  const cluster = records({
+    Indexes: [0, 1, 2],
+    Weights: [1, 1, 1],
+    Transform: new Matrix4().makeTranslation(5, -2, 0).toArray(),
+    TransformLink: new Matrix4().makeTranslation(0, 2, 0).toArray(),
+  });
+  const deformer = fbx.add("Deformer", "", "Cluster", fbx.add("Deformer", "", "Skin", mesh + 1), {}, cluster);
+  fbx.add("Model", "Bone", "LimbNode", deformer, { "Lcl Translation": [0, 2, 0] });
+  expect((await TestImport.of(fbx.toText())).points()).toEqual(still.points());
+});
+
 const REST = { T: [1, 2, 3], R: [10, 20, 30], S: [1, 2, 3] };
 const PIVOTS = {
   both: {

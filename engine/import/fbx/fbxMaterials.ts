@@ -7,6 +7,7 @@ import { type TextureConfig, WrapMode } from "../../textures/textureConfig";
 import { IMAGE_EXTENSIONS } from "../extensions";
 import type { ImportContext } from "../model/importerBase";
 import { findFileCandidate, normalizeFileReference } from "../model/importFiles";
+import { setMappingFromBottom } from "../model/setMappingFromBottom";
 import type { FbxDocument, FbxObject } from "./fbxDocument";
 
 const EMBEDDED_IMAGE_TYPES = new Map([
@@ -38,7 +39,7 @@ const getFileName = (video: FbxObject) =>
 
 /** Creates the materials of a file, and their textures, when they are first asked for. */
 export class FbxMaterials {
-  /** By file name, since only one of the videos with a name embeds the image. Null for an unsupported type. */
+  /** By file name, since only one of the videos with a name embeds the image. Null for one that can't be used. */
   private readonly images = new Map<string, Blob | null>();
   private readonly textures = new Map<Blob, ImageTexture>();
   private readonly materials = new Map<FbxObject, MaterialPBR>();
@@ -93,10 +94,11 @@ export class FbxMaterials {
     if (source?.className !== "Texture") return;
     slot.wrapping = source.getNumber("WrapModeU") ? WrapMode.CLAMP : WrapMode.REPEAT;
     const scaling = source.getProperty("Scaling")?.values.join().split(",").map(Number);
-    if (scaling) {
-      slot.mapping.repeatXExp.cachedValue = scaling[0] || 1;
-      slot.mapping.repeatYExp.cachedValue = scaling[1] || 1;
-    }
+    setMappingFromBottom(
+      slot,
+      scaling?.map((factor) => factor || 1),
+      source.getVector("Translation")?.toArray(),
+    );
     const [video] = source.getChildren("Video");
     const blob = video && this.images.get(getFileName(video));
     if (!blob) return;
@@ -114,10 +116,15 @@ function parseImage(fileName: string, content: readonly FbxValue[]): Blob | null
     console.warn(`FBXLoader: Image type ${extension} is not supported.`);
     return null;
   }
-  return new Blob(
-    content.map((part) => (typeof part === "string" ? base64ToBlob(part) : (part as BlobPart))),
-    { type },
-  );
+  try {
+    return new Blob(
+      content.map((part) => (typeof part === "string" ? base64ToBlob(part) : (part as BlobPart))),
+      { type },
+    );
+  } catch (error) {
+    console.warn(`The embedded image ${fileName} is left out:`, error);
+    return null;
+  }
 }
 
 function getTexture(object: FbxObject): FbxObject | undefined {

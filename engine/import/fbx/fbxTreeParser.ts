@@ -1,5 +1,6 @@
 import type { Matrix4 } from "../../core/math";
 import { MaterialPBR } from "../../materials/materialPbr";
+import { Allowance } from "../model/allowance";
 import { checkNodeTree } from "../model/checkNodeTree";
 import type { ImportContext } from "../model/importerBase";
 import { FbxAnimationParser, type FbxClip } from "./fbxAnimationParser";
@@ -20,6 +21,9 @@ export interface FbxScene {
 const SKIPPED_MODELS = ["Camera", "Light", "NurbsCurve"];
 const BONE_MODELS = ["LimbNode", "Root"];
 const BIND_POSES = ["BindPose", "RestPose"];
+/** Models can share a geometry, and each gets a mesh for every material of it. */
+const MAX_MESHES = 200_000;
+const MAX_JOINTS = 1_000_000;
 
 /** Turns the models of a document into a tree of groups, bones and meshes. */
 export class FbxTreeParser {
@@ -28,6 +32,7 @@ export class FbxTreeParser {
   private readonly clusters: ReadonlySet<FbxObject>;
   private readonly bonesByCluster = new Map<FbxObject, FbxBoneNode>();
   private readonly skinned: [model: FbxObject, FbxMeshNode, readonly FbxCluster[]][] = [];
+  private readonly allowances = { meshes: new Allowance(MAX_MESHES), joints: new Allowance(MAX_JOINTS) };
 
   constructor(
     private readonly document: FbxDocument,
@@ -89,6 +94,8 @@ export class FbxTreeParser {
     const source = model.getChildren("Geometry").findLast(({ attrType }) => attrType === "Mesh");
     const result = source && this.geometries.parse(source);
     if (!result?.parts.length) return null;
+    this.allowances.meshes.spend(result.parts.length);
+    this.allowances.joints.spend(result.skin?.length ?? 0);
     const materials = model.getChildren("Material");
     let fallback: MaterialPBR | undefined;
     const parts = result.parts.map(({ materialIndex, geometry }) => {
@@ -112,7 +119,11 @@ export class FbxTreeParser {
     const poses = new Map(poseNodes.map((poseNode) => [poseNode.getValues("Node")[0], poseNode]));
     for (const [model, mesh, clusters] of this.skinned) {
       const bindMatrix = poses.get(model.id)?.getMatrix("Matrix");
-      if (bindMatrix) for (const { boneInverse } of clusters) boneInverse.multiply(bindMatrix);
+      for (const { object, boneInverse } of clusters) {
+        if (bindMatrix) boneInverse.multiply(bindMatrix);
+        // Some programs write no pose. A cluster's own matrix is the same product.
+        else if (object.getArray("Transform")?.length === 16) boneInverse.copy(object.getMatrix("Transform"));
+      }
       mesh.skeleton = clusters.map(({ object, boneInverse }) => ({
         bone: this.bonesByCluster.get(object),
         boneInverse,

@@ -1,6 +1,7 @@
 import { ErrorImport } from "../../core/errors";
 import { COMPONENT_ARRAYS, ComponentType, NUMBER_OF_COMPONENTS } from "../../formats/gltf/constants";
 import type { GltfAccessor, GltfJson } from "../../formats/gltf/gltfJson";
+import { Allowance } from "../model/allowance";
 
 type Bytes = Uint8Array<ArrayBuffer>;
 export type AccessorValues = InstanceType<(typeof COMPONENT_ARRAYS)[ComponentType]>;
@@ -25,19 +26,22 @@ export function getItem<T>(list: readonly T[] | undefined, index: number | undef
   return item;
 }
 
+/** JSON may hold anything where a number belongs. */
+export const numberOr = (value: unknown, fallback: number) => (typeof value === "number" ? value : fallback);
+
 const isCount = (value: number) => Number.isInteger(value) && value >= 0;
 const createRangeError = () => new ErrorImport("The file refers to data beyond the end of its buffer.");
 
 /** Reads the buffers of a document. Every range is checked before memory is allocated for it. */
 export class GltfAccessors {
-  private allowance: number;
+  private readonly allowance: Allowance;
 
   constructor(
     private readonly json: GltfJson,
     private readonly buffers: readonly Bytes[],
   ) {
     const size = [...new Set(buffers)].reduce((sum, buffer) => sum + buffer.length, 0);
-    this.allowance = ALLOWED_NUMBERS + ALLOWED_NUMBERS_PER_BYTE * size;
+    this.allowance = new Allowance(ALLOWED_NUMBERS + ALLOWED_NUMBERS_PER_BYTE * size);
   }
 
   get(index: number | undefined): GltfAccessor {
@@ -54,8 +58,7 @@ export class GltfAccessors {
 
   /** Call before allocating that many numbers for the file's content. */
   reserve(count: number): void {
-    this.allowance -= count;
-    if (!(this.allowance >= 0)) throw new ErrorImport("The file expands to an implausible size.");
+    this.allowance.spend(count);
   }
 
   /** The components as they are stored. This may be a view of the buffer: don't write to it. */

@@ -18,6 +18,9 @@ const INTERPOLATIONS = new Map<string | undefined, InterpolationType>([
   ["CUBICSPLINE", InterpolationType.HERMITE_NORMALIZED],
 ]);
 
+/** About what the channel of one component weighs. */
+const NUMBERS_PER_CHANNEL = 200;
+
 /** `getTargets` returns the import nodes that take the keys of a glTF node. Throws on what it can't convert. */
 export function convertGltfAnimation(
   { name, channels, samplers }: GltfAnimationJson,
@@ -44,7 +47,9 @@ export function convertGltfAnimation(
     animation.includeTimes(times);
     if (target.node === undefined || !Number.isInteger(size) || (perKey !== size && !hasTangents)) continue;
     const keyframes = { times, values, size, hasTangents, interpolation: INTERPOLATIONS.get(interpolation) };
-    for (const node of getTargets(target.node, path)) animation.setChannel(node, path, keyframes);
+    const nodes = getTargets(target.node, path);
+    accessors.reserve(NUMBERS_PER_CHANNEL * size * nodes.length);
+    for (const node of nodes) animation.setChannel(node, path, keyframes);
   }
   return animation;
 }

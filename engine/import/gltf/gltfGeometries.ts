@@ -4,7 +4,7 @@ import type { GltfAttributes, GltfMesh, GltfPrimitive } from "../../formats/gltf
 import { UV_TYPE } from "../../geometry/geometry";
 import { type MorphTarget, QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import type { ImportContext } from "../model/importerBase";
-import { type GltfAccessors, toFloats } from "./gltfAccessors";
+import { type GltfAccessors, numberOr, toFloats } from "./gltfAccessors";
 import type { GltfFile } from "./gltfFile";
 
 /** The attributes that are read, with their numbers per vertex. */
@@ -146,7 +146,7 @@ function createGeometry(
 
   const geometry = new QeltBufferGeometry();
   geometry.morphTargets = targets.map((target) => readMorphTarget(target, vertexCount, accessors));
-  geometry.morphWeights = targets.map((_, i) => weights?.[i] ?? 0);
+  geometry.morphWeights = targets.map((_, i) => numberOr(weights?.[i], 0));
   geometry.setFromIndexedBuffers(positions, indices, normals, uvs, tangents, joints, jointWeights);
   if (data.indices === null) {
     // Without indices the file doesn't say which corners belong together.

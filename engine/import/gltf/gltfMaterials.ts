@@ -10,6 +10,7 @@ import {
 import { ImageTexture } from "../../textures/imageTexture";
 import { type TextureConfig, WrapMode } from "../../textures/textureConfig";
 import type { ImportContext } from "../model/importerBase";
+import { numberOr } from "./gltfAccessors";
 import type { GltfFile } from "./gltfFile";
 
 const WHITE = [1, 1, 1, 1];
@@ -21,7 +22,8 @@ const WRAP_MODES = new Map<number | undefined, WrapMode>([
 
 /** Without a mode a material is opaque, even if it shares an image that has transparent parts. */
 const usesAlpha = (alphaMode: GltfMaterial["alphaMode"]) => alphaMode === "BLEND" || alphaMode === "MASK";
-const toVector = (numbers: readonly number[]) => new Vector3().fromArray(numbers);
+const toVector = (numbers: readonly number[]) =>
+  new Vector3().fromArray([0, 1, 2].map((i) => numberOr(numbers[i], 1)));
 const toDisplayColor = (linear: readonly number[]) => toVector(linear.map((value) => value ** (1 / GAMMA)));
 
 /** Creates materials and textures when they are first asked for, so that unused variants cost no decoding. */
@@ -55,15 +57,15 @@ export class GltfMaterials {
     if (specularGlossiness) this.readSpecularGlossiness(material, specularGlossiness, source);
     else this.readExtensions(material, source);
 
-    material.ambientOcclusionMultiplier = source.occlusionTexture?.strength ?? 1;
-    material.normalScaleExp.cachedValue = source.normalTexture?.scale ?? 1;
+    material.ambientOcclusionMultiplier = numberOr(source.occlusionTexture?.strength, 1);
+    material.normalScaleExp.cachedValue = numberOr(source.normalTexture?.scale, 1);
     this.fillSlot(material.normalConfig, source.normalTexture);
     this.fillSlot(material.ambientOcclusionConfig, source.occlusionTexture);
     if (source.emissiveTexture) material.emissionConfig.colorValue = material.emissionColor;
     this.fillSlot(material.emissionConfig, source.emissiveTexture);
-    if (source.doubleSided !== undefined) material.doubleSided = source.doubleSided;
+    if (source.doubleSided !== undefined) material.doubleSided = source.doubleSided === true;
     material.alphaMode = source.alphaMode === "MASK" ? AlphaMode.MASK : AlphaMode.BLEND;
-    if (source.alphaCutoff !== undefined) material.alphaCutoff = source.alphaCutoff;
+    material.alphaCutoff = numberOr(source.alphaCutoff, material.alphaCutoff);
     return material;
   }
 
@@ -91,14 +93,14 @@ export class GltfMaterials {
 
   private readExtensions(material: MaterialPBR, { extensions = {} }: GltfMaterial): void {
     const { KHR_materials_volume: volume, KHR_materials_clearcoat: clearcoat } = extensions;
-    material.IOR = extensions.KHR_materials_ior?.ior ?? 1.5;
-    material.thicknessValue = (volume?.thicknessFactor ?? 0) * MILLIMETERS_PER_UNIT;
-    material.refractAbsorptionDepth = (volume?.attenuationDistance ?? 0) * MILLIMETERS_PER_UNIT;
+    material.IOR = numberOr(extensions.KHR_materials_ior?.ior, 1.5);
+    material.thicknessValue = numberOr(volume?.thicknessFactor, 0) * MILLIMETERS_PER_UNIT;
+    material.refractAbsorptionDepth = numberOr(volume?.attenuationDistance, 0) * MILLIMETERS_PER_UNIT;
     material.refractAbsorptionColor = toVector(volume?.attenuationColor ?? WHITE);
     this.fillSlot(material.thicknessConfig, volume?.thicknessTexture);
-    material.refract = extensions.KHR_materials_transmission?.transmissionFactor ?? 0;
-    material.clearcoat = clearcoat?.clearcoatFactor ?? 0;
-    material.clearcoatRoughness = clearcoat?.clearcoatRoughnessFactor ?? 0;
+    material.refract = numberOr(extensions.KHR_materials_transmission?.transmissionFactor, 0);
+    material.clearcoat = numberOr(clearcoat?.clearcoatFactor, 0);
+    material.clearcoatRoughness = numberOr(clearcoat?.clearcoatRoughnessFactor, 0);
     if (extensions.KHR_materials_unlit) makeUnlit(material);
   }
 

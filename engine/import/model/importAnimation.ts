@@ -83,7 +83,8 @@ function findKeyOrder(times: ArrayLike<number>): number[] | null {
   let i = 1;
   while (i < times.length && times[i - 1] < times[i]) i++;
   if (i >= times.length) return null;
-  const keyByTime = new Map(Array.from(times, (time, key) => [time, key]));
+  const keyByTime = new Map<number, number>();
+  for (let key = 0; key < times.length; key++) keyByTime.set(times[key], key);
   return [...keyByTime.values()].sort((a, b) => times[a] - times[b]);
 }
 

@@ -9,6 +9,7 @@ import { SkinJoint } from "../../scene/meshes/skinJoint";
 import type { Plugin } from "../../scene/plugin/plugin";
 import { RotationType, setTransformFromMatrix } from "../../scene/plugin/pluginTransform";
 import { ImportResult } from "../importResult";
+import { Allowance } from "./allowance";
 import { checkNodeTree } from "./checkNodeTree";
 import { type ImportAnimation, importedToQeltChannel } from "./importAnimation";
 import {
@@ -18,6 +19,9 @@ import {
   ImportMeshNode,
   type ImportNode,
 } from "./importData";
+
+/** Each mesh object has its own, however many share a skin or a geometry. */
+const MAX_JOINTS_AND_WEIGHTS = 1_000_000;
 
 export interface BuildOptions {
   /** Moves the rotation of each root into its content, unless the file is animated. */
@@ -37,6 +41,7 @@ class ImportSceneBuilder {
   private readonly meshes = new Map<number, BufferObject>();
   private readonly skinned: [mesh: BufferObject, skin: number][] = [];
   private readonly removed = new Set<Plugin>();
+  private readonly allowance = new Allowance(MAX_JOINTS_AND_WEIGHTS);
 
   constructor(private readonly data: ImportData) {}
 
@@ -82,6 +87,7 @@ class ImportSceneBuilder {
       console.error(`Imported geometry for object with name "${node.name}" is empty`);
       return null;
     }
+    this.allowance.spend(node.geometry.morphWeights.length + (this.data.skins[node.skin]?.length ?? 0));
     const mesh = new BufferObject(node.geometry);
     if (node.material) mesh.setActiveMaterial(null, node.material);
     mesh.morphWeights = [...node.geometry.morphWeights];

@@ -8,6 +8,7 @@ import { ImageTexture } from "../../textures/imageTexture";
 import type { TextureConfig } from "../../textures/textureConfig";
 import type { ImportContext } from "../model/importerBase";
 import { findFileCandidate, normalizeFileReference, readImportFile } from "../model/importFiles";
+import { setMappingFromBottom } from "../model/setMappingFromBottom";
 
 const DEFAULT_ROUGHNESS = 0.7;
 const IMAGE_TYPES = ["image/png", "image/jpeg"];
@@ -92,7 +93,7 @@ export class MtlReader {
       options.set(option[1], toNumbers(option[2]).filter(Number.isFinite));
       path = path.slice(option[0].length);
     }
-    if (options.size > 0) setMapping(slot, options);
+    if (options.size > 0) setMappingFromBottom(slot, options.get("s"), options.get("o"));
     const file = this.findImage(path);
     if (!file || !IMAGE_TYPES.includes(await getImageBlobMimeType(file.blob))) return null;
     const texture = this.fileNameToTexture.get(file.name) ?? new ImageTexture(file.blob, file.name);
@@ -112,14 +113,4 @@ export class MtlReader {
     if (!file) this.missingImages.add(name);
     return file;
   }
-}
-
-function setMapping({ mapping }: TextureConfig, options: ReadonlyMap<string, number[]>): void {
-  const [offsetU = 0, offsetV = 0] = options.get("o") ?? [];
-  const [scaleU = 1, scaleV = 1] = options.get("s") ?? [];
-  mapping.repeatXExp.cachedValue = scaleU;
-  mapping.repeatYExp.cachedValue = scaleV;
-  mapping.offsetXExp.cachedValue = offsetU;
-  // MTL scales from the bottom of an image and moves upwards, a mapping from the top and downwards.
-  mapping.offsetYExp.cachedValue = 1 - scaleV - offsetV;
 }
