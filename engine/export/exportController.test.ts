@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { Quaternion, Vector3 } from "../core/math";
+import { TestGltf } from "../import/testing/testGltf";
 import { file, TestImport } from "../import/testing/testImport";
 import { GaussianSplatObject } from "../objects/splats/gaussianSplatObject";
 import { allocateSplats } from "../objects/splats/splatData";
@@ -229,6 +230,37 @@ test("OBJ keeps quads, counts on from mesh to mesh and makes material names uniq
   expect(text).toContain("o 001_Front_Door\ng Front_Door\nusemtl Metal 1\n");
   expect(text.match(/^f .*/gm)?.[6]).toMatch(/^f ((9|1[0-2])\/\/2[5-8] ){4}$/);
   expect(await mtl.blob.text()).toContain("newmtl Metal 1\nKd 1.000 1.000 1.000\nd 1.000\n");
+});
+
+test.for(["glTF", "OBJ", "DAE", "text FBX"] as const)(
+  "%s survives names that are paths or syntax",
+  async (format) => {
+    const names = ["", "a\\", "A", "A ", '"<&>{;}\n\0\uffff\ud800'];
+    for (const name of names) addMesh(project, name).getActiveMaterial()?.setName(name);
+    const files = await exportScene(project, FORMATS[format], { project: "../a\\b" });
+    for (const { name } of files) expect(name).toMatch(/^\.\._a_b\.\w+$/);
+    expect(await files[0].blob.text()).not.toMatch(/[\0\uffff\ufffd]|\\ud800|^(g|usemtl) .*\\$/m);
+    if (format === "DAE") return;
+    const { meshes } = await TestImport.of(...files.map(({ name, blob }) => file(name, blob)));
+    expect(new Set(meshes.map((mesh) => mesh.getActiveMaterial())).size).toBe(names.length);
+  },
+);
+
+test("an imported curve keeps its tangents, also where keys are filled in", async () => {
+  const gltf = new TestGltf();
+  gltf.json.scenes = [{ nodes: [1] }];
+  gltf.json.nodes.push({ children: [0] });
+  gltf.animate(
+    0,
+    "translation",
+    [0, 2],
+    [5, 5, 5, 0, 0, 0, 8, 0, 0, 0, 3, 0, 1, 0, 0, 5, 5, 5],
+    "CUBICSPLINE",
+  );
+  gltf.animate(0, "scale", [0, 1, 3], [1, 1, 1, 2, 2, 2, 1, 1, 1]);
+  const source = await TestImport.of(gltf.toGlb());
+  const copy = await TestImport.of(file("a.glb", (await exportScene(source, FORMATS.GLB))[0].blob));
+  for (const time of [0.5, 1.5, 2.5]) expect(copy.pose(time).points()).toEqual(source.pose(time).points());
 });
 
 test("STL is binary, or text on request", async () => {

@@ -42,7 +42,7 @@ export class ExporterCollada implements Exporter {
     ]);
     const file = new TextFile().writeLine('<?xml version="1.0" encoding="utf-8"?>');
     writeXml(file, root);
-    return [new NamedBlob(file.toBlob("model/vnd.collada+xml;charset=utf-8"), `${header.project}.dae`)];
+    return [new NamedBlob(file.toBlob("model/vnd.collada+xml;charset=utf-8"), `${header.baseName}.dae`)];
   }
 
   private createNode(record: ExportObjectData, records: ExportData["objects"]): XmlElement {

@@ -16,9 +16,8 @@ export function element(tag: string, attributes: Attributes = {}, content: Conte
 
 const ENTITIES: Readonly<Record<string, string>> = { "&": "&amp;", "<": "&lt;", ">": "&gt;", '"': "&quot;" };
 
-/** XML can't hold most control characters, not even escaped. */
 function escapeXml(text: string): string {
-  return text.replace(/[&<>"\p{Cc}]/gu, (character) => ENTITIES[character] ?? " ");
+  return text.replace(/[&<>"]/g, (character) => ENTITIES[character]);
 }
 
 export function writeXml(file: TextFile, { tag, attributes, content }: XmlElement): void {

@@ -105,7 +105,7 @@ export class ExporterFbxASCII implements Exporter {
       ...section("Object properties", this.createObjects()),
       ...section("Object connections", this.createConnections()),
     ]);
-    return [new NamedBlob(file.toBlob(PLAIN_TEXT), `${header.project}.fbx`), ...this.textureData.values()];
+    return [new NamedBlob(file.toBlob(PLAIN_TEXT), `${header.baseName}.fbx`), ...this.textureData.values()];
   }
 
   /** The id is taken before those of the objects that `create` adds. */

@@ -74,7 +74,7 @@ export class ExporterFbxBinary implements Exporter {
       createPropertyNode("CreationTime", S(CREATION_TIME)),
       createNode("Connections", [], this.connections.map(createConnection)),
     ]);
-    return [new NamedBlob(file, `${header.project}.fbx`), ...this.textureData.values()];
+    return [new NamedBlob(file, `${header.baseName}.fbx`), ...this.textureData.values()];
   }
 
   private getUniqueId(): number {

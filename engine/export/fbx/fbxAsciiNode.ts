@@ -43,14 +43,12 @@ const property70Data: Readonly<
   [T.URL]: ["KString", "XRefUrl", ""],
 };
 
-const toOneLine = (text: string) => text.replace(/[\r\n]/g, " ");
-
 export function quote(text: string): string {
-  return `"${toOneLine(text).replaceAll('"', "&quot;")}"`;
+  return `"${text.replaceAll('"', "&quot;")}"`;
 }
 
 export function createCommentLine(text: string): string {
-  return `; ${toOneLine(text)}`;
+  return `; ${text}`;
 }
 
 export const DIVIDER = [createCommentLine("-".repeat(52)), ""];

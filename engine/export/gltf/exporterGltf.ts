@@ -27,15 +27,15 @@ export class ExporterGltf implements Exporter {
     const encoder = options.compression ? await DracoEncoder.instance.get() : null;
     const document = new GltfDocument(data, options, { glb, encoder });
     const json = document.getOutputJSON();
-    const { project } = data.header;
-    const buffer = new NamedBlob(document.buffer.toBlob(), `${project.replace(" ", "")}.bin`);
+    const { baseName } = data.header;
+    const buffer = new NamedBlob(document.buffer.toBlob(), `${baseName.replace(" ", "")}.bin`);
     json.buffers = [{ byteLength: buffer.blob.size, uri: glb ? undefined : toUri(buffer.name) }];
 
     const text = new Blob([JSON.stringify(json)]);
     const parts = glb ? createGlb(alignTo4ByteBoundary(text), buffer.blob) : [text];
     const file = new NamedBlob(
       new Blob(parts, { type: this.getMimeType() }),
-      `${project}.${this.getExtension()}`,
+      `${baseName}.${this.getExtension()}`,
     );
     return glb ? [file] : [file, buffer, ...document.materials.imageFiles];
   }

@@ -1,9 +1,9 @@
 import type { NamedBlob } from "../../core/files/files";
+import { clamp01 } from "../../core/valueHelpers";
 import { GAMMA } from "../../formats/gltf/constants";
 import type { GltfJson, GltfMaterial, GltfTextureInfo } from "../../formats/gltf/gltfJson";
 import { UV_TYPE } from "../../geometry/geometry";
 import type { ExportGltfOptions } from "../exportSettings";
-import { clampToUnit } from "../model/convertMaterial";
 import { type ExportData, getTexture, toTextureFile } from "../model/exportData";
 import {
   type ExportMaterialData,
@@ -14,7 +14,7 @@ import { append, type GltfBuffer } from "./gltfBuffer";
 
 /** Escapes what would make a file name read as another URI. */
 export function toUri(fileName: string): string {
-  return fileName.replace(/[%#?:\\/]/g, encodeURIComponent);
+  return fileName.replace(/[%#]/g, encodeURIComponent);
 }
 
 /** Writes materials and their images when they are first asked for. glTF allows most factors only from 0 to 1. */
@@ -46,7 +46,7 @@ export class GltfMaterialWriter {
 
   private createMaterial(material: ExportMaterialData): GltfMaterial {
     const { name, color, opacity } = material;
-    const baseColorFactor = [...color.map((value) => clampToUnit(value) ** GAMMA), clampToUnit(opacity)];
+    const baseColorFactor = [...color.map((value) => clamp01(value) ** GAMMA), clamp01(opacity)];
     if (!(material instanceof ExportMaterialDataPBR))
       return { name, pbrMetallicRoughness: { baseColorFactor } };
 
@@ -57,14 +57,14 @@ export class GltfMaterialWriter {
         baseColorFactor,
         baseColorTexture: this.refer(material.baseColorConfig),
         metallicRoughnessTexture: this.refer(roughnessConfig?.textureId ? roughnessConfig : metallicConfig),
-        metallicFactor: clampToUnit(material.metallicFactor),
-        roughnessFactor: clampToUnit(material.roughnessFactor),
+        metallicFactor: clamp01(material.metallicFactor),
+        roughnessFactor: clamp01(material.roughnessFactor),
       },
       normalTexture: this.refer(material.normalConfig, { scale: material.normalFactor }),
       emissiveTexture: this.refer(material.emissiveConfig),
-      emissiveFactor: material.emissiveFactor.map(clampToUnit),
+      emissiveFactor: material.emissiveFactor.map(clamp01),
       occlusionTexture: this.refer(material.occlusionConfig, {
-        strength: clampToUnit(material.occlusionFactor),
+        strength: clamp01(material.occlusionFactor),
       }),
       lightmapTexture: this.refer(this.options.lightMap ? material.lightmapConfig : undefined, {
         strength: material.lightmapStrength,
@@ -84,7 +84,7 @@ export class GltfMaterialWriter {
     const { unitMeters } = this.data.header;
     const extensions: GltfMaterial["extensions"] = {};
     if (transmissionFactor !== 0) {
-      extensions.KHR_materials_transmission = { transmissionFactor: clampToUnit(transmissionFactor) };
+      extensions.KHR_materials_transmission = { transmissionFactor: clamp01(transmissionFactor) };
       extensions.KHR_materials_ior = { ior: Math.max(material.ior, 1) };
     }
     if (transmissionFactor !== 0 && thicknessFactor !== 0) {
@@ -98,7 +98,7 @@ export class GltfMaterialWriter {
       };
     }
     if (clearcoatFactor !== 0) {
-      const clearcoatRoughnessFactor = clampToUnit(material.clearcoatRoughnessFactor);
+      const clearcoatRoughnessFactor = clamp01(material.clearcoatRoughnessFactor);
       extensions.KHR_materials_clearcoat = { clearcoatFactor, clearcoatRoughnessFactor };
     }
     return extensions;

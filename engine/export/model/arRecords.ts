@@ -1,5 +1,6 @@
 import { Matrix4 } from "../../core/math";
 import { getUuidV4String } from "../../core/uuid";
+import type { GltfAnimation } from "../../interactions/animation/animationExport";
 import {
   ExportMeshData,
   type ExportObjectData,
@@ -12,11 +13,18 @@ import { copyGeometry, getWorldMatrix } from "./bakeRecords";
 const MIRROR_X = new Matrix4().makeScale(-1, 1, 1);
 
 /** Gives every mesh a geometry and a material of its own, and moves mirroring from its transform into the geometry. */
-export function unlinkGeometriesAndMaterials(records: readonly ExportObjectData[]): void {
+export function unlinkGeometriesAndMaterials(
+  records: readonly ExportObjectData[],
+  animations: readonly GltfAnimation[],
+): void {
+  const scaleChannels = animations.flatMap(({ channels }) =>
+    channels.filter(({ targetPath }) => targetPath === "scale"),
+  );
+  const scaledByKeys = new Set(scaleChannels.map(({ targetNodeIdx }) => records[targetNodeIdx]));
   const met = new Set<object | null>();
   for (const mesh of ExportMeshData.getMeshData(records)) {
-    // A skin is placed by its joints, which wouldn't undo the mirroring.
-    if (!mesh.jointIDs?.length && hasMirroredTransform(records, mesh)) {
+    // Joints and keys replace the scale of a mesh, which then wouldn't undo the mirroring.
+    if (!mesh.jointIDs?.length && !scaledByKeys.has(mesh) && hasMirroredTransform(records, mesh)) {
       mesh.geometry = copyGeometry(mesh.geometry, MIRROR_X);
       mesh.scale.x *= -1;
     }

@@ -1,4 +1,5 @@
 import { Vector3 } from "../../core/math";
+import { clamp01 } from "../../core/valueHelpers";
 import { GAMMA, SamplerWrap } from "../../formats/gltf/constants";
 import { UV_TYPE, type UVMapping } from "../../geometry/geometry";
 import { ColoredMaterial } from "../../materials/coloredMaterial";
@@ -38,8 +39,6 @@ const WRAP_CODES: Readonly<Record<WrapMode, number>> = {
 
 const NO_MAPPING: UVMapping = { repeatX: 1, repeatY: 1, offsetX: 0, offsetY: 0, rotation: 0 };
 
-export const clampToUnit = (value: number) => Math.min(Math.max(value, 0), 1);
-
 /** The textures that the result refers to are added to `textures`, by their ids. */
 export function convertMaterialToExportData(
   material: MaterialInterface,
@@ -75,7 +74,7 @@ function convertPBR(
     attenuationDistance: material.refractAbsorptionDepth,
     attenuationColor: material.refractAbsorptionColor.toArray(),
     emissiveColor: emission.toArray(),
-    emissiveFactor: emission.clone().multiplyScalar(clampToUnit(material.emissionMultiplier)).toArray(),
+    emissiveFactor: emission.clone().multiplyScalar(clamp01(material.emissionMultiplier)).toArray(),
     emissiveMultiplier: material.emissionMultiplier,
     clearcoatFactor: Math.min(material.clearcoat, 1),
     clearcoatRoughnessFactor: material.clearcoatRoughness,
@@ -130,7 +129,7 @@ function approximateRefraction(material: MaterialPBR) {
   const { baseColor, refractAbsorptionColor: absorption, metalnessValue, opacity } = material;
   const getBrightness = ({ x, y, z }: Vector3) => 0.33 * (x + y + z);
   const [surface, inside] = [getBrightness(baseColor), getBrightness(absorption)];
-  const thinness = clampToUnit(10 / Math.max(material.refractAbsorptionDepth, 1));
+  const thinness = clamp01(10 / Math.max(material.refractAbsorptionDepth, 1));
   const darkness = 2 - surface - inside;
   const insideShare = darkness === 0 ? 0 : (1 - inside) / darkness;
   const color = baseColor.clone().lerp(absorption.clone().lerp(new Vector3(1, 1, 1), thinness), insideShare);
@@ -138,7 +137,7 @@ function approximateRefraction(material: MaterialPBR) {
   const amount = material.refract ** 3;
   return {
     // Darkened in linear light.
-    baseColor: color.multiplyScalar(clampToUnit(1 - (1 - brightness) * amount) ** (1 / GAMMA)),
+    baseColor: color.multiplyScalar(clamp01(1 - (1 - brightness) * amount) ** (1 / GAMMA)),
     metalnessValue: metalnessValue + (1 - metalnessValue) * brightness * amount,
     opacity: opacity - 0.95 * opacity * brightness ** 3 * amount,
     refract: 0,

@@ -3,6 +3,7 @@ import { getExtFromMimeType } from "../../core/files/fileTypes";
 import type { GltfAnimation } from "../../interactions/animation/animationExport";
 import type { ExportObjectData } from "../../scene/plugin/exportObjectData";
 import type { ExportMaterialData } from "./exportMaterialData";
+import { toFileName } from "./uniqueNames";
 
 export const PLAIN_TEXT = "text/plain;charset=utf-8";
 
@@ -17,10 +18,14 @@ export class ExportHeaderData {
 
   constructor(
     readonly author: string,
-    /** The base name of the files. */
     readonly project: string,
     readonly projectUuid: string,
   ) {}
+
+  /** Of the files, without an extension. */
+  get baseName(): string {
+    return toFileName(this.project);
+  }
 }
 
 /** An encoded image. */
@@ -31,7 +36,7 @@ export interface ProcessedTexture {
   readonly name: string;
 }
 
-/** What a writer gets. It is made for one export, so the writer may change it. */
+/** What a writer gets. It is made for one export, so the writer may change it. Its names are printable. */
 export interface ExportData {
   readonly header: ExportHeaderData;
   /** In scene units with z up, parents before their children. */

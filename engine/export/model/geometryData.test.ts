@@ -29,6 +29,18 @@ test("corners are welded where all their attributes are equal", () => {
   expect([...getSingleIndexedGeometryData(mesh).faceData]).toEqual([0, 1, 2, 0, 3, 4]);
 });
 
+test.for<[string, Partial<QeltBufferGeometry>]>([
+  ["joint", { joints: Uint16Array.from({ length: 24 }, (_, i) => Number(i === 12)) }],
+  [
+    "morph offset",
+    { morphTargets: [{ positions: Float32Array.from({ length: 18 }, (_, i) => Number(i === 9)) }] },
+  ],
+])("equal corners with another %s stay apart", ([, fields]) => {
+  const mesh = createMesh([0, 1, 2, 0, 2, 3]);
+  Object.assign(mesh.geometry, fields);
+  expect([...getSingleIndexedGeometryData(mesh).faceData]).toEqual([0, 1, 2, 3, 2, 4]);
+});
+
 test("without equal corners there are no indices unless they are forced, and flipping v leaves the mesh alone", () => {
   const mesh = createMesh([0, 1, 2]);
   mesh.geometry.uvs.set(UV_TYPE.TEXCOORD1, new Float32Array(6).fill(0.25));

@@ -9,7 +9,7 @@ import {
 } from "../../geometry/triangleArrays/bufferPolygons";
 import { type CornerArray, gatherElements } from "../../geometry/triangleArrays/cornerArrays";
 import type { ExportMesh } from "../../scene/plugin/exportObjectData";
-import { weldCorners } from "./weldCorners";
+import { type WeldedAttribute, weldCorners } from "./weldCorners";
 
 /** The flat arrays that files are written from. What a mesh lacks stays empty. They may be those of the geometry. */
 export class ExportGeometryData {
@@ -76,17 +76,21 @@ export function getNonIndexedGeometryDataTrianglesOnly(
 }
 
 /**
- * Triangles with `faceData` as the index of all attributes. Corners are joined where position, normal and UVs are
- * equal; if none are, there are no indices unless they are forced.
+ * Triangles with `faceData` as the index of all attributes. Corners are joined where they are equal and also
+ * move alike under skin and morph targets; if none are, there are no indices unless they are forced.
  */
 export function getSingleIndexedGeometryData(
   mesh: ExportMesh,
   { uvVFlip = false, forceIndices = false } = {},
 ): ExportGeometryData {
   const attributes = getAttributes(mesh.geometry);
-  const compared = attributes.flatMap(({ values, width, isSkin }) =>
-    isSkin ? [] : [[values as Float32Array, width] as const],
+  const compared = attributes.map(
+    ({ values, width }): WeldedAttribute => [
+      values instanceof Float32Array ? values : new Float32Array(values),
+      width,
+    ],
   );
+  for (const { positions } of mesh.geometry.morphTargets) compared.push([positions, 3]);
   const { indices, corners } = weldCorners(compared, mesh.geometry.getVerticesLength());
   if (corners.length === indices.length && !forceIndices)
     return getNonIndexedGeometryDataTrianglesOnly(mesh, uvVFlip);

@@ -19,6 +19,7 @@ import type { TexturePacker } from "./packMaterialTextures";
 import { processMaterialsAndUVs } from "./processMaterialsAndUvs";
 import { applyParentMatrices, processObjects } from "./processObjects";
 import { processTextures } from "./processTextures";
+import { toPrintable } from "./uniqueNames";
 
 export interface ExportRequest extends Pick<ExportHeaderData, "author" | "project" | "projectUuid"> {
   readonly library: Pick<SceneLibrary, "uv1Library" | "getBaseValue">;
@@ -45,7 +46,11 @@ export async function prepareExport(
   const gltf = settings instanceof ExportGltfSettings ? settings.options : null;
   const usdz = settings instanceof ExportUSDZSettings ? settings.options : null;
   const { destinationAR, useOnlyExportableMaterials = false, includeCamera } = gltf ?? usdz ?? FIXED_OPTIONS;
-  const header = new ExportHeaderData(request.author, request.project, request.projectUuid);
+  const header = new ExportHeaderData(
+    toPrintable(request.author),
+    toPrintable(request.project),
+    request.projectUuid,
+  );
   header.unitMeters *= settings.unitScale * settings.scaleFactor;
 
   const objects = camera && includeCamera ? [...request.objects, camera] : request.objects;
@@ -67,12 +72,14 @@ export async function prepareExport(
     (animation) => animation.getExportData((object, key) => library.getBaseValue(object, key), records) ?? [],
   );
   if (isGltfAR) {
-    if (isAnimatedAR || !gltf.arAndroidForcePreserveAnimations) unlinkGeometriesAndMaterials(records);
+    if (isAnimatedAR || !gltf.arAndroidForcePreserveAnimations)
+      unlinkGeometriesAndMaterials(records, animations);
     makeUniqueNames(records);
   }
 
   const sources = new Map<string, QeltTexture>();
   const materials = processMaterialsAndUVs(records, settings, destinationAR, sources);
+  for (const named of [...records, ...materials]) named.name = toPrintable(named.name);
   const combine = settings.format !== Export3DFormats.FBX;
   const textures = await processTextures(materials, sources, {
     ...settings.textureSettings,

@@ -22,7 +22,7 @@ import {
   type SeparateTexture,
   type TextureOptions,
 } from "./packMaterialTextures";
-import { replaceWhitespace, UniqueNames } from "./uniqueNames";
+import { replaceWhitespace, toFileName, UniqueNames } from "./uniqueNames";
 
 /** How far into a JPEG file its EXIF segment is looked for. */
 const EXIF_SEARCH_BYTES = 256;
@@ -39,7 +39,7 @@ export async function processTextures(
 
   const names = new UniqueNames();
   const process = async (id: string, sourceName: string, getFile: () => Blob | Promise<Blob>) => {
-    const name = names.take(replaceWhitespace(sourceName) || "texture");
+    const name = names.take(replaceWhitespace(toFileName(sourceName)) || "texture");
     // A few at a time: a decoded image may take hundreds of megabytes.
     const file = await queueDecoding(async () => prepareFile(new NamedBlob(await getFile(), name), options));
     return [id, { file, mimeType: await getImageBlobMimeType(file), name }] as const;

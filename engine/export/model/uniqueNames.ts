@@ -18,6 +18,16 @@ export class UniqueNames {
   }
 }
 
+/** Blanks out what ends a line, and what XML or JSON readers refuse even when it is escaped. */
+export function toPrintable(name: string): string {
+  return name.replace(/[\p{Cc}\p{Cs}\u2028\u2029\ufffe\uffff]/gu, " ");
+}
+
+/** Names come from imported files. As a path, one could lead out of the archive that an export is packed into. */
+export function toFileName(name: string): string {
+  return toPrintable(name).replace(/[\\/:*?"<>|]/g, "_");
+}
+
 export function replaceWhitespace(name: string): string {
   return name.replace(/\s/g, "_");
 }

@@ -16,7 +16,8 @@ export interface ExportWavefrontOptions {
 const FLOAT_DIGITS = 3;
 const NORMAL_AND_UV_DIGITS = 5;
 
-const toOneLine = (text: string) => text.replace(/[\r\n]/g, " ");
+/** Readers trim a name, and take a backslash at its end to continue the line. */
+const toStatementName = (name: string) => name.trim().replace(/\\$/, "_");
 
 /** Writes polygons as OBJ, in scene units with y up, and their colours and images as MTL. */
 export class ExporterWavefront implements Exporter {
@@ -29,16 +30,17 @@ export class ExporterWavefront implements Exporter {
   export({ header, objects, materials, textures }: ExportData): NamedBlob[] {
     const { obj, options } = this;
     obj.writeLine(`# Orbiden OBJ Export units=${header.unitNameShort}`);
-    if (options.mtl) obj.writeLine(`mtllib ${toOneLine(header.project)}.mtl`);
+    if (options.mtl) obj.writeLine(`mtllib ${header.baseName}.mtl`);
     const names = new UniqueNames();
-    for (const material of materials) material.name = names.take(toOneLine(material.name));
+    for (const material of materials)
+      material.name = names.take(toStatementName(material.name) || "Material");
     for (const root of ExportObjectData.getRootObjectData(objects)) root.switchUpVectorToY();
     bakeTransformations(objects);
 
     const materialsById = new Map(materials.map((material) => [material.id, material]));
     const used = new Set<ExportMaterialData>();
     for (const [index, mesh] of ExportMeshData.getMeshData(objects).entries()) {
-      const name = replaceWhitespace(mesh.name);
+      const name = replaceWhitespace(toStatementName(mesh.name));
       obj.writeLine(`o ${String(index).padStart(3, "0")}_${name}`).writeLine(`g ${name}`);
       const material = options.mtl && materialsById.get(mesh.getMaterialId());
       if (material) {
@@ -50,8 +52,8 @@ export class ExporterWavefront implements Exporter {
 
     const colorMaps = [...used].flatMap((material) => getColorMapId(material) || []);
     return [
-      new NamedBlob(obj.toBlob(PLAIN_TEXT), `${header.project}.obj`),
-      new NamedBlob(createMtl(used, textures), `${header.project}.mtl`),
+      new NamedBlob(obj.toBlob(PLAIN_TEXT), `${header.baseName}.obj`),
+      new NamedBlob(createMtl(used, textures), `${header.baseName}.mtl`),
       ...Array.from(new Set([...colorMaps, ...textures.keys()]), (id) =>
         toTextureFile(getTexture(textures, id)),
       ),

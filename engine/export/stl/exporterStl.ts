@@ -24,7 +24,7 @@ export class ExporterStl implements Exporter {
     const geometries = ExportMeshData.getMeshData(objects).map(({ geometry }) => geometry);
     for (const geometry of geometries) geometry.computeNormals();
     const blob = this.options.ascii ? writeText(geometries) : writeBinary(geometries, header.unitNameShort);
-    return [new NamedBlob(blob, `${header.project}.stl`)];
+    return [new NamedBlob(blob, `${header.baseName}.stl`)];
   }
 }
 

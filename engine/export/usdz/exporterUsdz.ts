@@ -34,11 +34,11 @@ export class ExporterUSDZ implements Exporter {
   }
 
   private async createPackage(data: ExportData): Promise<NamedBlob> {
-    const { project } = data.header;
-    const safeName = makeNameSafe(project);
+    const { header } = data;
+    const safeName = makeNameSafe(header.project);
     // A prim needs a name, and "Mat" is that of the materials.
     const mainPrimName = safeName === "" || safeName === "Mat" ? `${safeName}Model` : safeName;
-    const baseName = this.isAR ? project : mainPrimName;
+    const baseName = this.isAR ? header.baseName : mainPrimName;
     const duration = data.animations[0]?.channels[0].time.at(-1);
 
     const main = createLayer([

@@ -44,6 +44,8 @@ const POSITION = [FIELDS.POSITION_X, FIELDS.POSITION_Y, FIELDS.POSITION_Z];
 const SCALE = [FIELDS.SCALE_X, FIELDS.SCALE_Y, FIELDS.SCALE_Z];
 const EULER: readonly string[] = [FIELDS.EULER_X, FIELDS.EULER_Y, FIELDS.EULER_Z];
 const KEY_TYPES = { STEP: CONSTANT, LINEAR, CUBICSPLINE: HERMITE_NORMALIZED } as const;
+/** Saved tangents are rounded. */
+const TANGENT_TOLERANCE = 1e-3;
 
 /** The transforms and morph weights of an animation, for the records of an export; null when it moves none of them. */
 export function buildGltfAnimation(
@@ -101,18 +103,26 @@ function resample(
   sortedTimes: readonly number[],
 ): Keys {
   const keys = Array.from({ length: source.length }, (_, i) => source.keyAt(i));
-  if (keys.every(({ interpolationType }) => interpolationType === LINEAR)) {
+  if (keys.every(({ interpolationType }) => interpolationType === LINEAR || interpolationType === CONSTANT)) {
     // Captured motion, whose millions of keys need no objects with signals.
-    return sortedTimes.map((time) => ({
-      time,
-      value: source.getValue(time) ?? 0,
-      interpolationType: LINEAR,
-    }));
+    let left = 0;
+    return sortedTimes.map((time) => {
+      while (keys[left + 1]?.time <= time) left++;
+      return {
+        time,
+        value: source.getValue(time) ?? 0,
+        interpolationType: keys[left]?.interpolationType ?? LINEAR,
+      };
+    });
   }
 
   const copy = new KeyframeChannel();
   const add = (key: KeyframeValues | null) => key && copy.atomicAdd(new Keyframe(key));
   for (const key of keys.toReversed()) if (!copy.getKeyframeByTime(key.time)) add(key);
+  const hasOwnTangents = (key: KeyframeValues) => !hasEqualTangents(key, copy.getKeyframeByTime(key.time));
+  if (getGltfInterpolation(keys) === "CUBICSPLINE" && keys.some(hasOwnTangents))
+    return splitCurve(keys, sortedTimes);
+
   const hasSteps = getGltfInterpolation(keys) === "STEP";
   for (const time of fillOrder) {
     const key = copy.getKeyframeByTime(time) ? null : copy.getValuesForKeyframe(time);
@@ -122,6 +132,32 @@ function resample(
   const kept = new Set(sortedTimes);
   for (const key of copy.getKeyframes()) if (!kept.has(key.time)) copy.atomicDelete(key);
   return copy.getKeyframes();
+}
+
+function hasEqualTangents(key: KeyframeValues, other: KeyframeValues | null): boolean {
+  return (["tangentIn", "tangentOut"] as const).every((part) => {
+    const expected = toNumbers(other?.[part], key.value);
+    return toNumbers(key[part], key.value).every(
+      (value, i) => Math.abs(value - expected[i]) <= TANGENT_TOLERANCE * (1 + Math.abs(value)),
+    );
+  });
+}
+
+/** Adds keys without changing the curve. An imported one has its own tangents, which easing would replace. */
+function splitCurve(keys: Keys, sortedTimes: readonly number[]): Keys {
+  // The value is held beyond the ends, whatever tangents point there.
+  const own = keys.map(({ time, value, interpolationType, tangentIn, tangentOut }, i) => ({
+    ...{ time, value, interpolationType },
+    tangentIn: i > 0 ? tangentIn : undefined,
+    tangentOut: i < keys.length - 1 ? tangentOut : undefined,
+  }));
+  const curve = toChannel(own);
+  const byTime = new Map(own.map((key) => [key.time, key]));
+  return sortedTimes.flatMap((time) => byTime.get(time) ?? curve.getValuesForKeyframe(time) ?? []);
+}
+
+function toChannel(keys: Keys): KeyframeChannel {
+  return new KeyframeChannel({ length: keys.length, timeAt: (i) => keys[i].time, keyAt: (i) => keys[i] });
 }
 
 function buildSamplers(keys: ReadonlyMap<string, Keys>, getBase: (field: string) => number, start: number) {
@@ -182,11 +218,7 @@ function eulerToQuaternionKeys(axes: readonly Column[]): Keys | null {
   const isCubicInPart = interpolation === "CUBICSPLINE" && animated.length < axes.length;
   const interpolationType = isCubicInPart ? LINEAR : KEY_TYPES[interpolation];
 
-  const curves = axes.map((keys) =>
-    isAnimated(keys)
-      ? new KeyframeChannel({ length: keys.length, timeAt: (i) => keys[i].time, keyAt: (i) => keys[i] })
-      : keys,
-  );
+  const curves = axes.map((keys) => (isAnimated(keys) ? toChannel(keys) : keys));
   const getAngles = (time: number) =>
     curves.map((curve) => (typeof curve === "number" ? curve : Number(curve.getValue(time))));
   const result = new KeyframeChannel();
