@@ -10,9 +10,12 @@ const IMAGE_MIME_TYPES: Readonly<Record<string, string>> = {
   avif: "image/avif",
 };
 
-export function mimeTypeFromPath(path: string): string | undefined {
-  const [name] = path.split(/[?#]/, 1);
+export function mimeTypeFromName(name: string): string | undefined {
   return IMAGE_MIME_TYPES[name.slice(name.lastIndexOf(".") + 1).toLowerCase()];
+}
+
+export function mimeTypeFromPath(path: string): string | undefined {
+  return mimeTypeFromName(path.split(/[?#]/, 1)[0]);
 }
 
 /** Fetches an image as a data URL; null if the request fails or the response is no image. */

@@ -1,3 +1,4 @@
+import { sleep } from "../core/page/sleep";
 import {
   type Cloud,
   createCloudUrl,
@@ -9,10 +10,6 @@ import {
 
 const MAX_ATTEMPTS = 3;
 const FIRST_RETRY_DELAY_MS = 100;
-
-export function sleep(ms: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, ms));
-}
 
 export function isNetworkError(error: unknown): boolean {
   if (error instanceof TypeError) return true;

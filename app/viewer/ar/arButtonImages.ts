@@ -1,18 +1,10 @@
 import { useEffect, useState } from "react";
+import { mimeTypeFromName } from "../../downloads/imageDataUrl";
 import { getPlatformBaseUrl } from "../../platform/platformUrl";
 
 /** Joins paths of which the first that loads is meant. */
 export const PROBE_SEPARATOR = "|PROBE|";
 const AR_DATA_PATH = "/ar/data/";
-const IMAGE_TYPES: Readonly<Record<string, string>> = {
-  svg: "image/svg+xml",
-  png: "image/png",
-  jpg: "image/jpeg",
-  jpeg: "image/jpeg",
-  gif: "image/gif",
-  webp: "image/webp",
-  avif: "image/avif",
-};
 
 /** The image of a scene's button settings. */
 export type SceneImage =
@@ -35,7 +27,7 @@ function toObjectUrl(image: SceneImage): string | undefined {
   if (!image || typeof image === "string") return undefined;
   const data = image.file ?? image.blob;
   if (!(data instanceof Blob)) return undefined;
-  const type = IMAGE_TYPES[image.name?.split(".").at(-1)?.toLowerCase() ?? ""];
+  const type = mimeTypeFromName(image.name ?? "");
   return URL.createObjectURL(type && !data.type.startsWith("image/") ? new Blob([data], { type }) : data);
 }
 

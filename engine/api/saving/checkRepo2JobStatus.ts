@@ -1,7 +1,7 @@
+import { sleep } from "../../core/page/sleep";
 import type { Cloud } from "../../core/platform/cloud";
 import { JobStatus } from "../enums";
 import { getJob } from "../projectQueries";
-import { sleep } from "../qeltFetch";
 
 const POLL_INTERVAL_MS = 800;
 

@@ -1,7 +1,9 @@
 /** Single requests to the storage of binaries, with their retries. */
+
+import { sleep } from "../../core/page/sleep";
 import { getPageHostname } from "../../core/platform/cloud";
 import { getUrlOfHash } from "../../core/platform/contentUrls";
-import { chunkArrayInGroups, sleep } from "../qeltFetch";
+import { chunkArrayInGroups } from "../qeltFetch";
 
 const BINARY_PUT_RETRY_DELAYS_MS = [250, 1000, 2000];
 export const VERIFICATION_FAILED = "Post-upload verification failed";

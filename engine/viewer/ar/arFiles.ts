@@ -1,8 +1,8 @@
-import { sleep } from "../../api/qeltFetch";
 import { type StaticUnzipResult, unzipFile } from "../../api/staticApi";
 import { checkAssetExists } from "../../core/files/download";
 import type { NamedBlob } from "../../core/files/files";
 import { unifiedZipFilesPromise } from "../../core/files/zip";
+import { sleep } from "../../core/page/sleep";
 import {
   AR_DATA_PATH,
   type ArExportOptions,
@@ -72,8 +72,6 @@ export interface ProjectArOptions
   extends Pick<ArExportOptions, "unitScale" | "scaleFactor" | "moveToCenter"> {
   /** They keep their places in the scene. By default, all that is visible. */
   readonly exportedSet?: readonly Plugin[];
-  /** The signed-in user's name. */
-  readonly author?: string;
 }
 
 /** Exports and uploads one file, and resolves with its path. */
@@ -83,7 +81,8 @@ export async function exportToAR(
   format: ArFormat,
   options: ProjectArOptions = {},
 ): Promise<string> {
-  const { exportedSet, author = "", ...scaling } = options;
+  const { exportedSet, ...scaling } = options;
+  const author = app.identityManager.user?.name ?? "";
   const { folder, path } = getArFileRef(format, uuid);
   try {
     const files = await exportArFiles(app, {

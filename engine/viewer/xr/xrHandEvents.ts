@@ -112,7 +112,8 @@ export class XRHandEvents {
 
   private updateTouch(targets: HandTargets, radius: number): void {
     const { hand } = targets;
-    const { position, orientation } = hand.joints[Joint.INDEX_TIP];
+    // The record also moves the hover, and a controller has no fingertip to give it a pose.
+    const { position, orientation } = hand.activeHand ? hand.joints[Joint.INDEX_TIP] : hand.laser;
     const data = new XRPose(this.xr.view.sceneTransformMatrix, position, orientation);
     const near =
       hand.activeHand && this.xr.isScenePlaced() ? this.queries.proximity(data.position, radius) : null;
