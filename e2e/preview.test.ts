@@ -14,6 +14,8 @@ let browser: Browser;
 let page: Page;
 let link: string;
 
+const args = ["--use-angle=swiftshader", "--enable-unsafe-swiftshader"];
+const launch = () => chromium.launch({ executablePath: findChromium() ?? undefined, args });
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 
 /** An orange tetrahedron. */
@@ -69,8 +71,7 @@ const drop = (name: string) =>
 
 beforeAll(async () => {
   env = await TestEnvironment.open();
-  const args = ["--use-angle=swiftshader", "--enable-unsafe-swiftshader"];
-  browser = await chromium.launch({ executablePath: findChromium() ?? undefined, args });
+  browser = await launch();
   const baseURL = env.platform.url.replace("127.0.0.1", "localhost");
   page = await browser.newPage({ baseURL, viewport, permissions: ["clipboard-read", "clipboard-write"] });
   page.setDefaultTimeout(60_000);
@@ -127,8 +128,9 @@ it("renames and shares it by keyboard, with AR, for a visitor without an account
   await shot(page, "preview-narrow");
   await page.keyboard.press("Escape");
   await page.getByRole("dialog").waitFor({ state: "detached" });
-  await page.close();
+  await browser.close();
 
+  browser = await launch();
   const visitor = await browser.newPage({ viewport: { width: 320, height: 240 } });
   const pageView = visitor.waitForResponse(/\/log\/pv\/unloged\//, { timeout: 60_000 });
   await visitor.goto(link);

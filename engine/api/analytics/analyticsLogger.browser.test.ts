@@ -2,6 +2,7 @@ import { expect, it, onTestFinished, vi } from "vitest";
 import { TestProject } from "../../loading/testing/testProject";
 import { TestApp } from "../../viewer/testing/testApp";
 import { AnalyticsLogger } from "./analyticsLogger";
+import { getSessionCookieName } from "./cookies";
 
 function recordRequests(geoIp: string) {
   const sent: { url: string; body: { info: Record<string, unknown>; sid: string } }[] = [];
@@ -20,7 +21,9 @@ function recordRequests(geoIp: string) {
 
 it("logs the page view and the active time, with the location and only a hash of the session", async () => {
   const sent = recordRequests('geoip({"city": "Oslo", "ip": "10.0.0.1"});');
-  vi.spyOn(document, "cookie", "get").mockReturnValueOnce("a=1; qelt-sid=secret");
+  vi.spyOn(document, "cookie", "get").mockReturnValueOnce(
+    `a=1; ${getSessionCookieName(location.href)}=secret`,
+  );
   vi.useFakeTimers();
   const logger = new AnalyticsLogger({ source: "zintara_4" });
   await vi.advanceTimersByTimeAsync(60_000);

@@ -14,6 +14,9 @@ function createViewer({ domains = [] as string[], autoplay = true, isPublished =
   const project = { id: "published", name: "Lamp", description: "", scene: {}, nodes: [], settings };
   const realFetch = fetch;
   vi.spyOn(window, "fetch").mockImplementation(async (url, init) => {
+    if (/geoip|qelt-log/.test(String(url))) return new Response("{}");
+    if (String(init?.body).includes("{user")) return new Response("", { status: 401 });
+    if (String(init?.body).includes("{workspace(")) return Response.json({ data: { workspace } });
     if (!String(url).includes("/shared_project/")) return realFetch(url, init);
     return isPublished ? Response.json(project) : new Response("", { status: 404 });
   });
