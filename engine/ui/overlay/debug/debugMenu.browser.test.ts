@@ -24,7 +24,9 @@ it("opens with F2 once staff has signed in, and drives the gizmo, the AR overlay
   await userEvent.keyboard("{F2}");
 
   for (const label of ["Gizmo: OFF", "Gizmo: ON", "Rotate Y: ON", "Scale Plane: ON"]) await press(label);
-  await expect.element(page.getByPlaceholder("Grid Resolution")).toHaveDisplayValue(/^0\.1/);
+  await expect
+    .element(page.getByPlaceholder("Grid Resolution"))
+    .toHaveDisplayValue(String(gizmo.getGridResolution()));
   await page.getByPlaceholder("Angle (deg)").fill("30");
   await userEvent.keyboard("{Enter}");
   expect([...new Set(info.mock.calls.flat())].slice(-6)).toEqual([
