@@ -18,7 +18,7 @@ const COUNTRIES = [
 
 /** Redirects to the sign-in page, which returns to the requested page. */
 export const toSignIn = (request: PlatformRequest): PlatformResponse =>
-  redirect(`${LOGIN_PATH}?${new URLSearchParams({ next: request.url.pathname })}`);
+  redirect(`${LOGIN_PATH}?${new URLSearchParams({ next: request.url.pathname + request.url.search })}`);
 
 /** The page behind all account gates: the app requests it to detect a closed gate. */
 export function showDashboard(platform: Platform, request: PlatformRequest): PlatformResponse {

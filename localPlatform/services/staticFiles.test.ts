@@ -4,7 +4,10 @@ import { join } from "node:path";
 import { zipSync } from "fflate";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { StaticApi, validateImage } from "../../engine/api/staticApi";
+import { connectAs } from "../../engine/api/testing/platformClient";
+import { SAMPLE_PROJECTS } from "../sample/storedSamples";
 import { type LocalPlatform, startPlatform } from "../server";
+import { isPublic } from "../state/storedProject";
 
 const dataFolder = mkdtempSync(join(tmpdir(), "static-"));
 let platform: LocalPlatform;
@@ -45,6 +48,39 @@ it.each([
   await expect(api.unzipFile(folder, zipOf(entry), domain, resetPath)).rejects.toThrow(`HTTP ${status}`);
   expect(readdirSync(dataFolder, { recursive: true }).join()).not.toContain("escaped");
   logged.mockRestore();
+});
+
+const STATIC = "https://www.orbiden.example/api/qelt-static/v2/ar";
+const open = SAMPLE_PROJECTS.find(isPublic)?.id;
+const closed = SAMPLE_PROJECTS.find(({ view }) => view.restricted)?.id;
+
+it.each([
+  ["a visitor adds a configuration", null, `/${open}/ios`, "p_c.usdz", 200],
+  ["a visitor replaces the project's own file", null, `/${open}/ios`, `${open}.usdz`, 403],
+  ["a visitor does so from the top folder", null, "/", `${open}/ios/${open}.usdz`, 403],
+  ["a visitor replaces the button's image", null, `/${open}/arButton`, "a_b.png", 403],
+  ["a visitor writes to a private project", null, `/${closed}/ios`, "p_c.usdz", 403],
+  ["a viewing member adds a configuration to it", "ivar", `/${closed}/ios`, "p_c.usdz", 200],
+  ["a viewing member replaces its own file", "ivar", `/${closed}/ios`, `${closed}.usdz`, 403],
+  ["an editor replaces it", "edda", `/${closed}/ios`, `${closed}.usdz`, 200],
+])("checks the rights when %s", async (_case, account, filePath, entry, status) => {
+  const send = await connectAs(platform.url, account);
+  const body = new FormData();
+  body.append("filePath", filePath);
+  body.append("upload", zipOf(entry));
+  expect((await send(`${STATIC}/unzip`, { method: "POST", body })).status).toBe(status);
+});
+
+it("keeps users of other workspaces from listing or removing a project's files", async () => {
+  await api.unzipFile(`/${open}/android`, zipOf("p_c.glb"), "ar", false);
+  for (const [account, isMember] of [
+    ["emil", false],
+    ["ada", true],
+  ] as const) {
+    const send = await connectAs(platform.url, account);
+    expect((await (await send(`${STATIC}/list`)).text()).includes(`${open}/android`)).toBe(isMember);
+    expect((await send(`${STATIC}/remove?filePath=${open}`, { method: "POST" })).ok).toBe(isMember);
+  }
 });
 
 it("accepts images of up to 30 MB in the known formats", () => {

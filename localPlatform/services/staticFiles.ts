@@ -2,6 +2,7 @@ import { extname } from "node:path";
 import { unzipSync } from "fflate";
 import { json, type PlatformRequest, type PlatformResponse, text } from "../http";
 import type { Platform } from "../platform";
+import { isPublic } from "../state/storedProject";
 
 type Handler = (platform: Platform, request: PlatformRequest) => PlatformResponse | Promise<PlatformResponse>;
 
@@ -23,6 +24,29 @@ const signedIn =
     platform.accountOf(request) === null ? text("Unauthorized", 401) : handler(platform, request);
 
 const query = ({ url }: PlatformRequest, name: string): string => url.searchParams.get(name) ?? "";
+
+const segmentsOf = (path: string): string[] => path.toLowerCase().split("/").filter(Boolean); // disks may ignore case
+
+/** A top folder that is named after a project belongs to it. */
+const projectOf = ({ library }: Platform, path: string) => library.project(segmentsOf(path)[0] ?? "");
+
+function mayChange(platform: Platform, request: PlatformRequest, path: string): boolean {
+  const project = projectOf(platform, path);
+  return project === undefined || platform.may(request, project.workspace, "project_update");
+}
+
+/** Whoever can open a project may add the AR file of a configuration, but not replace the project's own. */
+function mayAddArFile(platform: Platform, request: PlatformRequest, path: string): boolean {
+  const project = projectOf(platform, path);
+  if (project === undefined) return true;
+  const [id, ...rest] = segmentsOf(path);
+  const isConfiguration = /^(android|ios)\/[^/]+$/.test(rest.join("/")) && !rest[1].startsWith(`${id}.`);
+  return (
+    isConfiguration && (isPublic(project.item) || platform.may(request, project.workspace, "project_read"))
+  );
+}
+
+const forbidden = (): PlatformResponse => text("Forbidden", 403);
 
 async function readUpload(request: PlatformRequest) {
   const form = await request.formData();
@@ -56,14 +80,19 @@ export const unzip: Handler = async (platform, request) => {
     return text("Unauthorized", 401);
   const files = sent && unpack(sent.bytes);
   if (!sent || !files) return text("Bad Request", 400);
+  const mayWrite = (path: string) =>
+    mayChange(platform, request, path) || (domain === "ar" && mayAddArFile(platform, request, path));
+  if (resetsPath && !mayChange(platform, request, sent.filePath)) return forbidden();
+  if (!Object.keys(files).every((name) => mayWrite(`${sent.filePath}/${name}`))) return forbidden();
   platform.staticFiles.write(domain, sent.filePath, files, resetsPath);
   return json({ filePath: sent.filePath });
 };
 
-export const upload = signedIn(async ({ staticFiles }, request) => {
+export const upload = signedIn(async (platform, request) => {
   const sent = await readUpload(request);
   if (!sent) return text("Bad Request", 400);
-  staticFiles.write(request.params.domain, "", { [sent.filePath.replace(/^\/+/, "")]: sent.bytes });
+  if (!mayChange(platform, request, sent.filePath)) return forbidden();
+  platform.staticFiles.write(request.params.domain, "", { [sent.filePath.replace(/^\/+/, "")]: sent.bytes });
   return json({ filePath: sent.filePath });
 });
 
@@ -75,8 +104,10 @@ export const sizes = signedIn(async ({ staticFiles }, request) => {
   return json({ sizes: names.map(measure) });
 });
 
-export const remove = signedIn(({ staticFiles }, request) => {
-  staticFiles.remove(request.params.domain, query(request, "filePath"));
+export const remove = signedIn((platform, request) => {
+  const filePath = query(request, "filePath");
+  if (!mayChange(platform, request, filePath)) return forbidden();
+  platform.staticFiles.remove(request.params.domain, filePath);
   return json({});
 });
 
@@ -85,9 +116,15 @@ export const meta: Handler = ({ staticFiles }, request) => {
   return staticFiles.isFile(request.params.domain, filePath) ? json({ filePath }) : text("Not Found", 404);
 };
 
-export const list = signedIn(({ staticFiles }, request) =>
-  json({ items: staticFiles.list(request.params.domain, query(request, "subdir")) }),
-);
+/** AR files are served to anyone who knows their paths, so only a project's members learn them. */
+export const list = signedIn((platform, request) => {
+  const subdir = query(request, "subdir");
+  const items = platform.staticFiles.list(request.params.domain, subdir).filter(({ name }) => {
+    const project = projectOf(platform, `${subdir}/${name}`);
+    return project === undefined || platform.may(request, project.workspace, "project_read");
+  });
+  return json({ items });
+});
 
 /** Anybody may have uploaded the file, so it never runs as a page of the site. */
 export const serveArFile: Handler = ({ staticFiles }, { params: { path } }) => {

@@ -24,11 +24,18 @@ interface Copy {
   readonly folderId?: string;
 }
 
-/** The changes that take more than the right to update a project. */
-const GUARDED: readonly (readonly [PermissionType, (project: StoredProject) => unknown])[] = [
-  ["project_private_link_toggle", ({ view }) => Boolean(view.restricted)],
+type Guard<Subject> = readonly [PermissionType, (project: Subject) => unknown];
+
+/** What takes a right of its own also when a new project starts with it. */
+const OPT_INS: readonly Guard<Pick<StoredProject, "view">>[] = [
   ["project_ar_toggle", ({ view }) => Boolean(view.ar?.enabled)],
   ["project_clone_toggle", ({ view }) => view.access === "cloneable" || view.access === "template"],
+];
+
+/** The changes that take more than the right to update a project. */
+const GUARDED: readonly Guard<StoredProject>[] = [
+  ...OPT_INS,
+  ["project_private_link_toggle", ({ view }) => Boolean(view.restricted)],
   ["project_move", ({ folderId }) => folderId],
   ["project_delete", ({ deleted }) => Boolean(deleted)],
 ];
@@ -124,6 +131,8 @@ export function projectMutations(caller: Caller, uploads: ReadonlyMap<string, st
         history: [...(found?.item.history ?? []), { savedAt: now, content }],
       };
       if (found || !folder) return found && update(found, saved);
+      for (const [permission, isOn] of OPT_INS)
+        if (isOn({ view: args.view ?? {} })) caller.require(permission, folder);
       const item = library.store({
         ...blank,
         view: {},
