@@ -273,7 +273,11 @@ describe("rejects an archive and leaves the scene as it was", () => {
       (archive) => archive.fill(0xff, -14, -6),
       "The project archive is damaged",
     ],
-    ["with a node that is no JSON", () => zip("nodes/a", "{"), "The project archive is damaged: nodes/a"],
+    [
+      "with a node that is no JSON",
+      () => zip("nodes/a", "{"),
+      "The project archive is damaged: nodes/a: It is not valid JSON",
+    ],
     ["without nodes", () => zip("readme.txt", "Hello"), "Loader could not find the scene node."],
     ["that is a bomb", () => bomb(2 ** 32 - 1), "The project archive expands to an implausible size"],
     ["that is a bomb and hides it", () => bomb(100), "binaries/bomb can't be unpacked"],

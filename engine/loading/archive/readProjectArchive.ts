@@ -24,10 +24,9 @@ function readNode(bytes: ArrayBuffer, entryName: string, loadType: LoadType): No
     if (!isRecord(stored)) throw new Error("It is not a JSON object");
     return NODE_READERS[loadType](stored as never, entryName);
   } catch (cause) {
-    throw new SerializationError(
-      `The project archive is damaged: ${entryName}: ${(cause as Error).message}`,
-      { cause },
-    );
+    // The user sees this message, and the parser's own quotes the damaged bytes.
+    const reason = cause instanceof SyntaxError ? "It is not valid JSON" : (cause as Error).message;
+    throw new SerializationError(`The project archive is damaged: ${entryName}: ${reason}`, { cause });
   }
 }
 
