@@ -53,6 +53,7 @@ async function importAndSave(app: App, files: readonly File[], onImported: () =>
     });
     library.projectInfo.setName(files[0].name.replace(/\.[^./]+$/, ""));
     if (!failedUploads.has(app)) library.projectInfo.setModelUuidToSave(getUuidV4String());
+    library.projectInfo.setPublished(undefined); // the snapshots of a project shown before are not this one's
     failedUploads.add(app);
     onImported();
     previewSignal.emit({ action: "fileImported" });
