@@ -2,6 +2,9 @@ import { QueryClient, QueryClientProvider } from "@tanstack/react-query";
 import { useState } from "react";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, expect, it, vi } from "vitest";
+import { InteractionAction } from "../../../engine/interactions/model/interactionAction";
+import { ref } from "../../../engine/interactions/testing/testParts";
+import { App } from "../../../engine/viewer/app";
 import { TestScene } from "../../../engine/viewer/testing/testScene";
 import { FakePhone } from "../../platform/phone/testing/fakePhone";
 import type { PlatformBridge } from "../../platform/platformBridge";
@@ -60,7 +63,10 @@ async function open(platform: "ios" | "android"): Promise<FakePhone> {
   vi.stubGlobal("Capacitor", phone);
   vi.spyOn(navigator, "userAgent", "get").mockReturnValue(platform === "ios" ? "iPhone" : "Android");
   vi.spyOn(console, "error").mockImplementation(ignore); // the platform is out of reach
-  prepared.scene = { status: "showing", url: URL.createObjectURL(new Blob([await new TestScene().pack()])) };
+  const scene = new TestScene();
+  const red = ref("PLUGIN", scene.red);
+  scene.on("ON_CLICK", red, new InteractionAction("VISIBILITY_TOGGLE", red));
+  prepared.scene = { status: "showing", url: URL.createObjectURL(new Blob([await scene.pack()])) };
   const element = document.body.appendChild(document.createElement("div"));
   element.style.cssText = "position: relative; width: 128px; height: 96px";
   root = createRoot(element);
@@ -82,6 +88,8 @@ it("gives iOS a USDZ file", async () => {
 }, 60_000);
 
 it("hands the project to Android's AR page and takes it back, after failures that it explains", async () => {
+  const engines = vi.spyOn(App.prototype, "loadExternalProject").mock.contexts as App[];
+  const getLibrary = () => engines[engines.length - 1].library;
   const phone = await open("android");
   phone.isArReady = false;
   await press();
@@ -93,10 +101,14 @@ it("hands the project to Android's AR page and takes it back, after failures tha
   await expect.poll(getError, WAIT).toBe("No browser");
   expect(peekViewerRestore()).toBeNull();
 
+  await expect.poll(findButton, WAIT).not.toBeNull();
+  getLibrary().getByName("Red")?.setVisible(false); // as a click would
   await press();
   await expect
     .poll(() => phone.calls[0], WAIT)
-    .toMatch(/^open \/ar.html\?qeltProject=blob.*&qeltEnableXr=1&qeltArScale=2&qeltArScaling=1$/);
+    .toMatch(
+      /^open \/ar.html\?qeltProject=blob.*&qeltConfig=blob.*&qeltEnableXr=1&qeltArScale=2&qeltArScaling=1$/,
+    );
   expect([
     document.querySelector("[data-scene-shown]"),
     findButton(),
@@ -106,4 +118,10 @@ it("hands the project to Android's AR page and takes it back, after failures tha
   for (const isActive of [false, true]) phone.emit("appStateChange", { isActive });
   await expect.poll(findButton, WAIT).not.toBeNull();
   expect(peekViewerRestore()).toBeNull();
+
+  // Another engine can apply the configuration, as the page's does.
+  const configUrl = new URLSearchParams(phone.calls[0]).get("qeltConfig") ?? "";
+  expect(getLibrary().getByName("Red")?.isVisible()).toBe(true);
+  getLibrary().loadSceneConfiguration(await (await fetch(configUrl)).json());
+  expect(getLibrary().getByName("Red")?.isVisible()).toBe(false);
 }, 90_000);
