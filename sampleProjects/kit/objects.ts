@@ -1,3 +1,4 @@
+import regularFont from "@fontsource/inter/files/inter-latin-400-normal.woff?inline";
 import boldFont from "@fontsource/inter/files/inter-latin-600-normal.woff?inline";
 import { Color, Euler, Matrix4, Quaternion, Vector3 } from "../../engine/core/math";
 import type { MaterialPBR } from "../../engine/materials/materialPbr";
@@ -18,6 +19,7 @@ import { toGeometry } from "./toGeometry";
 export type Materials = MaterialPBR | readonly MaterialPBR[];
 
 export const UP = new Vector3(0, 0, 1);
+export const REGULAR = new QeltFont(new Blob([decodeDataUrl(regularFont)]), "Inter Regular", "regular");
 export const BOLD = new QeltFont(new Blob([decodeDataUrl(boldFont)]), "Inter Semibold", "600");
 
 export const rgb = (color: string) => new Vector3().setFromColor(new Color(color));

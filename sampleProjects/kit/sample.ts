@@ -26,7 +26,7 @@ export type Track = readonly [
 ];
 
 /** Up to this width of the viewer, the panel lies below the product. */
-const NARROW_WIDTH = 760;
+const NARROW_WIDTH = 960;
 
 /** A sample project while it is being put together. */
 export class Sample {

@@ -14,7 +14,7 @@ import { MaterialSwitcherData } from "../../engine/ui/model/widgets/materialSwit
 import { ObjectSwitcherData } from "../../engine/ui/model/widgets/objectSwitcherData";
 import { SliderData } from "../../engine/ui/model/widgets/sliderData";
 import { TextData } from "../../engine/ui/model/widgets/textData";
-import { BOLD } from "./objects";
+import { BOLD, REGULAR } from "./objects";
 
 const INK = "#1f2326";
 const MUTED = "#6b7075";
@@ -37,6 +37,7 @@ function sized<Kind extends TextData | ButtonData | InputFieldData | ObjectSwitc
   element: Kind,
   fontSize = 13,
 ) {
+  element.settings.font ??= REGULAR;
   Object.assign(element.settings.fontSettings, { fontSize, distanceY: 1.4 });
   return element;
 }
