@@ -143,6 +143,14 @@ const stored = (uuid: string, changes: Partial<DownloadedProject> = {}): Downloa
   ...changes,
 });
 
+it("shows an icon for a download whose image can't be loaded", async () => {
+  app.downloads = [stored("x", { thumbnailUrl: "data:image/png;base64,broken" })];
+  await app.start();
+  await app.follow("Downloads");
+  await app.sees("Stored x");
+  await expect.poll(() => document.querySelector("[data-tile][aria-label='Stored x'] svg")).not.toBeNull();
+});
+
 it("shows each card's download state and action", async () => {
   app.downloads = [stored("c1", { sharedProjectId: "c1-old" })];
   let finish = (_path: string) => {};

@@ -3,7 +3,7 @@ import styles from "./FadeInImage.module.css";
 
 interface FadeInImageProps {
   readonly src?: string | null;
-  /** Shown when there is no image. */
+  /** Shown when there is no image, or it fails to load. */
   readonly fallback: ReactNode;
   readonly onError?: () => void;
 }
@@ -11,7 +11,8 @@ interface FadeInImageProps {
 /** A decorative image that fills its container and fades in when it has loaded. */
 export function FadeInImage({ src, fallback, onError }: FadeInImageProps) {
   const [loaded, setLoaded] = useState<string | null>(null);
-  if (!src) return <span className={styles.fallback}>{fallback}</span>;
+  const [failed, setFailed] = useState<string | null>(null);
+  if (!src || src === failed) return <span className={styles.fallback}>{fallback}</span>;
   return (
     <img
       className={styles.image}
@@ -22,7 +23,10 @@ export function FadeInImage({ src, fallback, onError }: FadeInImageProps) {
       draggable={false}
       data-loaded={loaded === src ? "" : undefined}
       onLoad={() => setLoaded(src)}
-      onError={onError}
+      onError={() => {
+        setFailed(src);
+        onError?.();
+      }}
     />
   );
 }

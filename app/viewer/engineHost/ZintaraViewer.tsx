@@ -89,8 +89,9 @@ export default function ZintaraViewer(props: ZintaraViewerProps) {
     setContextLost(false);
 
     let hasReportedIssue = false;
-    const guard = (event: ErrorEvent): void => {
-      if (!isKnownRuntimeIssue(event)) return;
+    const guard = (event: Event): void => {
+      // An image that fails to load sends a plain event through here.
+      if (!(event instanceof ErrorEvent && isKnownRuntimeIssue(event))) return;
       event.preventDefault();
       if (!hasReportedIssue) latest().onRuntimeIssue(event.message);
       hasReportedIssue = true;
