@@ -84,6 +84,8 @@ export default defineConfig({
             "jsqr",
             "three/examples/jsm/loaders/GLTFLoader.js",
             "zustand",
+            "zustand/middleware",
+            "zustand/react/shallow",
           ],
         },
         test: {
