@@ -89,12 +89,14 @@ export function getBasePose({ pBaseStateMap }: SceneLibrary, object: Plugin): Ba
   };
 }
 
-/** Stops animations and transitions, and returns every holder to the base state. */
-export function rewind(library: SceneLibrary): void {
+/** Stops animations and transitions, and returns every holder but the kept ones to the base state. */
+export function rewind(library: SceneLibrary, kept: readonly LibraryObject[] = []): void {
   library.animations.stopAnimations();
   library.transformationStates.stopAllTransformations();
   library.lookAtController.stopAllTransformations();
-  library.resetToBaseState();
+  const states = new Map(library.getBaseState());
+  for (const holder of kept) states.delete(holder);
+  resetToState(library, states, null, false);
 }
 
 export function applyAndDiscard(library: SceneLibrary): void {

@@ -18,6 +18,7 @@ import {
   type ProjectState,
   type UploadedImageRecord,
   type VisibilityRecord,
+  withoutRecords,
   withoutRepeats,
 } from "./stateRecords";
 
@@ -57,6 +58,15 @@ function describeUpload(material: MaterialPBR): UploadedImageRecord[] {
   });
   const names = slots.flatMap(([key, { texture }]) => (texture ? [[key, texture.getName()]] : []));
   return names.length > 0 ? [{ material: material.getName(), ...Object.fromEntries(names) }] : [];
+}
+
+/** The materials whose uploaded images are on show just as the records list them. */
+export function findListedUploads(library: SceneLibrary, records: readonly ProjectState[]): MaterialPBR[] {
+  return [...getAims(library)].flatMap(({ action, target }) => {
+    if (action.type !== "UPLOAD_IMAGE" || !(target instanceof MaterialPBR)) return [];
+    const upload = describeUpload(target);
+    return upload.length > 0 && withoutRecords(upload, records).length === 0 ? [target] : [];
+  });
 }
 
 function describeTarget(library: SceneLibrary, aim: Aim, target: ObjectOrSelection): ProjectState[] {

@@ -4,6 +4,7 @@ import { Vector3 } from "../../core/math";
 import { Variable } from "../../expressions/variable";
 import { Animation } from "../../interactions/animation/animation";
 import { TransformationState } from "../../interactions/transitions/transformationState";
+import { makeTexture } from "../../loading/testing/everyKind";
 import { Camera } from "../../scene/cameras/camera";
 import { PluginSelection } from "../../scene/selection/pluginSelection";
 import { Customizer } from "../../ui/model/widgets/customizer";
@@ -169,6 +170,26 @@ describe("the base state", () => {
 });
 
 describe("scene configurations", () => {
+  it("keep an uploaded image that they list, and remove any other", () => {
+    const print = material("Print");
+    const scene = new TestScene(mesh("Shirt", print));
+    const slots = { color: true, opacity: false, emission: false };
+    scene.onClick("UPLOAD_IMAGE", { type: "MATERIAL", data: print }, slots);
+    scene.generateBaseStateMap();
+    const save = () => scene.getShareableProjectConfiguration(new Map());
+    const uploadAndLoad = (name: string, getConfiguration: () => SceneConfiguration) => {
+      scene.interactions.sigImgUploadActionRequest.emit({ m: print, t: makeTexture(name), ...slots });
+      expect(print.colorConfig.texture?.getName()).toBe(name);
+      scene.loadSceneConfiguration(getConfiguration());
+      return print.colorConfig.texture?.getName();
+    };
+    const plain = save();
+    expect(uploadAndLoad("logo", save)).toBe("logo");
+    const withLogo = save();
+    expect(uploadAndLoad("photo", () => withLogo)).toBeUndefined();
+    expect(uploadAndLoad("sketch", () => plain)).toBeUndefined();
+  });
+
   function configure() {
     const chair = openChair();
     const { scene, choose, actions, cushion, seat, spin, panel, camera } = chair;

@@ -5,7 +5,7 @@ import type { Plugin } from "../../scene/plugin/plugin";
 import type { SceneLibrary } from "../sceneLibrary";
 import { DYNAMIC_STATE } from "../settings/viewerSettings";
 import { rewind } from "./baseState";
-import type { Placements } from "./readSceneState";
+import { findListedUploads, type Placements } from "./readSceneState";
 import { type ProjectState, type SceneConfiguration, withoutRecords } from "./stateRecords";
 
 const getCameraKey = (camera: Plugin) => camera.instanceId || camera.getName();
@@ -33,12 +33,12 @@ export function getShareableConfiguration(
 }
 
 /**
- * Starts from the base state, so that earlier choices don't matter; only sounds and pending actions go on. The caller
- * runs `loadPendingTransformations` afterwards.
+ * Starts from the base state, so that earlier choices don't matter; only sounds and pending actions go on, and
+ * uploaded images stay where the configuration lists them. The caller runs `loadPendingTransformations` afterwards.
  */
 export function loadConfiguration(library: SceneLibrary, configuration: SceneConfiguration): void {
   const { projectStates } = configuration;
-  rewind(library);
+  rewind(library, findListedUploads(library, projectStates));
   library.highlightController.clear();
   library.zintaraPendingTransformationsToLoad.length = 0;
   const applied = library.setCurrentConfigurationState(library.projectStatesToCurrStateProps(projectStates));

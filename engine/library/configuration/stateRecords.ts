@@ -32,7 +32,7 @@ export interface VisibilityRecord {
   readonly relative_to_instanceId?: InstanceId;
 }
 
-/** Identifies a configuration, but can't be loaded. */
+/** Holds names, not images: loading it keeps images that are still on show, but can't bring any back. */
 export interface UploadedImageRecord {
   readonly material: string;
   readonly color_texture?: string;
