@@ -55,7 +55,10 @@ export default defineConfig({
     modulePreload: { polyfill: false },
     chunkSizeWarningLimit: 2000, // the engine, which loads from disk when a project opens
     rollupOptions: {
-      external: ["node:module"], // the boolean library imports it only when it runs in Node
+      external: [
+        "node:module", // the boolean library imports it only when it runs in Node
+        /^\/zintara\/assets\//, // the engine's assets are served beside the page
+      ],
       input: {
         index: resolve("app/index.html"),
         ar: resolve("app/ar.html"),
