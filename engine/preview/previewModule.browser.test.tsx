@@ -3,6 +3,7 @@ import { expect, it, onTestFinished, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { Signal } from "../core/signal";
 import type { App } from "../viewer/app";
+import { DropdownMenu } from "./header/DropdownMenu";
 import { Dropdown } from "./kit/Dropdown";
 import { IconEnumName } from "./kit/iconNames";
 import { Modal } from "./kit/Modal";
@@ -12,6 +13,9 @@ import type { PreviewEvent } from "./previewSignal";
 import { initializeProject, type PreviewProjectMessage } from "./projectSetup";
 import { useProjectStore } from "./projectStore";
 import { updateProjectView } from "./projectUpdates";
+import { Checkbox } from "./theme/Checkbox";
+import { Button } from "./theme/controls";
+import { DashboardVuzThemeProvider } from "./theme/DashboardVuzThemeProvider";
 
 const A = "123e4567-e89b-42d3-a456-426614174000";
 const B = "223e4567-e89b-42d3-a456-426614174000";
@@ -95,6 +99,58 @@ it("closes only the submenu of a chosen entry, and a modal on Escape", async () 
   await expect.element(page.getByText("Export")).toBeVisible();
   await userEvent.keyboard("{Escape}");
   expect(calls).toEqual(["GLB", "Export", false]);
+});
+
+it("draws the dividers and the selection of a menu, and reports a close only without a choice", async () => {
+  const [onClick, onClose] = [vi.fn(), vi.fn()];
+  const items = [
+    { label: "Hidden", visible: false, divider: true, onClick },
+    { label: "Chosen", visible: true, selected: true, onClick },
+  ];
+  mount(
+    <DashboardVuzThemeProvider>
+      <Button popoverTarget="menu">Open</Button>
+      <DropdownMenu id="menu" items={items} onClose={onClose} />
+    </DashboardVuzThemeProvider>,
+  );
+  const [opener, item] = [page.getByText("Open", { exact: true }), page.getByRole("menuitem")];
+  await opener.click();
+  await expect.element(page.getByRole("separator")).toBeVisible();
+  await expect.element(item).toHaveAttribute("aria-current", "true");
+  await item.click();
+  await opener.click();
+  await expect.element(item).toHaveFocus();
+  expect(onClose).not.toHaveBeenCalled();
+  await userEvent.keyboard("{Escape}");
+  await expect.poll(() => onClose).toHaveBeenCalledOnce();
+  expect(onClick).toHaveBeenCalledOnce();
+});
+
+it.each([
+  ["light", ["rgb(243, 244, 246)", "rgb(229, 231, 235)", "rgb(17, 24, 39)", "rgb(31, 41, 55)"]],
+  ["dark", ["rgb(55, 65, 81)", "rgb(75, 85, 99)", "rgb(243, 244, 246)", "rgb(31, 41, 55)"]],
+])("styles the controls on a %s page", async (mode, backgrounds) => {
+  document.documentElement.style.colorScheme = mode;
+  onTestFinished(() => void document.documentElement.style.removeProperty("color-scheme"));
+  mount(
+    <DashboardVuzThemeProvider>
+      <div className="py-10" data-testid="row">
+        <Button color="secondary" />
+        <Button color="secondary" disabled />
+        <Button color="inherit" />
+        <Button variant="contained-dark" />
+        <Checkbox checked={false} indeterminate readOnly />
+      </div>
+    </DashboardVuzThemeProvider>,
+  );
+  await expect.element(page.getByRole("checkbox")).toBePartiallyChecked();
+  await expect.element(page.getByTestId("row")).toHaveStyle({ paddingBottom: "80px" });
+  await page.getByRole("checkbox").hover(); // off the buttons
+  const styles = page
+    .getByRole("button")
+    .elements()
+    .map((button) => getComputedStyle(button));
+  await expect.poll(() => styles.map((style) => style.backgroundColor)).toEqual(backgrounds);
 });
 
 it("has a drawing for every icon", async () => {

@@ -1,10 +1,20 @@
-import { type KeyboardEvent, useRef } from "react";
+import { Fragment, type KeyboardEvent, type ToggleEvent, useRef } from "react";
 
 export interface MenuItem {
   /** Unique in its menu. */
   readonly label: string;
   readonly visible: boolean;
+  /** A line above the item, drawn even while the item is hidden. */
+  readonly divider?: boolean;
+  readonly selected?: boolean;
   onClick(): void;
+}
+
+interface Props {
+  readonly id: string;
+  readonly items: readonly MenuItem[];
+  /** Called when the menu has closed without a choice. */
+  readonly onClose?: () => void;
 }
 
 function moveFocus(event: KeyboardEvent<HTMLElement>): void {
@@ -19,11 +29,18 @@ function moveFocus(event: KeyboardEvent<HTMLElement>): void {
 }
 
 /** A popover, which buttons open by its id. Escape and a click beside it close it. */
-export function DropdownMenu({ id, items }: { readonly id: string; readonly items: readonly MenuItem[] }) {
+export function DropdownMenu({ id, items, onClose }: Props) {
   const menu = useRef<HTMLDivElement>(null);
+  const hasChosen = useRef(false);
   const choose = (item: MenuItem) => {
+    hasChosen.current = true;
     menu.current?.hidePopover();
     item.onClick();
+  };
+  const onToggle = ({ newState }: ToggleEvent) => {
+    if (newState === "open") menu.current?.querySelector("button")?.focus();
+    else if (!hasChosen.current) onClose?.();
+    hasChosen.current = false;
   };
   return (
     <div
@@ -33,15 +50,18 @@ export function DropdownMenu({ id, items }: { readonly id: string; readonly item
       role="menu"
       className="menu"
       onKeyDown={moveFocus}
-      onToggle={({ newState }) => newState === "open" && menu.current?.querySelector("button")?.focus()}
+      onToggle={onToggle}
     >
-      {items
-        .filter(({ visible }) => visible)
-        .map((item) => (
-          <button key={item.label} type="button" role="menuitem" onClick={() => choose(item)}>
-            {item.label}
-          </button>
-        ))}
+      {items.map((item) => (
+        <Fragment key={item.label}>
+          {item.divider && <hr />}
+          {item.visible && (
+            <button type="button" role="menuitem" aria-current={item.selected} onClick={() => choose(item)}>
+              {item.label}
+            </button>
+          )}
+        </Fragment>
+      ))}
     </div>
   );
 }

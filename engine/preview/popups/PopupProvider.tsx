@@ -11,7 +11,7 @@ function ErrorPopup({
 }: PopupData) {
   const close = dismissible ? () => setPopupOpen(null) : undefined;
   return (
-    <Dialog title={title} className="card error-popup" onClose={close}>
+    <Dialog title={title} className="narrow error-popup" onClose={close}>
       <p role="alert">{message}</p>
       {close && <Button onClick={close}>Close</Button>}
     </Dialog>
@@ -20,7 +20,7 @@ function ErrorPopup({
 
 function ProcessingPopup({ title = "Processing", message = "Processing..." }: PopupData) {
   return (
-    <Dialog title={title} className="card processing-popup">
+    <Dialog title={title} className="narrow processing-popup">
       <p>{message}</p>
       <Spinner size={32} />
     </Dialog>

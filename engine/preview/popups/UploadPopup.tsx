@@ -32,7 +32,7 @@ export function UploadPopup() {
   if (!isOpen) return null;
   return (
     <div className="upload-layer">
-      <div className="paper card">
+      <div className="paper narrow">
         <CloudUpload size={56} strokeWidth={1.25} />
         <p>
           Drop files here <br />

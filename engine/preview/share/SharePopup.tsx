@@ -38,6 +38,7 @@ export function SharePopup() {
       <label>
         Who has access
         <select
+          className="text-field"
           value={projectView.restricted ? "private" : "public"}
           disabled={isLocked(PermissionType.PROJECT_PRIVATE_LINK_TOGGLE)}
           onChange={({ target }) => actions.setRestricted(target.value === "private")}

@@ -1,9 +1,9 @@
 import { type ComponentProps, type ReactNode, useId, useLayoutEffect, useRef } from "react";
 
 interface ButtonProps extends ComponentProps<"button"> {
-  readonly variant?: "contained" | "contained-pale" | "outlined" | "icon";
-  readonly color?: "primary" | "secondary";
-  readonly size?: "small" | "medium";
+  readonly variant?: "contained" | "contained-pale" | "contained-dark" | "outlined" | "text" | "icon";
+  readonly color?: "primary" | "secondary" | "error" | "success" | "warning" | "inherit";
+  readonly size?: "small" | "medium" | "large";
 }
 
 export function Button({ variant = "contained", color = "primary", size = "medium", ...props }: ButtonProps) {
