@@ -82,7 +82,7 @@ export async function startPlatform(options: PlatformOptions): Promise<LocalPlat
     const result = await route(new PlatformRequest(message));
     if (result === null) return;
     const headers = { ...crossOrigin, ...result.headers } as Record<string, string>;
-    response.writeHead(result.status, { ...headers, "Content-Length": Buffer.byteLength(result.body ?? "") });
+    response.writeHead(result.status, { "Content-Length": Buffer.byteLength(result.body ?? ""), ...headers });
     response.end(message.method === "HEAD" ? undefined : result.body);
   }
 

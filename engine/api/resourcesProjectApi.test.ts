@@ -7,8 +7,12 @@ import { unzipSync } from "fflate";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { WORKSPACES } from "../../localPlatform/sample/workspaces";
 import { type LocalPlatform, startPlatform } from "../../localPlatform/server";
+import { BinaryStore } from "../../localPlatform/state/binaryStore";
+import { GRAPHQL_PATH } from "../../shared/auth/urls";
 import { permissionsOf } from "../../shared/permissions";
+import { PLATFORM_DOMAIN } from "../../shared/platformDomain";
 import { NamedBlob } from "../core/files/files";
+import { getUrlOfHash } from "../core/platform/contentUrls";
 import { uuidToUuidBase62 } from "../core/uuid";
 import { makeMaterial, makeMesh, makeTexture } from "../loading/testing/everyKind";
 import { TestProject } from "../loading/testing/testProject";
@@ -238,6 +242,33 @@ it("lets an editor save, but not change who has access", async () => {
   );
   const roles = ["view", "collaborate", "edit_2024", "manage", "manage_2024", "owner", "guest"];
   expect(roles.map((role) => permissionsOf(role).size)).toEqual([10, 22, 34, 52, 54, 59, 0]);
+});
+
+it("lists folders and projects only for roles that may", async () => {
+  const list = async (name: string, query: string) => {
+    await signIn(name);
+    const body = JSON.stringify({ query });
+    const headers = { "Content-Type": "application/json" };
+    const { errors } = await (
+      await send(`https://www.${PLATFORM_DOMAIN}${GRAPHQL_PATH}`, { method: "POST", headers, body })
+    ).json();
+    return errors?.[0].message;
+  };
+  for (const [permission, query] of [
+    ["folder_list", `{ workspace(id: "${workspaceId}") { folders { items { id } } } }`],
+    ["project_list", `{ folder(id: "${folderId}") { projects { items { id } } } }`],
+  ]) {
+    expect(await list("ivar", query)).toBe(`Your role lacks the permission ${permission}`);
+    expect(await list("edda", query)).toBeUndefined();
+  }
+});
+
+it("tells the size of a stored binary without reading it", async () => {
+  const hashes = await uploadBinariesIfNeeded([new NamedBlob(new Blob([randomBytes(9)]), "a")], cloud);
+  const find = vi.spyOn(BinaryStore.prototype, "find");
+  const { headers } = await send(getUrlOfHash(String(hashes.get("a"))), { method: "HEAD" });
+  expect(headers.get("content-length")).toBe("9");
+  expect(find).not.toHaveBeenCalled();
 });
 
 it("sends equal bytes once, and repeats an upload after a server error", async () => {

@@ -13,12 +13,17 @@ export function binaryUrl(request: PlatformRequest, nameOrHash: string): string 
 
 /** An image, texture or other file, by the hash of its bytes or by its name. */
 export function serveBinary({ binaries }: Platform, request: PlatformRequest): PlatformResponse {
-  const binary = binaries.find(request.params.name);
+  const binary = binaries.describe(request.params.name);
   if (binary === undefined) return text("Not Found", 404);
   return {
     status: 200,
-    headers: { "Content-Type": binary.type, "Cache-Control": "max-age=31536000, immutable" },
-    body: binary.bytes,
+    headers: {
+      "Content-Type": binary.type,
+      "Content-Length": String(binary.size),
+      "Cache-Control": "max-age=31536000, immutable",
+    },
+    // Every save checks each of its binaries with HEAD, so that must not read them.
+    body: request.method === "HEAD" ? undefined : binaries.find(request.params.name)?.bytes,
   };
 }
 

@@ -6,12 +6,15 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  statSync,
   writeFileSync,
 } from "node:fs";
 import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { type Binary, findBinary } from "../sample/binaries";
 import { DEFAULT_ENVIRONMENT_BINARY } from "../services/defaultEnvironment";
+
+const UPLOAD_TYPE = "application/octet-stream";
 
 export const isHash = (value: string): boolean => /^[0-9a-f]{40}$/.test(value);
 
@@ -39,11 +42,18 @@ export class BinaryStore {
     return isHash(hash) && (findSample(hash) !== undefined || existsSync(join(this.folder, hash)));
   }
 
+  /** Like `find`, without reading the file. */
+  describe(name: string): { type: string; size: number } | undefined {
+    const sample = findSample(name);
+    if (sample !== undefined) return { type: sample.type, size: Buffer.byteLength(sample.bytes) };
+    return this.has(name) ? { type: UPLOAD_TYPE, size: statSync(join(this.folder, name)).size } : undefined;
+  }
+
   /** Samples are also found by name. */
   find(name: string): Binary | undefined {
     const sample = findSample(name);
     if (sample !== undefined || !this.has(name)) return sample;
-    return { hash: name, type: "application/octet-stream", bytes: readFileSync(join(this.folder, name)) };
+    return { hash: name, type: UPLOAD_TYPE, bytes: readFileSync(join(this.folder, name)) };
   }
 
   /** Returns the hash. */

@@ -65,7 +65,7 @@ export function workspaceNode(caller: Caller, workspace: Workspace) {
     permissions: { name: "team" },
     workspaceRolePermissions: [...permissions].join(","),
     folders: () => {
-      caller.visible({ item: workspace, workspace });
+      caller.require("folder_list", { item: workspace, workspace });
       return { items: workspace.folders.map((item) => folderNode(caller, { item, workspace })) };
     },
   };
@@ -80,7 +80,7 @@ export function folderNode(caller: Caller, folder: Placed<Folder>): object {
     isHomeFolder: folder.workspace.folders[0] === folder.item,
     workspace: () => workspaceNode(caller, folder.workspace),
     projects: ({ deleted }: { deleted?: Filter<boolean> }) => {
-      caller.visible(folder);
+      caller.require("project_list", folder);
       const isListed = ({ item }: Placed<StoredProject>) =>
         item.folderId === id && matches(deleted, item.deleted === true);
       return {
