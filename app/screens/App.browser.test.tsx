@@ -13,7 +13,7 @@ afterEach(() => app.end());
 
 const minutesAgo = (minutes: number) => Date.now() - minutes * 60_000;
 const interrupted = (savedAt: unknown, projectId = "c1") =>
-  JSON.stringify({ projectId, state: { name: "Interrupted" }, savedAt });
+  JSON.stringify({ projectId, state: { name: "Interrupted", sharedProjectId: "c1-new" }, savedAt });
 
 it.each([
   ["the workspaces", "/", 1280, "/"],
