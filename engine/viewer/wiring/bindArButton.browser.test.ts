@@ -41,8 +41,11 @@ async function open(userAgent = navigator.userAgent) {
   });
   const overlay = app.ui.arUI.element();
   const press = (selector = ".ar_button-elem") => overlay.querySelector<HTMLElement>(selector)?.click();
-  return { app, platform, overlay, press, hash: app.library.getConfigurationIdentifier() };
+  return { app, viewer, platform, overlay, press, hash: app.library.getConfigurationIdentifier() };
 }
+
+const getPopup = (overlay: HTMLElement) =>
+  [...overlay.querySelectorAll(".ar_popup")].find((popup) => popup.checkVisibility());
 
 /** Null while the spinner shows. */
 function scan(overlay: HTMLElement): string | null {
@@ -65,8 +68,9 @@ it("uploads a configuration once, after a failed try, and shows its link as a QR
   press();
   await expect.poll(countFailures, WAIT).toBe(2);
   expect([scan(overlay), platform.calls[0]]).toEqual([null, `HEAD /ar/data/m/ios/p_${hash}.usdz`]);
-  expect(overlay.querySelector(".qr_popup button")?.textContent).toBe("Schließen");
-  press(".qr_popup button");
+  await expect.poll(() => getPopup(overlay)?.textContent, WAIT).toMatch(/be prepared.*Schließen/);
+  getPopup(overlay)?.querySelector("button")?.click();
+  expect(getPopup(overlay)).toBeUndefined();
 
   platform.isBroken = false;
   press();
@@ -87,6 +91,33 @@ it("uploads a configuration once, after a failed try, and shows its link as a QR
 
   expect(await generateGlbFromScene("m", app)).toBe("/m/android/m.glb");
   expect(platform.files.has("/ar/data/m/android/m.glb")).toBe(true);
+}, 60_000);
+
+it("names the files after a configuration that changed while it looked for them", async () => {
+  const { app, viewer, platform, overlay, press, hash } = await open();
+  press();
+  viewer.get("Red").setVisible(true);
+  viewer.get("Green").setVisible(false);
+  const changed = app.library.getConfigurationIdentifier();
+  expect(changed).not.toBe(hash);
+  await expect.poll(() => scan(overlay), WAIT).toContain(`identifier=${changed}&`);
+  expect([...platform.files.values()].map(({ name }) => name).sort()).toEqual([
+    `p_${changed}.glb`,
+    `p_${changed}.usdz`,
+  ]);
+}, 60_000);
+
+it("tells a phone's user of a failed export, and opens AR on the next try", async () => {
+  const { app, overlay, press } = await open("iPhone");
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  vi.spyOn(app.exportController, "export").mockRejectedValueOnce(new Error("Out of memory"));
+  const opened = vi.spyOn(window, "open").mockReturnValue(null);
+  press();
+  await expect.poll(() => getPopup(overlay)?.textContent, WAIT).toContain("try again");
+  expect([opened.mock.calls, overlay.querySelector(".ar_button-elem.-invisible")]).toEqual([[], null]);
+  press();
+  await expect.poll(() => opened.mock.calls[0]?.[0], WAIT).toMatch(/^blob:/);
+  expect(getPopup(overlay)).toBeUndefined();
 }, 60_000);
 
 it.each([

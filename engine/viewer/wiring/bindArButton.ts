@@ -8,6 +8,8 @@ import type { App } from "../app";
 import { exportArFiles, getArObjects, isArFileServed, pollUntilServed, uploadArFiles } from "../ar/arFiles";
 
 const MAX_POLL_ATTEMPTS = 500;
+/** A scene that never stops changing is taken as it is after this many. */
+const MAX_RESTARTS = 3;
 
 /** A desktop makes both files, since either kind of phone may scan its code. */
 function getNeededFormats(): ArFormat[] {
@@ -15,18 +17,20 @@ function getNeededFormats(): ArFormat[] {
   return BrowserInfo.isMobile() ? ["glb"] : ["usdz", "glb"];
 }
 
-/** Never rejects. */
-async function uploadArArchive(app: App, file: NamedBlob, { folder, baseName }: ArFileRef): Promise<void> {
+/** Resolves with false after a failure. */
+async function uploadArArchive(app: App, file: NamedBlob, { folder, baseName }: ArFileRef): Promise<boolean> {
   try {
     console.debug(`Uploading AR file with path: ${folder}/${baseName}`);
     console.log("File has been uploaded:", await uploadArFiles(app, [file], folder));
+    return true;
   } catch (error) {
     console.error("An error occured while uploading the AR file", error);
+    return false;
   }
 }
 
-/** Resolves with the file, or with nothing after a failure. Only a desktop waits for the upload. */
-async function exportArFile(app: App, link: ShareView, ref: ArFileRef): Promise<Blob | undefined> {
+/** Resolves with the file, or with nothing after a failure. */
+async function exportArFile(app: App, link: ShareView, ref: ArFileRef): Promise<NamedBlob | undefined> {
   try {
     const [file] = await exportArFiles(app, {
       format: ref.format,
@@ -37,22 +41,29 @@ async function exportArFile(app: App, link: ShareView, ref: ArFileRef): Promise<
       project: ref.baseName,
       projectUuid: app.library.projectInfo.getModelUuidAsSaved() ?? "",
     });
-    const upload = uploadArArchive(app, file, ref);
-    if (!isPhoneOrTablet()) await upload;
-    return file.blob;
+    return file;
   } catch (error) {
     if (!app.destroyed) console.error("An error occured while updating the AR file", error);
     return undefined;
   }
 }
 
-/** Sees to it that the platform serves the files. Resolves with a local URL where the phone needn't wait for that. */
+interface FileRequest {
+  readonly link: ShareView;
+  readonly identifier: string;
+  readonly signal: AbortSignal;
+  /** The scene is no longer in the configuration that `identifier` names. */
+  isOutdated(): boolean;
+}
+
+/** A local file lets an iPhone open AR while the upload goes on. */
+type Outcome = "served" | "failed" | "outdated" | { readonly localFile: Blob };
+
+/** Sees to it that the platform serves the files of a configuration. */
 async function provideFiles(
   app: App,
-  link: ShareView,
-  identifier: string,
-  signal: AbortSignal,
-): Promise<string | undefined> {
+  { link, identifier, signal, isOutdated }: FileRequest,
+): Promise<Outcome> {
   const { model, published, forceUpdate } = app.parameters;
   const refs = getNeededFormats().map((format) => getArFileRef(format, model, published, identifier));
   const areServed = async (isFirstTest = false) => {
@@ -62,14 +73,24 @@ async function provideFiles(
     }
     return true;
   };
-  if ((await areServed(true)) && !forceUpdate) return undefined;
+  if ((await areServed(true)) && !forceUpdate) return "served";
   signal.throwIfAborted();
+  if (isOutdated()) return "outdated";
 
-  const [file] = await Promise.all(refs.map((ref) => exportArFile(app, link, ref)));
-  if (file && BrowserInfo.isIOS()) return URL.createObjectURL(file);
-  if (await pollUntilServed(areServed, MAX_POLL_ATTEMPTS, signal)) console.log("AR file is ready");
-  else console.error("Failed to update AR file");
-  return undefined;
+  const exported = await Promise.all(refs.map((ref) => exportArFile(app, link, ref)));
+  const files = exported.filter((file) => file !== undefined);
+  if (files.length < refs.length) return "failed";
+  if (isOutdated()) return "outdated";
+
+  const uploads = Promise.all(files.map((file, i) => uploadArArchive(app, file, refs[i])));
+  if (BrowserInfo.isIOS()) return { localFile: files[0].blob };
+  if ((await uploads).includes(false)) return "failed";
+  if (!(await pollUntilServed(areServed, MAX_POLL_ATTEMPTS, signal))) {
+    console.error("Failed to update AR file");
+    return "failed";
+  }
+  console.log("AR file is ready");
+  return "served";
 }
 
 /** Makes the AR button, and interactions that enter AR, show the scene as it is configured. */
@@ -80,7 +101,7 @@ export function bindArButton(app: App): void {
   /** Only the latest request opens AR. */
   let running: AbortController | undefined;
 
-  async function requestAR(): Promise<void> {
+  async function requestAR(restarts = 0): Promise<void> {
     const link = loaded?.link;
     if (!link?.ar.enabled) return;
     running?.abort();
@@ -96,8 +117,12 @@ export function bindArButton(app: App): void {
       ui.updateArByLink(link);
     } else {
       ui.arUI.showSpinner();
-      url = await provideFiles(app, link, identifier, signal);
+      const isOutdated = () => restarts < MAX_RESTARTS && library.getConfigurationIdentifier() !== identifier;
+      const outcome = await provideFiles(app, { link, identifier, signal, isOutdated });
       signal.throwIfAborted();
+      if (outcome === "outdated") return requestAR(restarts + 1);
+      if (outcome === "failed") return ui.arUI.showFailure();
+      if (outcome !== "served") url = URL.createObjectURL(outcome.localFile);
       ui.updateArByLink(link, parameters.published, identifier);
     }
     if (isPhoneOrTablet()) ui.arUI.openAR(url);

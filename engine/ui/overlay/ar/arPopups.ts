@@ -90,6 +90,14 @@ export class QRPopup extends ArPopup {
   }
 }
 
+export class ARFailurePopup extends ArPopup {
+  override updateTexts(): void {
+    super.updateTexts();
+    this.heading.setValue("AR couldn't\nbe prepared");
+    this.text.setValue("Check your connection and try again.");
+  }
+}
+
 export class ARUnsupportedPopup extends ArPopup {
   override updateTexts(): void {
     super.updateTexts();

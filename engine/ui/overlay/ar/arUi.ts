@@ -3,9 +3,14 @@ import { BrowserInfo } from "../../../core/page/browserInfo";
 import { Component } from "../../framework/component";
 import { createElement } from "../../framework/markup";
 import { ArButton, getArOrigin } from "./arButton";
-import { ARUnsupportedPopup, QRPopup } from "./arPopups";
+import { ARFailurePopup, ARUnsupportedPopup, QRPopup } from "./arPopups";
 
-export const ArUiContent = { BUTTON: "BUTTON", QR_POPUP: "QR", UNSUPPORTED_POPUP: "UNSUPPORTED" } as const;
+export const ArUiContent = {
+  BUTTON: "BUTTON",
+  QR_POPUP: "QR",
+  UNSUPPORTED_POPUP: "UNSUPPORTED",
+  FAILURE_POPUP: "FAILURE",
+} as const;
 export type ArUiContent = (typeof ArUiContent)[keyof typeof ArUiContent];
 
 /** What the link that opens AR on a phone names. */
@@ -19,11 +24,12 @@ export interface ArHandOff {
 
 export const isPhoneOrTablet = (): boolean => BrowserInfo.isMobile() || BrowserInfo.isIOS();
 
-/** The AR button with its popups: a QR code on a desktop, a notice on a device without AR. */
+/** The AR button with its popups: a QR code on a desktop, a notice on a device without AR or after a failure. */
 export class ArUI extends Component {
   private readonly arButton = new ArButton();
   private readonly qrPopup: QRPopup;
   private readonly unsupportedPopup: ARUnsupportedPopup;
+  private readonly failurePopup: ARFailurePopup;
   private isArUnsupported = false;
   private view: ArUiContent = ArUiContent.BUTTON;
 
@@ -31,11 +37,13 @@ export class ArUI extends Component {
     super({ css: "ar_wrapper" });
     this.qrPopup = new QRPopup(translator);
     this.unsupportedPopup = new ARUnsupportedPopup(translator);
+    this.failurePopup = new ARFailurePopup(translator);
     this.arButton.connectTo(() => {
       if (this.isArUnsupported) this.showContent(ArUiContent.UNSUPPORTED_POPUP);
       else if (!isPhoneOrTablet()) this.showContent(ArUiContent.QR_POPUP);
+      else if (this.view === ArUiContent.FAILURE_POPUP) this.showContent(ArUiContent.BUTTON);
     }, "open");
-    for (const popup of [this.qrPopup, this.unsupportedPopup])
+    for (const popup of [this.qrPopup, this.unsupportedPopup, this.failurePopup])
       popup.connectTo(() => this.showContent(ArUiContent.BUTTON), "close");
   }
 
@@ -62,11 +70,19 @@ export class ArUI extends Component {
     this.arButton.setVisible(view === ArUiContent.BUTTON);
     this.qrPopup.showContent(view === ArUiContent.QR_POPUP);
     this.unsupportedPopup.showContent(view === ArUiContent.UNSUPPORTED_POPUP);
+    this.failurePopup.showContent(view === ArUiContent.FAILURE_POPUP);
     this.toggleClass("frozen", view !== ArUiContent.BUTTON);
   }
 
   showSpinner(): void {
     (isPhoneOrTablet() ? this.arButton : this.qrPopup).showSpinner();
+  }
+
+  /** Ends the wait. Closing the notice brings the button back for another try. */
+  showFailure(): void {
+    this.arButton.hideSpinner();
+    this.failurePopup.updateTexts();
+    this.showContent(ArUiContent.FAILURE_POPUP);
   }
 
   /** Opens the hand-off link by default. */
@@ -75,7 +91,7 @@ export class ArUI extends Component {
   }
 
   override content(): HTMLElement {
-    return createElement("div", "", this.arButton, this.unsupportedPopup, this.qrPopup);
+    return createElement("div", "", this.arButton, this.unsupportedPopup, this.failurePopup, this.qrPopup);
   }
 
   private setQrUrl({
