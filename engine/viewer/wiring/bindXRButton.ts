@@ -7,18 +7,25 @@ export function bindXRButton(app: App): void {
   const isEnabled = () =>
     app.getLink()?.ar.button?.enable_xr ?? library.zintaraSettings.webxrSettings.enabled;
   let hasScene = false;
+  let hidesArButton = false;
 
   async function showButton(): Promise<void> {
     if (!hasScene || !isEnabled() || !xrSupport.isDeviceSupported() || !navigator.xr) return;
     const { bindXR } = await app.whileAlive(import("../xr/bindXR"));
+    if (!isEnabled()) return; // switched off while the code loaded
     app.xr ??= bindXR(app, navigator.xr, isEnabled);
-    if (library.zintaraSettings.arSettings.buttonSettings.visible) ui.arUI.getArButton().setVisible(false);
+    hidesArButton = library.zintaraSettings.arSettings.buttonSettings.visible;
+    if (hidesArButton) ui.arUI.getArButton().setVisible(false);
     ui.getDockedWrapper().appendChildrenToCanvasWrapper([ui.webxrUI.element()]);
   }
 
   function update(): void {
     ui.webxrUI.setVisible(isEnabled());
-    if (!isEnabled()) return;
+    if (!isEnabled()) {
+      if (hidesArButton) ui.arUI.getArButton().setVisible(true);
+      hidesArButton = false;
+      return;
+    }
     app.runInBackground(ui.webxrUI.setButtonBySettings(library.zintaraSettings.webxrSettings.buttonSettings));
     console.log("WebXR is enabled!");
     app.runInBackground(showButton());

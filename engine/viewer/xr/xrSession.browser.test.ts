@@ -1,6 +1,8 @@
 import { afterEach, beforeAll, expect, it, vi } from "vitest";
 import { commands, page } from "vitest/browser";
 import { Quaternion, Vector3 } from "../../core/math";
+import type { ApiContext } from "../../embed/apiContext";
+import { viewOperations } from "../../embed/operations/viewOperations";
 import { InteractionAction } from "../../interactions/model/interactionAction";
 import { ref, timing } from "../../interactions/testing/testParts";
 import { TransformationState } from "../../interactions/transitions/transformationState";
@@ -129,6 +131,19 @@ it("draws both eyes in VR, follows controllers, and gives the viewer back in the
   expect([app.renderer.canvas.width, xr.xrHandRight.isPinching]).toEqual([96 * devicePixelRatio, false]);
   expect(viewer.pixel(viewer.locate("Red"))).toEqual(before);
 }, 60_000);
+
+it("swaps the XR and AR buttons when the API sets the mode", async () => {
+  const { app } = await open();
+  const { webxrUI, arUI } = app.ui;
+  const getOffer = () => ({
+    xr: webxrUI.isVisible(),
+    ar: arUI.isVisible() && arUI.getArButton().isVisible(),
+  });
+  for (const mode of ["AR", "XR", "none", "AR"]) {
+    viewOperations.setXRMode({ app } as ApiContext, { mode });
+    await expect.poll(getOffer, WAIT).toEqual({ xr: mode === "XR", ar: mode === "AR" });
+  }
+});
 
 it("lets hands click, and scale and turn the scene together", async () => {
   const { viewer, xr, press } = await open();
