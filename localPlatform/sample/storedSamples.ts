@@ -1,5 +1,6 @@
 /** The sample projects in the form in which the platform stores saved ones. */
 import type { Content, Snapshot, StoredProject } from "../state/storedProject";
+import { getBinary } from "./binaries";
 import { namedId } from "./namedId";
 import { readScene } from "./scenes";
 import { type Project, WORKSPACES, type Workspace } from "./workspaces";
@@ -65,7 +66,7 @@ function toStored(sample: Project, folderId: string): StoredProject {
     ...project,
     folderId,
     createdAt: project.updatedAt,
-    files: hasAr ? [{ purpose: "webxr_enter_button", urls: ["enter-xr.svg"] }] : [],
+    files: hasAr ? [{ purpose: "webxr_enter_button", urls: [getBinary("enter-xr.svg").hash] }] : [],
     credits: [],
     content,
     published: Array.from({ length: publications }, (_, i) => publicationId(project.id, publications - i)),
