@@ -11,6 +11,7 @@ import {
 import type { HostLabel, PlatformRequest, PlatformResponse } from "./http";
 import { pageFont, pageStyles } from "./pages/page";
 import type { Platform } from "./platform";
+import { showArFiles } from "./services/arViewer";
 import { receiveBinary, serveBinary } from "./services/binaries";
 import { saveCountry, showCountry, showDashboard } from "./services/gates";
 import { executeGraphql } from "./services/graphql/executeGraphql";
@@ -19,6 +20,7 @@ import { showLetters } from "./services/letters";
 import { emailLogin, emailSignup, providerSignIn } from "./services/nativeSignIn";
 import { privacyPolicy, termsOfService } from "./services/policies";
 import { showPreview, showSharingHelp } from "./services/preview";
+import { uploadProfileImage } from "./services/profileImage";
 import { restorePassword, showRestorePassword } from "./services/restorePassword";
 import { deactivate, exchangeCode, logout, logoutInBrowser } from "./services/session";
 import * as shared from "./services/sharedProjects";
@@ -92,8 +94,10 @@ const ROUTES: readonly Route[] = [
   [["cloudfront"], "PUT", "/upload/:hash", receiveBinary],
   [["cloudfront"], "GET", "/:a/:b/:c/:name", serveBinary],
   [SITE, "GET", "/api/qelt-repo/v2/binary/:owner/:name", serveBinary],
+  [SITE, "GET", "/viewer-ar/v1/", showArFiles],
   [SITE, "GET", "/ar/data/:name", serveBinary],
   [SITE, "GET", "/ar/data/*path", statics.serveArFile],
+  [SITE, "POST", `${STATIC}/user/image`, uploadProfileImage],
   [SITE, "POST", `${STATIC}/:domain/upload`, statics.upload],
   [SITE, "POST", `${STATIC}/:domain/unzip`, statics.unzip],
   [SITE, "POST", `${STATIC}/:domain/sizes`, statics.sizes],

@@ -1,10 +1,12 @@
-import { mkdtempSync, readdirSync, rmSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { decode, encode } from "fast-png";
 import { zipSync } from "fflate";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { StaticApi, validateImage } from "../../engine/api/staticApi";
 import { connectAs } from "../../engine/api/testing/platformClient";
+import { sampleAccounts } from "../sample/accounts";
 import { SAMPLE_PROJECTS } from "../sample/storedSamples";
 import { type LocalPlatform, startPlatform } from "../server";
 import { isPublic } from "../state/storedProject";
@@ -81,6 +83,49 @@ it("keeps users of other workspaces from listing or removing a project's files",
     expect((await (await send(`${STATIC}/list`)).text()).includes(`${open}/android`)).toBe(isMember);
     expect((await send(`${STATIC}/remove?filePath=${open}`, { method: "POST" })).ok).toBe(isMember);
   }
+});
+
+it("links the AR files of a configuration on the page that its QR code names", async () => {
+  const show = async (query: string) => {
+    const response = await fetch(`${platform.url}/viewer-ar/v1/?${query}`);
+    const links = [...(await response.text()).matchAll(/href="(\/ar\/[^"]*)"/g)];
+    return [response.status, ...links.map(([, url]) => url)];
+  };
+  await api.unzipFile("/q/ios", zipOf("p_c.usdz"), "ar", false);
+  await api.unzipFile("/q/android", zipOf("p_c.glb"), "ar", false);
+  await api.unzipFile("/q/android", zipOf("q.glb"), "ar", false);
+  expect(await show("model=q&published=p&identifier=c")).toEqual([
+    200,
+    "/ar/data/q/ios/p_c.usdz",
+    "/ar/data/q/android/p_c.glb",
+  ]);
+  expect(await show("model=q")).toEqual([200, "/ar/data/q/android/q.glb"]);
+  expect(await show("model=q&published=p&identifier=other")).toEqual([404]);
+  expect(await show("model=..")).toEqual([400]);
+});
+
+it("stores the middle of a profile image as a square, for its owner only", async () => {
+  const send = await connectAs(platform.url, "ada");
+  const id = sampleAccounts().find(({ email }) => email.startsWith("ada@"))?.id;
+  const stripes = encode({
+    width: 3,
+    height: 1,
+    channels: 3,
+    data: Uint8Array.of(9, 9, 9, 200, 0, 50, 9, 9, 9),
+  });
+  const upload = async (owner: string | undefined, bytes: Uint8Array) => {
+    const body = new FormData();
+    body.append("upload", new Blob([bytes as Uint8Array<ArrayBuffer>]));
+    body.append("filePath", `/profile/${owner}/1.png`);
+    const url = STATIC.replace(/ar$/, "user/image?targetSizes=150x150");
+    return (await send(url, { method: "POST", body })).status;
+  };
+  expect([await upload("other", stripes), await upload(id, Uint8Array.of(1))]).toEqual([403, 415]);
+  expect(await upload(id, stripes)).toBe(200);
+  const { width, height, data } = decode(
+    readFileSync(`${dataFolder}/static/user/profile/${id}/1_150x150.png`),
+  );
+  expect([width, height, ...data.slice(0, 4)]).toEqual([150, 150, 200, 0, 50, 255]);
 });
 
 it("accepts images of up to 30 MB in the known formats", () => {

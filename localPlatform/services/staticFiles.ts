@@ -48,7 +48,7 @@ function mayAddArFile(platform: Platform, request: PlatformRequest, path: string
 
 const forbidden = (): PlatformResponse => text("Forbidden", 403);
 
-async function readUpload(request: PlatformRequest) {
+export async function readUpload(request: PlatformRequest) {
   const form = await request.formData();
   const [filePath, file] = [form.get("filePath"), form.get("upload")];
   if (typeof filePath !== "string" || !(file instanceof Blob)) return null;
