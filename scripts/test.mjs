@@ -11,6 +11,9 @@ process.env.CHROMIUM_PATH = provideChromium();
 if (!process.env.SAMPLE_FILES)
   console.log("SAMPLE_FILES names no folder: tests of files made by others are skipped.");
 
+/** Taken before the build, which sets `NODE_ENV` to "production" in this process. */
+const env = { ...process.env };
+
 /** @param {string} name */
 const bin = (name) => join(root, "node_modules/.bin", name);
 
@@ -23,7 +26,7 @@ const bin = (name) => join(root, "node_modules/.bin", name);
 function check(title, command, args) {
   const started = Date.now();
   return new Promise((resolve) => {
-    const child = spawn(command, args, { cwd: root, stdio: ["ignore", "pipe", "pipe"] });
+    const child = spawn(command, args, { cwd: root, env, stdio: ["ignore", "pipe", "pipe"] });
     /** @type {Buffer[]} */
     const output = [];
     for (const stream of [child.stdout, child.stderr]) stream.on("data", (chunk) => output.push(chunk));
