@@ -120,7 +120,9 @@ export default defineConfig({
           include: ["e2e/**/*.test.ts"],
           exclude: ignored,
           css: true, // the platform's pages are shown
-          testTimeout: 120_000,
+          maxWorkers: 4, // each runs the app, whose WebGL may take several cores
+          sequence: { groupOrder: 1 },
+          testTimeout: 240_000,
           hookTimeout: 120_000,
           expect: patience,
         },

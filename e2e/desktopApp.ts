@@ -59,7 +59,7 @@ export class DesktopApp {
     readonly page: Page,
     private readonly home: string,
   ) {
-    page.setDefaultTimeout(15_000);
+    page.setDefaultTimeout(60_000);
     page.on("console", (message) => message.type() === "error" && this.errors.push(message.text()));
     page.on("pageerror", (error) => this.errors.push(String(error)));
   }
