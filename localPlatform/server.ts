@@ -94,6 +94,7 @@ export async function startPlatform(options: PlatformOptions): Promise<LocalPlat
       response.writeHead(isMalformed ? 400 : 500).end();
     });
   });
+  server.keepAliveTimeout = 0; // on a busy machine, closing an idle connection races with its next request
   server.on("connection", (socket) => {
     if (!isOnline) {
       socket.destroy();
