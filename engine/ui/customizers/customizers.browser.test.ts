@@ -189,6 +189,8 @@ it("moves hotspots with the camera, fades the covered ones, and opens panels at 
   await expect.poll(opacities).toEqual(["1", "0.4"]);
   expect(markerImage("Front").getAttribute("width")).toBe("32");
   expect(centre(markerImage("Front"))).toEqual(projected("Front"));
+  const box = (node: Element) => node.getBoundingClientRect().toJSON();
+  expect(box(marker("Front"))).toEqual(box(markerImage("Front")));
 
   await click(markerImage("Front"));
   const cardOffset = () => {

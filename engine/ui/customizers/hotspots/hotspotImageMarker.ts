@@ -63,7 +63,7 @@ export class HotspotImageMarker extends FloatingUi {
   }
 
   override updatePosition({ x, y }: Vector2Like): void {
-    Object.assign(this.image.style, { left: `${x}px`, top: `${y}px` });
+    Object.assign(this.style, { left: `${x}px`, top: `${y}px` });
   }
 
   setDimensions(normal?: MarkerSize, hover?: MarkerSize): void {
@@ -136,7 +136,6 @@ export class HotspotImageMarker extends FloatingUi {
     image ??= Object.assign(createElement("img"), { src, alt: texture.getName() });
 
     image.setAttribute("draggable", "false");
-    Object.assign(image.style, { left: this.image.style.left, top: this.image.style.top });
     this.image.replaceWith(image);
     this.image = image;
     this.src = src;
