@@ -72,6 +72,7 @@ export async function startEngine(start: EngineStart): Promise<void> {
     mark("project imported");
 
     if (!isIosPhoneShell()) {
+      app.assetManager.loadImagesByPurpose(undefined); // only a published project has files beside its scene
       await app
         .loadARandXRImages()
         .catch((error) => console.error("[ZintaraViewer] failed to load AR/XR images", error));
