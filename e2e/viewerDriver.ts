@@ -4,6 +4,13 @@ import { PNG } from "pngjs";
 /** Small, since WebGL runs in software; wide enough for the layout with a sidebar. */
 const WINDOW = { width: 1030, height: 340 };
 
+/** Hides the panels and controls that lie over the scene, in shadow trees and frames too. */
+const CANVAS_ONLY = `
+  * { visibility: hidden !important; transition: none !important }
+  iframe, #mainCanvas { visibility: visible !important }`;
+/** More than the gradient of a sample's background spans in any channel. */
+const MIN_CONTRAST = 32;
+
 /** Opens projects and looks at them, as a user does. */
 export class ViewerDriver {
   private constructor(readonly page: Page) {}
@@ -34,14 +41,18 @@ export class ViewerDriver {
     await this.page.locator("[data-qelt-viewer-root]").waitFor({ state: "detached" });
   }
 
-  /** The share of the scene's pixels that differ from its corner, and their horizontal centre from 0 to 1. */
+  /** The share of the canvas's pixels that stand out from its background, and their horizontal centre from 0 to 1. */
   async measure(): Promise<{ coverage: number; centre: number }> {
     const clip = (await this.page.getByRole("main").boundingBox()) ?? undefined;
-    const { data, width, height } = PNG.sync.read(await this.page.screenshot({ clip }));
+    const { data, width, height } = PNG.sync.read(await this.page.screenshot({ clip, style: CANVAS_ONLY }));
     const corner = 4 * (2 * width + 2);
     let [count, sum] = [0, 0];
     for (let pixel = 0; pixel < width * height; pixel++) {
-      if ([0, 1, 2].every((channel) => Math.abs(data[4 * pixel + channel] - data[corner + channel]) < 12))
+      if (
+        [0, 1, 2].every(
+          (channel) => Math.abs(data[4 * pixel + channel] - data[corner + channel]) < MIN_CONTRAST,
+        )
+      )
         continue;
       count++;
       sum += pixel % width;
