@@ -46,6 +46,8 @@ describe("the embed parameters", () => {
       ...{ model: ID, published: "p2", ownerId: "w", settings: { domains: ["shop.example"] } },
       ...{ link: { access: "template" }, workspace: { uuid: "w", permission: "owner" } },
     });
+    const small = `00${ID.slice(2)}`;
+    expect(await read(`/p/${uuidToUuidBase62(small).replace(/^0+/, "")}`)).toMatchObject({ model: small });
     await expect(read("/p/short")).rejects.toThrow("Invalid base 62 Uuid");
   });
 

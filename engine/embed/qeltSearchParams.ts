@@ -70,7 +70,7 @@ export class QeltSearchParams {
     else this.readQuery();
     // The page of an element that names its content isn't ours, and many shops keep their products under "/p/".
     const sharePath = !(isElement && (this.model || this.url)) && /\/p\/([^/]*)/.exec(location.pathname);
-    if (sharePath) this.model = uuidBase62ToUuid(sharePath[1]);
+    if (sharePath) this.model = uuidBase62ToUuid(restoreLeadingZeros(sharePath[1]));
     if (this.model) await this.fetchProjectInfo();
     else if (this.folderId) await this.fetchFolderInfo();
   }
@@ -112,4 +112,9 @@ export class QeltSearchParams {
     const { id, name, picture } = folder.workspace;
     this.workspace = { name, uuid: id, picture, folderId: folder.id };
   }
+}
+
+/** The app writes short ids unpadded, so one in eight lacks a digit. Anything much shorter is no id. */
+function restoreLeadingZeros(shortId: string): string {
+  return shortId.length >= 16 ? shortId.padStart(22, "0") : shortId;
 }

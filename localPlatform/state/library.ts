@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import { uuidToShortId } from "../../shared/shortId";
+import { shortIdToUuid } from "../../shared/shortId";
 import { readScene } from "../sample/scenes";
 import {
   ALL_WORKSPACES,
@@ -85,7 +85,8 @@ export class Library {
   }
 
   projectOfShortId(id: string): Placed<StoredProject> | undefined {
-    return this.projects.find(({ item }) => !item.deleted && uuidToShortId(item.id) === id);
+    const uuid = shortIdToUuid(id); // the engine pads short ids with zeros, the app does not
+    return this.projects.find(({ item }) => !item.deleted && item.id === uuid);
   }
 
   /** A snapshot counts once its project lists it. */
