@@ -77,7 +77,7 @@ it.each(["image", "animation"])("waits for a play button that is an %s", async (
   expect(isShown(".playButton")).toBe(false);
   await expect.poll(() => find("#lottie_loading svg")?.getBoundingClientRect().width).toBe(48);
   ui.removeLoding();
-  expect(find("#lottie_loading svg")).toBeNull();
+  await expect.poll(() => find("#lottie_loading svg")).toBeNull(); // a player that is still starting goes a moment later
 });
 
 it("shows the watermark and the prompt", async () => {
