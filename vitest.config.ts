@@ -90,7 +90,7 @@ export default defineConfig({
         },
         test: {
           name: "browser",
-          retry: 2, // files run side by side on one software GPU, which can delay real input past a test's timers
+          retry: 2, // files run side by side on one software GPU, which delays input, fonts and timers unevenly
           include: ["**/*.browser.test.{ts,tsx}"],
           exclude: ignored,
           setupFiles: ["./scripts/failOnConsoleError.ts"],
