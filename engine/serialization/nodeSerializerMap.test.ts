@@ -11,10 +11,14 @@ const CURRENT_KINDS = [...NodeSerializerMap.getInstance().map].filter(
 );
 
 it("has a serializer for every kind, and for the retired types that are still read", () => {
-  const { map } = NodeSerializerMap.getInstance();
+  const { map, baseSerializerMap } = NodeSerializerMap.getInstance();
   const types = [sceneObjects, userInterfaceObjects, ExtinctSceneObjects].flatMap(Object.values);
   const unread = ["TITLE", "WHEELS", "HDR_LIGHT", "TUBE_LIGHT", "HEMISPHERE_LIGHT"];
   expect([map.size, types.filter((type) => !map.has(type))]).toEqual([63, unread]);
+  // The same instances, or the hooks that a loader sets would miss some.
+  expect([...baseSerializerMap].filter(([type, serializer]) => map.get(type) === serializer)).toHaveLength(
+    57,
+  );
 });
 
 it.each(CURRENT_KINDS)("saves a new %s the same after loading it", async (type, serializer) => {

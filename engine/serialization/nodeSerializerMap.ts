@@ -97,8 +97,8 @@ export type ExtinctSceneObjects = (typeof ExtinctSceneObjects)[keyof typeof Exti
 
 type Row = readonly [type: string, serializer: new () => Serializer];
 
-/** One row per kind of 3D object and user-interface element. */
-const ROWS: readonly Row[] = [
+/** One row per kind of 3D object and user-interface element, here or in `FURTHER_ROWS`. */
+const BASE_ROWS: readonly Row[] = [
   [ExtinctSceneObjects.LINE_OBJECT, LineObjectSerializer],
   [ExtinctSceneObjects.UV_PROJECTION, UVProjectionSerializer],
   [sceneObjects.EMPTY_OBJECT, EmptyObjectSerializer],
@@ -156,6 +156,9 @@ const ROWS: readonly Row[] = [
   [userInterfaceObjects.COLOR_PANEL, ColorDataSerializer],
   [userInterfaceObjects.INPUT_FIELD, InputFieldDataSerializer],
   [userInterfaceObjects.EMBED, EmbedDataSerializer],
+];
+
+const FURTHER_ROWS: readonly Row[] = [
   [ExtinctSceneObjects.BOOLEAN_UNION, BooleanUnionOperatorSerializer],
   [ExtinctSceneObjects.BOOLEAN_INTERSECT, BooleanIntersectionOperatorSerializer],
   [ExtinctSceneObjects.BOOLEAN_SUBTRACT, BooleanSubtractOperationSerializer],
@@ -164,11 +167,21 @@ const ROWS: readonly Row[] = [
   [sceneObjects.SVG_OBJECT, SVGObjectSerializer],
 ];
 
+const instantiate = (rows: readonly Row[]) => rows.map(([type, Class]) => [type, new Class()] as const);
+
+/** The serializers of all kinds but booleans, bevels and SVG objects. */
+export class BaseSerializerMap {
+  readonly baseSerializerMap: ReadonlyMap<string, Serializer> = new Map(instantiate(BASE_ROWS));
+}
+
 /** The serializer of each stored type. Materials, textures and other items are read by their category instead. */
-export class NodeSerializerMap {
+export class NodeSerializerMap extends BaseSerializerMap {
   private static instance: NodeSerializerMap | null = null;
 
-  readonly map: ReadonlyMap<string, Serializer> = new Map(ROWS.map(([type, Class]) => [type, new Class()]));
+  readonly map: ReadonlyMap<string, Serializer> = new Map([
+    ...this.baseSerializerMap,
+    ...instantiate(FURTHER_ROWS),
+  ]);
 
   static getInstance(): NodeSerializerMap {
     NodeSerializerMap.instance ??= new NodeSerializerMap();

@@ -12,13 +12,14 @@ export function recalculateAutoEase(keys: readonly Keyframe[], index: number): v
   for (let i = index - 1; i <= index + 1; i++) {
     const key: Keyframe | undefined = keys[i];
     if (key?.interpolationType !== InterpolationType.HERMITE_NORMALIZED) continue;
-    if (i > 0 && i < keys.length - 1) setTangents(key, calculateTangent(keys[i - 1], key, keys[i + 1]));
+    if (i > 0 && i < keys.length - 1)
+      setTangents(key, calculateTangentsForKeyframe(keys[i - 1], key, keys[i + 1]));
     // A neighbour that has become the first or last key keeps its tangents.
     else if (i === index) setTangents(key, getLevelTangent(key.value));
   }
 }
 
-function calculateTangent(prev: Keyframe, key: Keyframe, next: Keyframe): KeyframeValue | null {
+function calculateTangentsForKeyframe(prev: Keyframe, key: Keyframe, next: Keyframe): KeyframeValue | null {
   const times = [prev.time, key.time, next.time] as const;
   const { value } = key;
   // The keys of a channel hold values of one kind.

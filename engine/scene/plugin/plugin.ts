@@ -856,7 +856,11 @@ export abstract class Plugin<
     comments.updateComment(this, comment);
   }
 
-  replaceAllMsgsInComment(commentId: string, newMsgs: readonly comments.CommentMessage[], nr: number): void {
+  replaceAllMsgsInComment(
+    commentId: string,
+    newMsgs: readonly comments.CommentMsgTypeNode[],
+    nr: number,
+  ): void {
     comments.replaceAllMsgsInComment(this, commentId, newMsgs, nr);
   }
 

@@ -2,15 +2,15 @@ import type { Matrix4, Vector3 } from "../../core/math";
 import type { Plugin } from "./plugin";
 import { PluginChangeType } from "./pluginEnums";
 
-export interface CommentUser {
+export interface CommentUserNode {
   readonly id: string;
   readonly name: string;
   readonly profilePhotoUri: string;
 }
 
-export interface CommentMessage {
+export interface CommentMsgTypeNode {
   readonly id: string;
-  readonly user: CommentUser;
+  readonly user: CommentUserNode;
   readonly msg: string;
   /** A time stamp. */
   readonly lastUpdate: number;
@@ -20,14 +20,14 @@ export interface CommentMessage {
 /** A thread of messages, pinned to a point of an object. */
 export interface ObjectComment {
   readonly id: string;
-  readonly user: CommentUser;
+  readonly user: CommentUserNode;
   /** A time stamp. */
   readonly created: number;
   nr: number;
   /** In the object's own coordinates. */
   clickedPosition: Vector3;
   readonly targetOrientation?: Vector3 | null;
-  msgs: readonly CommentMessage[];
+  msgs: readonly CommentMsgTypeNode[];
 }
 
 /** Returns false when the object has a comment with the same id. */
@@ -59,7 +59,7 @@ export function updateComment(plugin: Plugin, comment: ObjectComment): void {
 export function replaceAllMsgsInComment(
   plugin: Plugin,
   commentId: string,
-  newMsgs: readonly CommentMessage[],
+  newMsgs: readonly CommentMsgTypeNode[],
   nr: number,
 ): void {
   const comment = plugin.getComment(commentId);

@@ -2,6 +2,7 @@ import { ErrorReportType } from "../../core/enums";
 import { bytesOf } from "../../core/files/binary";
 import { SerializationError } from "../../core/files/serializationError";
 import { unifiedZipFileBuffers } from "../../core/files/zip";
+import { MAX_MORPH_TARGETS } from "../../core/stateFields";
 import { UV_TYPE } from "../../geometry/geometry";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import type { CornerArray } from "../../geometry/triangleArrays/cornerArrays";
@@ -15,8 +16,6 @@ import { type Slot, WriteBuffer } from "./writeBuffer";
 const { TEXCOORD0, TEXCOORD1 } = UV_TYPE;
 /** Binaries are named by the hash of their bytes, so another level would rename every geometry. */
 const COMPRESSION_LEVEL = 4;
-/** Far beyond any real mesh. Each target is an object, so millions of tiny ones would fill the memory. */
-const MAX_MORPH_TARGETS = 2 ** 14;
 
 export interface SerializedGeometry {
   readonly origGeometry: QeltBufferGeometry;

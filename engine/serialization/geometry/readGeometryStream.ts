@@ -25,7 +25,7 @@ export function readGeometryStream(
   const chunks = record.version ? inflateChunks(stored) : [stored].values();
   const hasTable = (record.version ?? 0) >= 4;
   const start = takeBytes(chunks, MAX_HEADERS_END);
-  const table = hasTable ? WriteBuffer.fromStream(start) : getBufferOffsets(record);
+  const table = hasTable ? new WriteBuffer().setFromArrayBuffer(start) : getBufferOffsets(record);
   const places = [...table.entries].map(([slot, { offset, length }]) => ({
     slot,
     start: table.headLength + offset,

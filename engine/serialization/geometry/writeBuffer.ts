@@ -73,23 +73,23 @@ export class WriteBuffer {
   private readonly dataArrays: ArrayBufferView<ArrayBuffer>[] = [];
   private offsetInBytes: number;
 
-  constructor(readonly version: number) {
+  constructor(public version = FIRST_VERSION) {
     this.offsetInBytes = this.getHeadersLength();
   }
 
-  /** Parses the start of an inflated stream. */
-  static fromStream(stream: Uint8Array): WriteBuffer {
-    const table = new WriteBuffer(Math.max(readVersion(stream), FIRST_VERSION));
-    if (stream.length < table.headLength + table.getHeadersLength()) {
+  /** Takes the version and the table from the start of an inflated stream. */
+  setFromArrayBuffer(stream: Uint8Array): this {
+    this.version = Math.max(readVersion(stream), FIRST_VERSION);
+    if (stream.length < this.headLength + this.getHeadersLength()) {
       throw new SerializationError("Geometry stream is too short for its table.");
     }
-    const view = new DataView(stream.buffer, stream.byteOffset + table.headLength);
-    table.getPropertiesAsArray().forEach((slot, i) => {
+    const view = new DataView(stream.buffer, stream.byteOffset + this.headLength);
+    this.getPropertiesAsArray().forEach((slot, i) => {
       const offset = view.getUint32(i * ENTRY_LENGTH, true);
       const length = view.getUint32(i * ENTRY_LENGTH + 4, true);
-      if (length > 0 && slot !== "name") table.entries.set(slot, { offset, length });
+      if (length > 0 && slot !== "name") this.entries.set(slot, { offset, length });
     });
-    return table;
+    return this;
   }
 
   /** Where the table starts, and with it the offsets. */
@@ -113,14 +113,26 @@ export class WriteBuffer {
     this.dataArrays.push(...(arrays as ArrayBufferView<ArrayBuffer>[]));
   }
 
-  /** The pieces of the stream, in order. */
-  getAll(): (ArrayBuffer | ArrayBufferView<ArrayBuffer>)[] {
-    const head = str2ab(MAGIC + String(this.version).padStart(2, "0"));
+  getHead(): ArrayBuffer {
+    return str2ab(MAGIC + String(this.version).padStart(2, "0"));
+  }
+
+  /** The table. */
+  getHeaders(): Uint32Array<ArrayBuffer> {
     const table = this.getPropertiesAsArray().flatMap((slot) => {
       const { offset = 0, length = 0 } = this.entries.get(slot) ?? {};
       return [offset, length];
     });
-    return [head, new Uint32Array(table), ...this.dataArrays];
+    return new Uint32Array(table);
+  }
+
+  getData(): readonly ArrayBufferView<ArrayBuffer>[] {
+    return this.dataArrays;
+  }
+
+  /** The pieces of the stream, in order. */
+  getAll(): (ArrayBuffer | ArrayBufferView<ArrayBuffer>)[] {
+    return [this.getHead(), this.getHeaders(), ...this.getData()];
   }
 }
 
@@ -143,7 +155,7 @@ export function getBufferOffsets(record: GeometryRecord): WriteBuffer {
     // Runs to the end of the stream, so this is an upper bound: there are fewer triangles than corners.
     ["triangulations", numOfNgons > 0 ? Math.max(numOfVertices, numOfIndices) * 4 : 0],
   ];
-  const table = new WriteBuffer(FIRST_VERSION);
+  const table = new WriteBuffer();
   let end = offset;
   for (const [slot, length] of lengths) {
     if (slot && length > 0) table.entries.set(slot, { offset: end, length });

@@ -128,6 +128,11 @@ it("reads inline keys, and skips those of missing objects", () => {
     ],
   );
   expect(warn.mock.calls).toEqual([["Serializer couldn't find animated object, skipping these keyframes"]]);
+
+  Object.assign(channels[0].keyframes[0], { interpolationType: "WOBBLE" });
+  expect(() => serializer.deserialize("id", { ...LISTS, objectChannels }, [object], [])).toThrow(
+    "unknown interpolation type",
+  );
 });
 
 it.each([

@@ -1,6 +1,6 @@
 import { type BinaryData, bytesOf } from "../../core/files/binary";
 import { Quaternion, Vector3 } from "../../core/math";
-import type { InterpolationType } from "../../core/math/interpolation";
+import { type InterpolationType, interpolationTypeToNumber } from "../../core/math/interpolation";
 import { Animation } from "../../interactions/animation/animation";
 import { Keyframe, type KeyframeValue } from "../../interactions/animation/keyframe";
 import type { KeyframeSource } from "../../interactions/animation/keyframeChannel";
@@ -28,16 +28,18 @@ interface StoredChannel {
   readonly keyframes?: readonly InlineKeyframe[];
 }
 
+interface StoredObject {
+  readonly objectDependencyIdx: number;
+  readonly channels: readonly StoredChannel[];
+}
+
 export interface AnimationNode extends NodeRecord {
   readonly name?: string;
   readonly start?: number;
   readonly end?: number;
   readonly timelineScale?: number;
   readonly playbackType?: AnimationPlaybackType;
-  readonly objectChannels?: readonly {
-    readonly objectDependencyIdx: number;
-    readonly channels: readonly StoredChannel[];
-  }[];
+  readonly objectChannels?: readonly StoredObject[];
 }
 
 /** Writes and reads "animation" nodes. The saver names the binary file and lists it in the node. */
@@ -47,8 +49,7 @@ export class AnimationSerializer {
     animation: Animation,
     objects?: Iterable<Plugin> | null,
   ): { node: AnimationNode; binaryDependency: Blob } {
-    const filter = objects && (objects instanceof Set ? objects : new Set(objects));
-    const entries = [...animation.channels].filter(([plugin]) => filter?.has(plugin) ?? true);
+    const nodeDependencies: string[] = [];
     const blocks: Uint8Array[] = [];
     const node: AnimationNode = {
       name: animation.getName(),
@@ -56,14 +57,8 @@ export class AnimationSerializer {
       end: animation.end,
       timelineScale: animation.timelineScale,
       playbackType: animation.playbackType,
-      objectChannels: entries.map(([, channels], objectDependencyIdx) => ({
-        objectDependencyIdx,
-        channels: [...channels].map(([type, channel]) => ({
-          type,
-          binaryDependencyIdx: blocks.push(writeBlock(channel)) - 1,
-        })),
-      })),
-      nodeDependencies: entries.map(([plugin]) => plugin.getDatabaseId()),
+      objectChannels: this.serializeKeyframes(animation.channels, nodeDependencies, blocks, objects),
+      nodeDependencies,
       binaryDependencies: [],
       referenceDependencies: [],
       instanceId: animation.getInstanceId(),
@@ -85,9 +80,38 @@ export class AnimationSerializer {
     animation.playbackType = node.playbackType ?? animation.playbackType;
 
     const blocks = binary ? readContainer(bytesOf(binary)) : [];
-    // Of two entries for one object or path, the later counts.
+    const keyframes = this.deserializeKeyframes(node.objectChannels ?? [], nodeDependencies, blocks);
+    for (const [plugin, channels] of keyframes) animation.addKeyframesForPlugin(plugin, channels);
+    return animation;
+  }
+
+  /** Appends an id for each object and a block for each channel. */
+  serializeKeyframes(
+    keyframes: Animation["channels"],
+    nodeDependencies: string[],
+    blocks: Uint8Array[],
+    objects?: Iterable<Plugin> | null,
+  ): StoredObject[] {
+    const filter = objects && (objects instanceof Set ? objects : new Set(objects));
+    return [...keyframes]
+      .filter(([plugin]) => filter?.has(plugin) ?? true)
+      .map(([plugin, channels]) => ({
+        objectDependencyIdx: nodeDependencies.push(plugin.getDatabaseId()) - 1,
+        channels: [...channels].map(([type, channel]) => ({
+          type,
+          binaryDependencyIdx: blocks.push(writeBlock(channel)) - 1,
+        })),
+      }));
+  }
+
+  /** Of two entries for one object or path, the later counts. */
+  deserializeKeyframes(
+    objectChannels: readonly StoredObject[],
+    nodeDependencies: Dependencies,
+    blocks: readonly Uint8Array[],
+  ): Map<Plugin, Map<string, KeyframeSource>> {
     const keyframes = new Map<Plugin, Map<string, KeyframeSource>>();
-    for (const { objectDependencyIdx, channels } of node.objectChannels ?? []) {
+    for (const { objectDependencyIdx, channels } of objectChannels) {
       const plugin = getDependency<Plugin>(nodeDependencies, objectDependencyIdx, Plugin);
       if (plugin)
         keyframes.set(
@@ -96,8 +120,7 @@ export class AnimationSerializer {
         );
       else console.warn("Serializer couldn't find animated object, skipping these keyframes");
     }
-    for (const [plugin, channels] of keyframes) animation.addKeyframesForPlugin(plugin, channels);
-    return animation;
+    return keyframes;
   }
 }
 
@@ -115,6 +138,7 @@ function readInlineKeyframe(stored: InlineKeyframe): Keyframe {
   const value = readInlineValue(stored.value);
   if (value === undefined) throw new Error("Invalid value of keyframe");
   const { time, interpolationType, tangentIn, tangentOut } = stored;
+  if (interpolationType) interpolationTypeToNumber(interpolationType); // throws for an unknown one
   return new Keyframe({
     time,
     value,

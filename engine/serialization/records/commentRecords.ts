@@ -1,6 +1,6 @@
 import { Vector3 } from "../../core/math";
 import type { Plugin } from "../../scene/plugin/plugin";
-import type { CommentMessage, CommentUser, ObjectComment } from "../../scene/plugin/pluginComments";
+import type { CommentMsgTypeNode, CommentUserNode, ObjectComment } from "../../scene/plugin/pluginComments";
 import { getRequired } from "./getRequired";
 import { deserializeVector3, type StoredVector3, serializeVector3 } from "./valueEncodings";
 
@@ -8,12 +8,12 @@ import { deserializeVector3, type StoredVector3, serializeVector3 } from "./valu
 export interface CommentNode {
   readonly id: string;
   /** Missing in older nodes, as is `created`. */
-  readonly user?: CommentUser;
+  readonly user?: CommentUserNode;
   readonly created?: number;
   readonly nr: number;
   readonly clickedPosition: StoredVector3;
   readonly targetOrientation?: StoredVector3;
-  readonly msgs: readonly CommentMessage[];
+  readonly msgs: readonly CommentMsgTypeNode[];
 }
 
 export function loCommentsToApiComments(comments: readonly ObjectComment[]): CommentNode[] {
@@ -41,7 +41,7 @@ export function apiCommentsToLoComments(comments: readonly CommentNode[]): Objec
   }));
 }
 
-const UNKNOWN_USER: CommentUser = { id: "", name: "", profilePhotoUri: "" };
+const UNKNOWN_USER: CommentUserNode = { id: "", name: "", profilePhotoUri: "" };
 
 /** Who began the thread, and when: for older comments, taken from their messages. */
 function getOrigin({ user, created, msgs }: CommentNode): Pick<ObjectComment, "user" | "created"> {

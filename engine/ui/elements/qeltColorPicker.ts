@@ -126,8 +126,16 @@ export class QeltColorPicker extends QeltTargetedWebComponent {
 
   override connectedCallback(): void {
     super.connectedCallback();
-    this.listenToPresses(this.palette, (event) => this.updateSaturationBrightnessFromEvent(event));
-    this.listenToPresses(this.hueSlider, (event) => this.updateHueFromEvent(event));
+    this.listenToPresses(
+      this.palette,
+      (event) => this.updateSaturationBrightnessFromEvent(event),
+      () => this.removePaletteListeners(),
+    );
+    this.listenToPresses(
+      this.hueSlider,
+      (event) => this.updateHueFromEvent(event),
+      () => this.removeHueListeners(),
+    );
     this.connections.on(document, "visibilitychange", () => this.removeAllListeners());
     this.connections.add(() => this.removeAllListeners());
   }
@@ -143,10 +151,14 @@ export class QeltColorPicker extends QeltTargetedWebComponent {
     this.emitColorChange();
   }
 
-  private listenToPresses(part: HTMLElement, follow: (event: PointerInput) => void): void {
+  private listenToPresses(
+    part: HTMLElement,
+    follow: (event: PointerInput) => void,
+    endDrag: () => void,
+  ): void {
     const release = (event: Event) => {
       follow(event as PointerInput);
-      this.removeAllListeners();
+      endDrag();
       this.report(WebCompChangeType.BLUR);
     };
     const press = (event: PointerInput) => {
