@@ -25,4 +25,7 @@ it("reads the index of a morph weight", () => {
   expect(morphWeightIndex("morph_weight_12")).toBe(12);
   expect(isMorphWeightField("morph_weight_")).toBe(true);
   expect(morphWeightIndex("morph_weight_")).toBeNaN();
+  expect(["4000000000", "4000000000e-9"].map((index) => isMorphWeightField(`morph_weight_${index}`))).toEqual(
+    [false, false],
+  );
 });

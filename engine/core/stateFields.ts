@@ -30,6 +30,9 @@ export const STATE_USER_INTERFACE_FIELDS = { VISIBILITY: "visibility" } as const
 /** A mesh has one more key for each morph target: this prefix and the target's index. */
 export const MORPH_WEIGHT_PREFIX = "morph_weight_";
 
+/** Far beyond any real mesh. Counts and indices come from files, and millions of targets would fill the memory. */
+export const MAX_MORPH_TARGETS = 2 ** 14;
+
 const F = STATE_COMMON_PLUGIN_FIELDS;
 
 /** The vector component that a position, scale or Euler key names. */
@@ -53,7 +56,8 @@ export function morphWeightField(index: number): string {
 }
 
 export function isMorphWeightField(key: string): boolean {
-  return key.startsWith(MORPH_WEIGHT_PREFIX) && !Number.isNaN(Number(key.slice(MORPH_WEIGHT_PREFIX.length)));
+  if (!key.startsWith(MORPH_WEIGHT_PREFIX) || morphWeightIndex(key) >= MAX_MORPH_TARGETS) return false;
+  return !Number.isNaN(Number(key.slice(MORPH_WEIGHT_PREFIX.length)));
 }
 
 /** The morph target that a key names; NaN when it names none, as the bare prefix does. */

@@ -19,6 +19,7 @@ function exportTracks(
   for (const [path, interpolationType, keys] of tracks)
     for (const [time, value] of Object.entries(keys))
       animation.setKeyframe(null, { plugin, path, time: Number(time), value, interpolationType });
+  expect(tracks.every(([path]) => animation.hasChannel(plugin, path))).toBe(true);
   // As in a viewer, the base state holds formulas.
   const getBaseValue = (_: unknown, field: string) => plugin.getStateField(field, false);
   return animation.getExportData(getBaseValue, plugin.getExportObjects({ getUV1Data: () => null }))?.channels;
@@ -86,4 +87,9 @@ test("all channels get the same times, and other fields give none", () => {
   ]);
   expect(channels?.map(({ time }) => time.join())).toEqual(["0,0.5,1,2", "0,0.5,1,2"]);
   expect(exportTracks([visibility])).toBeUndefined();
+});
+
+test("a damaged angle doesn't add keys without end", () => {
+  const channels = exportTracks([["euler_z", "LINEAR", { 0: 0, 2: 1e30 }]]);
+  expect(channels?.[0].time.length).toBeLessThan(20_000);
 });

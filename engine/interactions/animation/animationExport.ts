@@ -46,6 +46,8 @@ const EULER: readonly string[] = [FIELDS.EULER_X, FIELDS.EULER_Y, FIELDS.EULER_Z
 const KEY_TYPES = { STEP: CONSTANT, LINEAR, CUBICSPLINE: HERMITE_NORMALIZED } as const;
 /** Saved tangents are rounded. */
 const TANGENT_TOLERANCE = 1e-3;
+/** Between two keys. A damaged angle would ask for more keys than there is memory. */
+const MAX_QUARTER_TURNS = 2 ** 14;
 
 /** The transforms and morph weights of an animation, for the records of an export; null when it moves none of them. */
 export function buildGltfAnimation(
@@ -233,7 +235,7 @@ function eulerToQuaternionKeys(axes: readonly Column[]): Keys | null {
     if (nextTime === undefined || interpolationType === CONSTANT) continue;
     const [from, to] = [getAngles(time), getAngles(nextTime)];
     const turn = Math.max(...from.map((angle, axis) => Math.abs(to[axis] - angle)));
-    const pieces = Math.ceil((2 * turn) / Math.PI);
+    const pieces = Math.min(Math.ceil((2 * turn) / Math.PI), MAX_QUARTER_TURNS);
     for (let k = 1; k < pieces; k++) add(time + (k * (nextTime - time)) / pieces);
   }
   return result.getKeyframes();

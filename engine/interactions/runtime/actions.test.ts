@@ -404,6 +404,8 @@ describe("the viewer", () => {
       563,
     ],
     [{ customResolution: true, resolutionWidth: 1000, resolutionHeight: 1000 }, 1778, 1000],
+    [{ customResolution: true, resolutionHeight: 1e9 }, 16_384, 9216],
+    [{ customResolution: true, resolutionHeight: -7 }, 1600, 900],
   ])("renders a screenshot of %j", (data: ActionData, width, height) => {
     const renderToImage = vi.spyOn(viewer.services.renderer, "renderToImage");
     viewer.run("TAKE_SCREENSHOT", null, data);

@@ -4,6 +4,9 @@ import { BackgroundType } from "../../materials/bgOptions";
 import type { ScreenshotRequest } from "./requests";
 import type { ViewerServices } from "./viewerServices";
 
+/** In pixels. The size comes from the project, and a larger image would cost the graphics context. */
+const MAX_SIDE = 16_384;
+
 /** Renders a PNG off-screen and hands it to the user. Its width follows from its height and the camera's aspect. */
 export function takeScreenshot(
   scene: SceneLibrary,
@@ -14,7 +17,10 @@ export function takeScreenshot(
   const canvas = viewer.renderer.getCanvas();
   const aspect = camera.getAspectRatioSettings().getActiveCustomAspect() ?? canvas.width / canvas.height;
   const { w, h } = resolution ?? { w: canvas.width, h: canvas.height };
-  const heightPixels = h === -1 ? Math.round((w === -1 ? canvas.width : w) / aspect) : h;
+  const height = h === -1 ? Math.round((w === -1 ? canvas.width : w) / aspect) : h;
+  const heightPixels = Math.floor(
+    Math.min(height >= 1 ? height : canvas.height, MAX_SIDE, MAX_SIDE / aspect),
+  );
   camera.setAspect(aspect);
 
   const settings = scene.rendererSettings.clone();

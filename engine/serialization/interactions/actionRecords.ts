@@ -1,4 +1,5 @@
 import { Vector3 } from "../../core/math";
+import { InterpolationType } from "../../core/math/interpolation";
 import { QeltEvent } from "../../core/qeltEvent";
 import { Expression } from "../../expressions/expression";
 import { TypedExpression } from "../../expressions/typedExpression";
@@ -58,6 +59,11 @@ const flag = (key: keyof ActionData, fallback: boolean): Format => ({
   read: (stored) => ({ [key]: stored[key] ?? fallback }),
 });
 
+/** A stored member of an enumeration. Playing would fail on any other value. */
+function readChoice<Family extends object>(family: Family, stored: unknown, fallback: Family[keyof Family]) {
+  return types.isOneOf(family, stored) ? stored : fallback;
+}
+
 const TIMING = combine<ActionData>(
   {
     write: ({ duration }) => ({ duration: duration?.input }),
@@ -67,7 +73,12 @@ const TIMING = combine<ActionData>(
       return { duration };
     },
   },
-  fields("interpolationType"),
+  {
+    write: ({ interpolationType }) => ({ interpolationType }),
+    read: (stored) => ({
+      interpolationType: readChoice(InterpolationType, stored.interpolationType, "HERMITE_NORMALIZED"),
+    }),
+  },
 );
 
 const LOOK_AT: Format = {
@@ -78,8 +89,8 @@ const LOOK_AT: Format = {
   }),
   read: ({ target, trackAxis, upAxis }) => ({
     lookAtTarget: deserializeLookAtTarget(target as StoredLookAtTarget),
-    lookAtTrackAxis: trackAxis as types.LookAtTrackAxis,
-    lookAtUpAxis: upAxis as types.LookAtUpAxis,
+    lookAtTrackAxis: readChoice(types.LookAtTrackAxis, trackAxis, "Z"),
+    lookAtUpAxis: readChoice(types.LookAtUpAxis, upAxis, "Y"),
   }),
 };
 

@@ -196,6 +196,16 @@ function describePart({
 beforeEach(() => EventVariableRegistry.clear());
 
 describe("the current layout", () => {
+  it("takes the defaults for axes and interpolations that can't be played", () => {
+    const stored = { target: "View", trackAxis: "W", upAxis: 3, duration: "1", interpolationType: "WOBBLE" };
+    const [lookAt] = load({ actions: [action("LOOK_AT", kind("self"), stored)] }).getActions();
+    expect(lookAt.additionalData).toMatchObject({
+      lookAtTrackAxis: "Z",
+      lookAtUpAxis: "Y",
+      interpolationType: "HERMITE_NORMALIZED",
+    });
+  });
+
   it("loads, and saves to the same text", () => {
     const interaction = load(FULL_NODE);
     expect(JSON.stringify(serializer.serializer(interaction), null, 1)).toBe(
