@@ -31,6 +31,24 @@ const names = (items: readonly { getName(): string }[]) => items.map((item) => i
 const everything = { contains: () => true };
 
 describe("the list", () => {
+  it("finds the end of a group, and undoes its removal with its members", () => {
+    const group = new InteractionGroup("Doors");
+    const collection = collectionOf({ group }, { group }, {});
+    const [first, second, third] = collection.getAll();
+    expect(collection.getNextObjectOfGroup(group)).toBe(third);
+    expect(names(collection.getAllById([third.databaseId, first.databaseId]))).toEqual(names([first, third]));
+
+    const history = new UndoRedo();
+    collection.removeGroup(history, group);
+    expect([second.getGroup(), collection.getAllGroups(), collection.removeGroup(null, group)]).toEqual([
+      null,
+      [],
+      false,
+    ]);
+    history.undo();
+    expect(names(collection.getAllByGroupId(group.databaseId))).toEqual(names([first, second]));
+  });
+
   it("numbers names, and undoes a removal with its place, group and references", () => {
     const collection = collectionOf({ group: new InteractionGroup("Doors") }, {});
     const [first, second] = collection.getAll();

@@ -129,3 +129,43 @@ it("matches events by object, entry and selection", () => {
   );
   expect(fired).toEqual(cases.map((row) => row[4]));
 });
+
+describe("parts by id", () => {
+  const interaction = new Interaction();
+  const group = new InteractionConditionGroup();
+
+  it.each([
+    [
+      interaction,
+      InteractionTrigger,
+      "addTrigger hasTrigger getTriggerById getNextTriggerById deleteTriggerById",
+    ],
+    [interaction, InteractionAction, "addAction hasAction getActionById getNextActionById deleteActionById"],
+    [
+      interaction,
+      InteractionConditionGroup,
+      "addConditionGroup hasConditionGroup getConditionGroupById getNextConditionGroupById deleteConditionsGroupById",
+    ],
+    [
+      group,
+      InteractionCondition,
+      "addCondition hasCondition getConditionById getNextConditionById deleteConditionById",
+    ],
+  ])("let an editor put a deleted one back in its place (%#)", (owner, Part, names) => {
+    const [add, has, get, getNext, remove] = names
+      .split(" ")
+      .map((name) => Reflect.get(owner, name).bind(owner));
+    const [first, second] = [new Part(), new Part()];
+    let changes = 0;
+    owner.sigChange.connect(() => changes++);
+    for (const part of [first, second, second]) add(part);
+
+    const next = getNext(first.databaseId);
+    remove(first.databaseId);
+    expect([has(first), get(first.databaseId), has(second)]).toEqual([false, null, true]);
+    add(first, next);
+    expect(get(first.databaseId)).toBe(first);
+    expect(getNext(first.databaseId)).toBe(second);
+    expect([getNext(second.databaseId), changes]).toEqual([null, 4]);
+  });
+});

@@ -210,6 +210,15 @@ describe("the queue", () => {
     expect([said, viewer.scene.interactions.hasPendingActions()]).toEqual([["before", "after"], false]);
   });
 
+  it("lists the interactions of a trigger without running them", () => {
+    const { interactions } = viewer.scene;
+    const onLeft = viewer.on("ON_CLICK", ref("PLUGIN", left), [say("left")]);
+    viewer.on("ON_CLICK", null, [say("anywhere")]);
+    const found = interactions.getInteractionsByTrigger({ type: "ON_CLICK", object: ref("PLUGIN", left) });
+    expect(found.map(({ interaction }) => interaction.getName())).toEqual([onLeft.getName()]);
+    expect(interactions.hasPendingActions()).toBe(false);
+  });
+
   it("keeps to the previewed part of a scene, outside of which conditions hold", () => {
     const hide = (object: Plugin) => new InteractionAction("VISIBILITY_HIDE", ref("PLUGIN", object));
     const interaction = viewer.on(

@@ -94,7 +94,10 @@ it("eases once, then tracks the eye without easing, and rests while nothing move
   expect(turns).toBe(0);
 
   look(object, "None", { duration: 1 });
-  controller.applyTransformations(1000);
+  let endings = 0;
+  controller.sigLookAtEnded.connect(() => endings++);
+  for (const deltaTime of [500, 500, 500]) controller.applyTransformations(deltaTime);
+  expect(endings).toBe(1);
   expect([direction(object), object.sigChange.connNo(), controller.isObjectInState(object, "None")]).toEqual([
     [1, 0, 0],
     0,

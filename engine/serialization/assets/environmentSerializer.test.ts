@@ -1,6 +1,7 @@
 import { afterEach, expect, it, vi } from "vitest";
 import { BackgroundType, BGOptions } from "../../materials/bgOptions";
 import { ImageTexture } from "../../textures/imageTexture";
+import { DataDeserializerHelper } from "../data/dataDeserializerHelper";
 import { FileStatisticsTracker } from "../data/fileStatisticsTracker";
 import { asStored, getBytes, NO_DEPENDENCIES } from "../testing/testNodes";
 import { EnvironmentSerializer, type EnvironmentSource } from "./environmentSerializer";
@@ -132,4 +133,13 @@ it("shows the colour of an old environment at once, and after the next save", ()
     node.background?.color,
     read(node).getColorAsHexString(),
   ]).toEqual(["#aabbcc", "aabbcc", "#aabbcc"]);
+});
+
+it("remembers that an older layout was read, until that is reset", () => {
+  DataDeserializerHelper.resetEnvironmentChangedVersion();
+  const flags = [3, 2, 3].map((version) => {
+    read({ version });
+    return DataDeserializerHelper.getEnvironmentChangedVersion();
+  });
+  expect(flags).toEqual([false, true, true]);
 });

@@ -122,3 +122,16 @@ test("a row reports clicks and drags to its owner", async () => {
   ]);
   expect(getRowInfo("lo:abc&ch:2&lo:def:x")).toEqual({ lo: "def", ch: "2" });
 });
+
+test("the owner moves the selected keys together, and removes one by its position", async () => {
+  const { row, add, icons } = await createPanel(TrackController);
+  TrackController.updateSteps();
+  for (const [time, id] of ["a", "b", "c"].entries()) add(time, id);
+  row.setActiveItems(["a", "c"]);
+  row.createStartPositionOfSelection();
+  row.moveSelectedIcons(0.5);
+  const times = () => row.getItems().map((icon) => Math.round(row.getKeyframeInfo(icon).time * 10) / 10);
+  expect(times()).toEqual([0.5, 1, 2.5]);
+  row.removeKeyfarme(Number.parseFloat(row.getItems()[1].style.left));
+  expect(icons().map(([id]) => id)).toEqual(["a", "c"]);
+});
