@@ -25,6 +25,7 @@ import { TextRow } from "./textRow";
 const rows = (...names: string[]) =>
   names.map((name) => new TextRow({ name, databaseId: name, label: name }));
 const buttons = (...names: string[]) => names.map((name) => new Button({ name, label: name }));
+// biome-ignore lint/performance/useDomNodeTextContent: hidden rows must not count.
 const shownText = (component: Component) => component.element().innerText.replace(/\s/g, "");
 const find = <Node extends HTMLElement>(component: Component, selector: string) =>
   component.element().querySelector<Node>(selector);
