@@ -1,11 +1,31 @@
-import type { Piece } from "./piece";
+import type { BakedShape, FlattenedGeometryBake } from "../core/geometryBake";
+import { getLeafGeometry, type Piece } from "./piece";
 
 /** Some gigabytes of arrays. Clones share their meshes, so a small file can describe far more than that. */
-const MAX_COPIED_FACES = 10_000_000;
+export const MAX_COPIED_FACES = 10_000_000;
 
-export const COPY_LIMIT_MESSAGE = `More than ${MAX_COPIED_FACES} faces: the meshes are shown unchanged.`;
+/** What a copy of a small mesh costs, in faces. */
+const MIN_FACES_OF_COPY = 50;
 
 /** Whether there is room to give every piece a mesh of its own. */
 export function canCopyPieces(pieces: readonly Piece[]): boolean {
   return pieces.reduce((sum, { geometry }) => sum + geometry.getStats().faceCount, 0) <= MAX_COPIED_FACES;
+}
+
+/** Keeps the first leaf of every mesh, and further leaves of it until these have `maxFaces` in all. */
+export function dropExcessClones<Leaf extends FlattenedGeometryBake<BakedShape>>(
+  leaves: readonly Leaf[],
+  maxFaces: number,
+): Leaf[] {
+  const seen = new Set<BakedShape>();
+  let faces = 0;
+  return leaves.filter((leaf) => {
+    const geometry = getLeafGeometry(leaf);
+    if (!seen.has(geometry)) {
+      seen.add(geometry);
+      return true;
+    }
+    faces += Math.max(geometry.getStats().faceCount, MIN_FACES_OF_COPY);
+    return faces <= maxFaces;
+  });
 }

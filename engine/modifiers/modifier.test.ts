@@ -1,4 +1,4 @@
-import { describe, expect, it } from "vitest";
+import { describe, expect, it, vi } from "vitest";
 import { Matrix4, Quaternion, Vector3 } from "../core/math";
 import { Variable } from "../expressions/variable";
 import { getUvBounds, getVolume, isFinitePerCorner, rounded } from "../geometry/testing/measures";
@@ -14,6 +14,8 @@ import type { Plugin } from "../scene/plugin/plugin";
 import { recordChanges } from "../scene/testing/testObjects";
 import { collectTasks } from "../scene/testing/testRenderScene";
 import { Bevel } from "./bevel/bevel";
+import { LinearCloner } from "./cloners/linearCloner";
+import { ObjectCloner } from "./cloners/objectCloner";
 import { decomposeTransform } from "./decomposeTransform";
 import { BooleanOperator } from "./mesh/boolean/booleanOperator";
 import { Simplify } from "./mesh/simplify/simplify";
@@ -184,6 +186,18 @@ describe.each(KINDS)("%s", (_name, make) => {
     expect([...materialsOf(baked)].map((each) => each === child.getActiveMaterial())).toEqual([true]);
     expect(project.problems).toEqual([]);
   });
+});
+
+it.each<[string, Make]>([
+  ...KINDS.filter(([name]) => /smooth|bevel|cut|simplify/.test(name)),
+  ["object cloner", (children) => wrap(new ObjectCloner(), children)],
+])("%s copies no more clones than there is room for", async (name, make) => {
+  const log = vi.spyOn(console, "error").mockImplementation(() => {});
+  const heavy = name === "object cloner" ? meshAt(makeGrid(1, 1)) : cubeAt(2, [-500, 0, 0]);
+  heavy.geometry.getStats = () => ({ vertexCount: 0, edgeCount: 0, faceCount: 2e7 });
+  const modifier = await ready(make(wrap(new LinearCloner(), heavy)));
+  expect([collectTasks(modifier).length, log.mock.calls.length]).toEqual([1, 1]);
+  log.mockRestore();
 });
 
 it("is published as meshes when it is slow, with what has yet to be computed below it", async () => {

@@ -13,6 +13,7 @@ import type { BakeSettings } from "../scene/plugin/pluginBakes";
 import { PluginChangeType } from "../scene/plugin/pluginEnums";
 import { getMatrixBelow } from "../scene/plugin/pluginMatrices";
 import type { ReflectionSelection, RenderScene } from "../scene/sceneServices";
+import { canCopyPieces, dropExcessClones, MAX_COPIED_FACES } from "./copyLimit";
 import type { ModifierSettings } from "./modifierSettings";
 import { bakePiece, type Piece } from "./piece";
 import { PieceDrawer } from "./pieceDrawer";
@@ -145,6 +146,24 @@ export abstract class Modifier<
   /** Projects in the modifier's space and in place: kinds whose pieces share the children's meshes override it. */
   protected projectPieces(): void {
     this.applyUVProjection(this.pieces.map(({ geometry, id, matrix }) => ({ g: geometry, id, m: matrix })));
+  }
+
+  /** Whether every piece may get a mesh of its own. A refusal is logged. */
+  protected canCopy(pieces: readonly Piece[]): boolean {
+    if (canCopyPieces(pieces)) return true;
+    this.logFailure(`More than ${MAX_COPIED_FACES} faces: the meshes are shown unchanged.`);
+    return false;
+  }
+
+  /** For kinds that can't show a leaf without copying it: a cloner below may have made any number of them. */
+  protected limitClones<Leaf extends FlattenedGeometryBake<BakedShape>>(
+    leaves: readonly Leaf[],
+    maxFaces = MAX_COPIED_FACES,
+  ): Leaf[] {
+    const kept = dropExcessClones(leaves, maxFaces);
+    if (kept.length < leaves.length)
+      this.logFailure(`More than ${maxFaces} cloned faces: the rest are left out.`);
+    return kept;
   }
 
   /** Logs a failure that the modifier got over. It would come back with every step of a slider, so it is logged once. */

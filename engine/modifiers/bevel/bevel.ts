@@ -9,7 +9,7 @@ import type { Plugin } from "../../scene/plugin/plugin";
 import type { BakeSettings } from "../../scene/plugin/pluginBakes";
 import { Selection } from "../../scene/selection/selection";
 import { SelectionMask } from "../../scene/selection/selectionMask";
-import { assertFaceCount, copyAsSurface } from "../mesh/polygonCopies";
+import { assertFaceCount, copyAsSurface, MAX_RESULT_FACES } from "../mesh/polygonCopies";
 import { Modifier } from "../modifier";
 import { ModifierSettings } from "../modifierSettings";
 import { createPiece, getLeafGeometry, type Piece } from "../piece";
@@ -64,7 +64,7 @@ export class Bevel extends Modifier<BevelPluginSettings> {
 
   protected computePieces(): Piece[] {
     return [...this.childToFlattenedBakedGeometries].flatMap(([child, leaves]) =>
-      leaves.map((leaf) => {
+      this.limitClones(leaves, MAX_RESULT_FACES).map((leaf) => {
         const mesh = this.bevelLeaf(leaf);
         if (child instanceof MeshObject) mesh.computeSmoothNormals(child.getSmoothThreshold());
         return createPiece(leaf.original, mesh);

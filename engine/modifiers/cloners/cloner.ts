@@ -7,7 +7,7 @@ import {
 import { Matrix4 } from "../../core/math";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { BakeSettings } from "../../scene/plugin/pluginBakes";
-import { COPY_LIMIT_MESSAGE, canCopyPieces } from "../copyLimit";
+import { canCopyPieces } from "../copyLimit";
 import { Modifier } from "../modifier";
 import type { ModifierSettings } from "../modifierSettings";
 import { createPiece, getLeafGeometry, type Piece } from "../piece";
@@ -106,10 +106,7 @@ export abstract class Cloner<
 
   /** Every clone gets UVs of its own, and its id a second suffix: its place among all of them. */
   protected override projectPieces(): void {
-    if (!canCopyPieces(this.pieces)) {
-      this.logFailure(COPY_LIMIT_MESSAGE);
-      return;
-    }
+    if (!this.canCopy(this.pieces)) return;
     const leaves = GeometryBake.flatten(this.bakeProjectedTrees({ ignoreHiddenTransformation: true }));
     this.pieces = leaves.map((leaf, i) =>
       createPiece(leaf.original, getLeafGeometry(leaf), leaf.matrix, `:${i}`),

@@ -233,6 +233,14 @@ it("projects UVs onto each clone where it is, and leaves the child's alone", () 
   expect(getUVs(child.geometry)).toEqual(own);
 });
 
+it("bakes randomized meshes with the UVs that they are drawn with", () => {
+  const child = cubeAt(2);
+  const randomize = wrap(new Randomize(), child);
+  randomize.setUV0Projection({ type: "plane", align: "z" });
+  const [drawn, baked] = [collectTasks(randomize)[0].geometry, bakeLeaves(randomize)[0].original.vGeometry];
+  expect([baked === drawn, baked === child.geometry]).toEqual([true, false]);
+});
+
 it("limits what endless counts make, also when nested, and says so once", () => {
   const log = vi.spyOn(console, "error").mockImplementation(() => {});
   const inner = wrap(new LinearCloner(), cubeAt(2), { count: 1000, startOffset: 1e15 });

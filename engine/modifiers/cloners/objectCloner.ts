@@ -1,13 +1,19 @@
-import { type BakedShape, type FlattenedGeometryBake, GeometryBake } from "../../core/geometryBake";
+import { type BakedShape, GeometryBake } from "../../core/geometryBake";
 import { Matrix4, Quaternion, Vector3 } from "../../core/math";
 import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
 import { withFields } from "../../core/settings/fields";
 import type { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { BakeSettings } from "../../scene/plugin/pluginBakes";
+import { MAX_RESULT_FACES } from "../mesh/polygonCopies";
 import { ModifierSettings } from "../modifierSettings";
 import { createPiece, getLeafGeometry, type Piece } from "../piece";
 import { type ClonedTree, Cloner, createClonePiece } from "./cloner";
+
+interface BaseMesh {
+  readonly original: GeometryBake<BakedShape>;
+  readonly mesh: StructuredGeometry;
+}
 
 const UP = new Vector3(0, 0, 1);
 
@@ -26,7 +32,7 @@ export class ObjectCloner extends Cloner<ObjectClonerSettings> {
   override type: string = sceneObjects.OBJECT_CLONER;
   private cachedFirstChild: Plugin | null = null;
   /** Copies of the base object's meshes, moved into the cloner's space. */
-  private firstChildBakedGeometries: readonly FlattenedGeometryBake<StructuredGeometry>[] = [];
+  private firstChildBakedGeometries: readonly BaseMesh[] = [];
 
   constructor(
     settings = new ObjectClonerSettings(),
@@ -59,12 +65,12 @@ export class ObjectCloner extends Cloner<ObjectClonerSettings> {
       return;
     }
     super.forgetChild(child);
-    const leaves = GeometryBake.flatten(
-      child.getBakedStructuredGeometries({ enforceClone: true, ignoreVisibility }),
-    );
-    for (const leaf of leaves) getLeafGeometry(leaf).applyMatrix(leaf.matrix);
+    const leaves = GeometryBake.flatten(child.getBakedStructuredGeometries({ ignoreVisibility }));
     this.cachedFirstChild = child;
-    this.firstChildBakedGeometries = leaves;
+    this.firstChildBakedGeometries = this.limitClones(leaves, MAX_RESULT_FACES).map((leaf) => ({
+      original: leaf.original,
+      mesh: getLeafGeometry(leaf).clone().applyMatrix(leaf.matrix),
+    }));
   }
 
   protected override forgetChild(child: Plugin): void {
@@ -79,8 +85,8 @@ export class ObjectCloner extends Cloner<ObjectClonerSettings> {
   /** A cloned child keeps its rotation and scale, but not its position. */
   protected *getCloneMatrices(origMatrix: Matrix4): Iterable<Matrix4> {
     const inPlace = origMatrix.clone().setPosition(0, 0, 0);
-    for (const leaf of this.firstChildBakedGeometries) {
-      for (const matrix of this.getPositionsAndOrientations(getLeafGeometry(leaf))) {
+    for (const { mesh } of this.firstChildBakedGeometries) {
+      for (const matrix of this.getPositionsAndOrientations(mesh)) {
         yield matrix.multiply(inPlace);
       }
     }
@@ -98,7 +104,7 @@ export class ObjectCloner extends Cloner<ObjectClonerSettings> {
   protected override computePieces(): readonly Piece[] {
     const baseLeaves = this.settings.baseObjectVisible ? this.firstChildBakedGeometries : [];
     return baseLeaves
-      .map((leaf, i) => createPiece(leaf.original, getLeafGeometry(leaf), undefined, `:${i}`))
+      .map(({ original, mesh }, i) => createPiece(original, mesh, undefined, `:${i}`))
       .concat(super.computePieces());
   }
 

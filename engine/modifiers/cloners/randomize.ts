@@ -1,15 +1,14 @@
-import { type BakedShape, type GeometryBake, groupGeometryBake } from "../../core/geometryBake";
+import type { BakedShape, GeometryBake } from "../../core/geometryBake";
 import { Matrix4, Vector3 } from "../../core/math";
 import { MersenneTwister } from "../../core/math/mersenneTwister";
 import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
 import { copied, field, withFields } from "../../core/settings/fields";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { BakeSettings } from "../../scene/plugin/pluginBakes";
-import { COPY_LIMIT_MESSAGE, canCopyPieces } from "../copyLimit";
 import { decomposeTransform, type Transform } from "../decomposeTransform";
 import { Modifier } from "../modifier";
 import { ModifierSettings } from "../modifierSettings";
-import { bakePiece, createPiece, getLeafGeometry, type Piece } from "../piece";
+import { createPiece, getLeafGeometry, type Piece } from "../piece";
 import { getRotationFromDegrees } from "./getRotationFromDegrees";
 
 export const RandomizeDistribution = {
@@ -32,9 +31,6 @@ export class RandomizeSettings extends withFields(ModifierSettings, {
 /** Moves, turns and scales each mesh of its children by random amounts, which depend on the seed and the meshes' order. */
 export class Randomize extends Modifier<RandomizeSettings> {
   override type: string = sceneObjects.RANDOMIZE;
-  /** The pieces with the children's own meshes. These are baked, also while projected copies are drawn. */
-  private placedPieces: readonly Piece[] = [];
-
   constructor(
     settings = new RandomizeSettings(),
     name: string = sceneObjectsUiNames.RANDOMIZE,
@@ -57,10 +53,9 @@ export class Randomize extends Modifier<RandomizeSettings> {
     const draw = this.createDraw();
     const leaves = this.children.flatMap((child) => this.childToFlattenedBakedGeometries.get(child) ?? []);
     const matrices = new Map(leaves.map((leaf) => [leaf, this.placeAtRandom(leaf.original, draw)]));
-    this.placedPieces = this.getLeaves().map((leaf) =>
+    return this.getLeaves().map((leaf) =>
       createPiece(leaf.original, getLeafGeometry(leaf), matrices.get(leaf)),
     );
-    return this.placedPieces;
   }
 
   private createDraw(): () => number {
@@ -89,18 +84,13 @@ export class Randomize extends Modifier<RandomizeSettings> {
   }
 
   protected override projectPieces(): void {
-    if (!canCopyPieces(this.pieces)) {
-      this.logFailure(COPY_LIMIT_MESSAGE);
-      return;
-    }
+    if (!this.canCopy(this.pieces)) return;
     this.pieces = this.pieces.map((piece) => ({ ...piece, geometry: piece.geometry.clone() }));
     super.projectPieces();
   }
 
+  /** The placements stay matrices, whatever the caller asks for. */
   override createBakedGeometries({ enforceClone }: BakeSettings): GeometryBake<BakedShape>[] {
-    return groupGeometryBake(
-      this.placedPieces.map((piece) => bakePiece(piece, { enforceClone })),
-      this,
-    );
+    return super.createBakedGeometries({ enforceClone });
   }
 }

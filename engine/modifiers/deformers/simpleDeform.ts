@@ -11,7 +11,6 @@ import { MeshObject } from "../../scene/meshes/meshObject";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { BakeSettings } from "../../scene/plugin/pluginBakes";
 import type { RenderScene } from "../../scene/sceneServices";
-import { COPY_LIMIT_MESSAGE, canCopyPieces } from "../copyLimit";
 import {
   attachHandle,
   beginHandleTask,
@@ -78,10 +77,7 @@ export abstract class SimpleDeform<
     this.deformedMeshes = new Map();
     this.helperNeedsUpdate = true;
     const unchanged = this.getLeaves().map(leafToPiece);
-    if (!canCopyPieces(unchanged)) {
-      this.logFailure(COPY_LIMIT_MESSAGE);
-      return unchanged;
-    }
+    if (!this.canCopy(unchanged)) return unchanged;
     const deform = (geometry: QeltBufferGeometry) => this.simpleDeform(geometry);
     return [...this.childToFlattenedBakedGeometries].flatMap(([child, leaves]) => {
       const smoothThreshold = child instanceof MeshObject ? child.getSmoothThreshold() : 0;

@@ -140,6 +140,9 @@ describe("symmetry", () => {
     expect(getObjectBounds(symmetry)).toEqual([-2, -0.5, -0.5, 2, 0.5, 0.5]);
     symmetry.applyMatrixOnSubObjects(new Matrix4().makeRotationZ(Math.PI / 2).setPosition(0, 10, 0));
     expect(getObjectBounds(symmetry.clone())).toEqual([-0.5, 8, -0.5, 0.5, 12, 0.5]);
+    expect(symmetry.helperPlane.createTHREEPlane("y").constant).toBeCloseTo(10);
+    symmetry.resetPlane();
+    expect(symmetry.getHelperPlaneLocalMatrix().equals(new Matrix4().makeScale(400, 400, 400))).toBe(true);
   });
 
   it.each([

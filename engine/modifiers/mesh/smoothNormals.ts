@@ -1,4 +1,4 @@
-import { type BakedShape, type GeometryBake, groupGeometryBake } from "../../core/geometryBake";
+import { type BakedShape, GeometryBake, groupGeometryBake } from "../../core/geometryBake";
 import { Matrix4 } from "../../core/math";
 import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
 import { withFields } from "../../core/settings/fields";
@@ -28,11 +28,13 @@ export class SmoothNormals extends Modifier<SmoothNormalsSettings, QeltBufferGeo
   }
 
   protected bakeChild(child: Plugin, ignoreVisibility: boolean): GeometryBake[] {
-    return child.getBakedBufferGeometries({
-      enforceClone: true,
-      ignoreVisibility,
-      ignoreHiddenTransformation: true,
-    });
+    return child.getBakedBufferGeometries({ ignoreVisibility, ignoreHiddenTransformation: true });
+  }
+
+  protected override takeChild(child: Plugin, ignoreVisibility: boolean): void {
+    const leaves = this.limitClones(GeometryBake.flatten(this.bakeChild(child, ignoreVisibility)));
+    for (const leaf of leaves) leaf.original.vGeometry = getLeafGeometry(leaf).clone();
+    this.childToFlattenedBakedGeometries.set(child, leaves);
   }
 
   protected computePieces(): Piece[] {

@@ -57,16 +57,22 @@ export function getBakedStructuredGeometries(
   );
 }
 
-/** Replaces the geometries of one form in place. */
+/** Replaces the geometries of one form in place. Clones that shared a mesh share its conversion, unless copies are asked for. */
 function convertGeometries<From extends BakedShape, To extends BakedShape>(
   trees: GeometryBake<BakedShape>[],
   { enforceClone }: BakeSettings,
   form: new () => From,
   convert: (geometry: From) => To,
 ): GeometryBake<To>[] {
+  const converted = new Map<From, To>();
+  const convertOnce = (geometry: From) => {
+    const result = converted.get(geometry) ?? convert(geometry);
+    if (!enforceClone) converted.set(geometry, result);
+    return result;
+  };
   for (const tree of trees) {
     tree.forEachChildAndThis((node) => {
-      if (node.vGeometry instanceof form) node.vGeometry = convert(node.vGeometry);
+      if (node.vGeometry instanceof form) node.vGeometry = convertOnce(node.vGeometry);
       else if (enforceClone && node.vGeometry) node.vGeometry = node.vGeometry.clone();
     });
   }

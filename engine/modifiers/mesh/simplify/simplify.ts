@@ -3,9 +3,11 @@ import { sceneObjects, sceneObjectsUiNames } from "../../../core/sceneObjects";
 import { withFields } from "../../../core/settings/fields";
 import type { Plugin } from "../../../scene/plugin/plugin";
 import { qeltWasmModule } from "../../../scene/qeltWasmModule";
+import { MAX_COPIED_FACES } from "../../copyLimit";
 import { Modifier } from "../../modifier";
 import { ModifierSettings } from "../../modifierSettings";
 import type { Piece } from "../../piece";
+import { MAX_RESULT_FACES } from "../polygonCopies";
 import { NewSimplifyImpl } from "./newSimplifyImpl";
 import { OldSimplifyImpl } from "./oldSimplifyImpl";
 import type { SimplifyImpl } from "./simplifyImpl";
@@ -63,11 +65,13 @@ export class Simplify extends Modifier<SimplifySettings> {
 
   protected override takeChild(child: Plugin, ignoreVisibility: boolean): void {
     super.takeChild(child, ignoreVisibility);
-    this.pImpl.updateOrigGeometries(
-      child,
-      this.childToFlattenedBakedGeometries.get(child) ?? [],
-      this.settings,
-    );
+    this.prepareChild(child);
+  }
+
+  private prepareChild(child: Plugin): void {
+    const leaves = this.childToFlattenedBakedGeometries.get(child) ?? [];
+    const maxFaces = this.pImpl instanceof OldSimplifyImpl ? MAX_RESULT_FACES : MAX_COPIED_FACES;
+    this.pImpl.updateOrigGeometries(child, this.limitClones(leaves, maxFaces), this.settings);
   }
 
   protected override forgetChild(child: Plugin): void {
@@ -102,8 +106,6 @@ export class Simplify extends Modifier<SimplifySettings> {
   private fallBack(error: unknown): void {
     this.logFailure(error);
     this.pImpl = new OldSimplifyImpl();
-    for (const [child, leaves] of this.childToFlattenedBakedGeometries) {
-      this.pImpl.updateOrigGeometries(child, leaves, this.settings);
-    }
+    for (const child of this.childToFlattenedBakedGeometries.keys()) this.prepareChild(child);
   }
 }

@@ -19,7 +19,7 @@ import {
 import { Modifier } from "../../modifier";
 import { ModifierSettings } from "../../modifierSettings";
 import { bakePiece, createPiece, getLeafGeometry, leafToPiece, type Piece } from "../../piece";
-import { copyAsPolygons } from "../polygonCopies";
+import { copyAsPolygons, MAX_RESULT_FACES } from "../polygonCopies";
 import { cutAndMerge } from "./cutAndMerge";
 import { PLANE_SIZE, SelectableHelperPlaneBasic, type SymmetryAxis } from "./helperPlane";
 
@@ -156,19 +156,23 @@ export class Symmetry extends Modifier<SymmetrySettings> {
     this.projectedTrees = null;
     this.symmetryMatrix = this.helperPlane.getReflectionMatrix(axis);
     const mirror = { plane: this.helperPlane.createMirrorPlane(axis), reflection: this.symmetryMatrix };
-    return this.getLeaves().flatMap((leaf) => {
-      const { original, matrix } = leaf;
-      const geometry = getLeafGeometry(leaf);
-      if (!this.settings.cutAndMerge) {
-        const mirrored = matrix.clone().premultiply(mirror.reflection);
-        return [createPiece(original, geometry, mirrored, MIRRORED), leafToPiece(leaf)];
-      }
-      const merged = cutAndMerge(geometry, matrix, mirror);
-      return merged ? createPiece(original, merged, matrix) : [];
-    });
+    const leaves = this.getLeaves();
+    return (this.settings.cutAndMerge ? this.limitClones(leaves, MAX_RESULT_FACES) : leaves).flatMap(
+      (leaf) => {
+        const { original, matrix } = leaf;
+        const geometry = getLeafGeometry(leaf);
+        if (!this.settings.cutAndMerge) {
+          const mirrored = matrix.clone().premultiply(mirror.reflection);
+          return [createPiece(original, geometry, mirrored, MIRRORED), leafToPiece(leaf)];
+        }
+        const merged = cutAndMerge(geometry, matrix, mirror);
+        return merged ? createPiece(original, merged, matrix) : [];
+      },
+    );
   }
 
   protected override projectPieces(): void {
+    if (!this.canCopy(this.pieces)) return;
     const ids = this.pieces.map(({ id }) => id);
     this.projectedTrees = this.bakeTrees({ enforceClone: true });
     this.pieces = GeometryBake.flatten(this.projectedTrees).map(leafToPiece);
