@@ -4,6 +4,8 @@ import { TestGltf } from "../import/testing/testGltf";
 import { file, TestImport } from "../import/testing/testImport";
 import { GaussianSplatObject } from "../objects/splats/gaussianSplatObject";
 import { allocateSplats } from "../objects/splats/splatData";
+import { createTestFont } from "../objects/text/testing/testFont";
+import { Text3D } from "../objects/text/text3D";
 import { box, pbr } from "../render/testing/testModels";
 import { EmptyObject } from "../scene/groups/emptyObject";
 import { DirectionalLight } from "../scene/lights/directionalLight";
@@ -334,4 +336,15 @@ test.for(["PLY", "SPLAT"] as const)("splats come back from %s where they were", 
   expect(new Vector3().fromArray(positions).applyMatrix4(read.getMatrix()).toArray()).toEqual(
     near(101, 2, 3),
   );
+});
+
+test("an export waits for the meshes that are still being built", async () => {
+  const text = project.add(new Text3D(undefined, "Hi"));
+  text.setActiveMaterial(null, pbr());
+  const font = createTestFont();
+  const parsed = await font.getPromiseFont();
+  font.getPromiseFont = () => new Promise((resolve) => setTimeout(resolve, 50, parsed));
+  text.settings.font = font;
+  const { meshes } = await readGltfJson(await exportScene(project, FORMATS.GLB));
+  expect(meshes).toHaveLength(2);
 });

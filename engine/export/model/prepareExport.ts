@@ -2,6 +2,7 @@ import { Animation } from "../../interactions/animation/animation";
 import { flattenKeyframesMap } from "../../interactions/animation/keyframesMap";
 import { AnimationPlaybackType } from "../../interactions/animation/playback";
 import type { SceneLibrary } from "../../library/sceneLibrary";
+import { waitForMeshes } from "../../objects/waitForMeshes";
 import type { Camera } from "../../scene/cameras/camera";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { QeltTexture } from "../../textures/qeltTexture";
@@ -54,6 +55,12 @@ export async function prepareExport(
   header.unitMeters *= settings.unitScale * settings.scaleFactor;
 
   const objects = camera && includeCamera ? [...request.objects, camera] : request.objects;
+  const takesHidden = settings.useHiddenGeometries || gltf?.exportAll;
+  await waitForMeshes(
+    objects
+      .flatMap((object) => object.getChildrenAndThisRecursive())
+      .filter((object) => takesHidden || object.isEffectivelyVisible()),
+  );
   const isGltfAR = gltf !== null && destinationAR !== DestinationAR.NONE;
   const isAnimatedAR = isGltfAR && request.animations.length > 0;
   const isAnimated = (object: Plugin) => request.animations.some((animation) => animation.contains(object));

@@ -2,6 +2,7 @@ import { RecursionType } from "../../core/objectNode";
 import { sceneObjects } from "../../core/sceneObjects";
 import type { Recorder } from "../../core/undoRedo";
 import type { Interaction } from "../../interactions/model/interaction";
+import { waitForMeshes } from "../../objects/waitForMeshes";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { UserInterface } from "../../ui/model/userInterface";
 import { remove } from "../edits/treeEdits";
@@ -25,6 +26,7 @@ export async function reduceForPublishing(
   const slow = library
     .getAllRecursive()
     .filter((object) => BAKED_TYPES.includes(object.getType()) && object.isBakable());
+  await waitForMeshes(slow.flatMap((object) => object.getChildrenAndThisRecursive()));
   await Promise.all(slow.map((object) => object.waitTillReady(true)));
   for (const root of library.bake(slow, undoredo)) {
     for (const object of root.getChildrenRecursive()) object.setVisible(true);

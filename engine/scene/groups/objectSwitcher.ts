@@ -71,7 +71,8 @@ export class ObjectSwitcher extends EmptyObject {
     const child = this.getActiveChild();
     if (child === null) return;
     this.childrenThatNeedUpdate.add(child);
-    child.forEachChildAndThis((object) => void object.waitTillReady(true));
+    // What can't be built, such as a damaged drawing, reports that itself.
+    void Promise.allSettled(child.getChildrenAndThisRecursive().map((object) => object.waitTillReady(true)));
     this.updateOrigGeometries();
     this.updateOperationResult();
   }

@@ -1,16 +1,9 @@
 import { Box3 } from "../../core/math";
-import { sceneObjects } from "../../core/sceneObjects";
+import { waitAtMost } from "../../core/page/sleep";
 import type { ImportSource } from "../../embed/operations/importOperations";
-import { NurbsObject } from "../../objects/cad/nurbsObject";
+import { waitForMeshes } from "../../objects/waitForMeshes";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { App } from "../app";
-
-/** The kinds whose meshes need a file parsed or a module loaded. */
-const BUILT_LATER: ReadonlySet<string> = new Set([
-  sceneObjects.TEXT3D,
-  sceneObjects.SVG_OBJECT,
-  sceneObjects.BOOLEAN_OPERATOR,
-]);
 
 export interface ExternalProjectRequest {
   readonly files: ImportSource;
@@ -42,6 +35,11 @@ export async function loadExternalProject(app: App, request: ExternalProjectRequ
   const formerObjects = new Set(library.objects);
   // Frames of a half-loaded scene would compile shaders and upload textures that the whole one doesn't use.
   if (formerObjects.size === 0) renderer.loop.stop();
+  // The GPU filters the environment while the rest is read. `waitForContent` reports a failure.
+  const stopFiltering = app.connections.connect(library.rendererSettings.background.sigChange, () =>
+    // Once all of its settings are there: each of them would start the work anew.
+    queueMicrotask(() => app.sceneManager.cacheBackground().catch(() => {})),
+  );
   try {
     await app.api.importFiles({ files: request.files, deferInteractionsOnLoad: true });
     const imported = library.objects.filter((object) => !formerObjects.has(object));
@@ -58,6 +56,7 @@ export async function loadExternalProject(app: App, request: ExternalProjectRequ
       app.api.fitToView({ preventAnimation: request.preventAnimation });
     }
   } finally {
+    stopFiltering();
     renderer.requestRender();
     if (!app.destroyed) renderer.startRenderLoop();
   }
@@ -65,25 +64,12 @@ export async function loadExternalProject(app: App, request: ExternalProjectRequ
 
 /** The scene is shown without the images and meshes that fail. */
 async function waitForContent(app: App, timeoutMs: number | undefined): Promise<void> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const timeout = new Promise((resolve) => {
-    if (timeoutMs !== undefined) timer = setTimeout(resolve, timeoutMs);
-  });
   const content = Promise.all([
     app.sceneManager.cacheBackground().catch((error) => console.warn("The environment did not load:", error)),
     app.library.textures.awaitTextureLoad(),
-    waitForMeshes(app.library.getAllRecursive()),
+    waitForMeshes(app.library.getAllRecursive().filter((object) => object.isEffectivelyVisible())),
   ]);
-  await app.whileAlive(Promise.race([content, timeout])).finally(() => clearTimeout(timer));
-}
-
-/** Until their meshes are there, objects have no bounds. They report their own failures. */
-function waitForMeshes(objects: readonly Plugin[]): Promise<unknown> {
-  const waitForMesh = async (object: Plugin) => {
-    if (object instanceof NurbsObject) await object.waitForFirstMesh();
-    else if (BUILT_LATER.has(object.type)) await object.waitTillReady();
-  };
-  return Promise.allSettled(objects.filter((object) => object.isEffectivelyVisible()).map(waitForMesh));
+  await waitAtMost(app.whileAlive(content), timeoutMs);
 }
 
 /** Takes top-level objects. */
