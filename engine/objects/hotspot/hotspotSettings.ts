@@ -65,7 +65,7 @@ export class HotspotSettings extends withFields(PluginSettings<{ readonly s: Hot
 
   /** The image's own size, or that size scaled to the given width. */
   getImageDimensions(useWidth: boolean, width: number): MarkerSize {
-    const size = this.textureSize;
+    const size = this.originalTextureDim;
     const { w, h } = size ? { w: size.width, h: size.height } : getDefaultImageSize();
     return useWidth && width ? { w: width, h: (width / w) * h } : { w, h };
   }

@@ -50,7 +50,7 @@ export class PrimitiveShadowPlane extends PrimitiveSquarePlane {
     const slot = this.getPbrMaterial()?.lightmapConfig;
     if (slot) {
       if (!baked) this.storedLightMap = slot.texture ?? this.storedLightMap;
-      slot.texture = baked ? this.storedLightMap : null;
+      slot.texture = baked ? (this.storedLightMap ?? slot.texture) : null;
     }
     this.emitChange(PluginChangeType.SHADOW_PLANE);
   }

@@ -85,7 +85,7 @@ it("keeps groups, names strokes and stacks the layers", async () => {
   ]);
   object.settings.layerOffsetType = "structure";
   await object.waitTillReady();
-  expect(getHeights()).toEqual([1, 1, 2, 1]);
+  expect([object.hasShapesWithTreeStructure(), getHeights()]).toEqual([true, [1, 1, 2, 1]]);
   expect((await load(SQUARE, { layerOffsetType: "structure" })).settings).toMatchObject({
     layerOffsetType: "visibility",
     layerOffset: 0,

@@ -18,11 +18,14 @@ export interface SVGObjectSettingsChange {
 const { MESH, OFFSET, DATA } = SVGObjectSettingsChangeType;
 const MAX_CURVE_SEGMENTS = 30;
 
+const SHAPE_OPTIONS = ["curveSegments", "depth"];
+const POSITION = ["layerOffset", "layerOffsetType"];
+
 /** The fields behind each kind of change, in the order in which a copy emits. */
 const GROUPS: readonly (readonly [SVGObjectSettingsChangeType, readonly string[]])[] = [
   [DATA, ["data"]],
-  [MESH, ["curveSegments", "depth"]],
-  [OFFSET, ["layerOffset", "layerOffsetType"]],
+  [MESH, SHAPE_OPTIONS],
+  [OFFSET, POSITION],
 ];
 
 export class SVGObjectSettings extends withFields(PluginSettings<SVGObjectSettingsChange>, {
@@ -54,6 +57,14 @@ export class SVGObjectSettings extends withFields(PluginSettings<SVGObjectSettin
   }
 
   equals(other: SVGObjectSettings): boolean {
-    return equalFields<SVGObjectSettings>(this, other);
+    return this.data === other.data && this.equalsInShapeOptions(other) && this.equalsInPosition(other);
+  }
+
+  equalsInShapeOptions(other: SVGObjectSettings): boolean {
+    return equalFields<SVGObjectSettings>(this, other, SHAPE_OPTIONS);
+  }
+
+  equalsInPosition(other: SVGObjectSettings): boolean {
+    return equalFields<SVGObjectSettings>(this, other, POSITION);
   }
 }

@@ -3,7 +3,7 @@ import { mipSize } from "../gl/textureMemory";
 import type { WebGLContext } from "../gl/webglContext";
 import type { Frame } from "./frame";
 import { OcclusionTargets } from "./probes/occlusionTargets";
-import { TransparentLayerQueryQueue } from "./probes/transparentLayerQueryQueue";
+import { TransparentLayerQueryQueue, TransparentLayerQueryResult } from "./probes/transparentLayerQueryQueue";
 
 const TRANSPARENT_LAYER_START = 1;
 const TRANSPARENT_LAYER_MAX = 4;
@@ -75,9 +75,9 @@ export class TransparentLayers {
     let count = this.count;
     for (const [index, { queries }] of this.layers.entries()) {
       const result = queries.evaluate();
-      if (result === "unknown") continue;
-      count = result === "used" ? Math.max(index + 1, this.count) : index;
-      if (result === "empty") break;
+      if (result === TransparentLayerQueryResult.Unknown) continue;
+      count = result === TransparentLayerQueryResult.Used ? Math.max(index + 1, this.count) : index;
+      if (result === TransparentLayerQueryResult.Empty) break;
     }
     this.setCount(count);
   }

@@ -9,7 +9,7 @@ import type { Plugin } from "../../../scene/plugin/plugin";
 import type { Decal } from "./decal";
 import { calculateEdgePoints, type DecalFrame, findNearestTriangle, readTriangle } from "./decalFrame";
 import { WebAssemblyModuleDecals } from "./decalsModule";
-import { simpleDecalGeometry } from "./simpleDecalGeometry";
+import { DECAL_SIMPLE, simpleDecalGeometry } from "./simpleDecalGeometry";
 
 /** How far each layer of decals floats above the one below. */
 export const EXTRUDE_DISTANCE = 0.1;
@@ -46,9 +46,10 @@ export function computeDecalGeometry(decal: Decal | null): boolean {
     offset:
       (EXTRUDE_DISTANCE * settings.decalOffset * (decal.layer + 1)) / decal.matrix.getMaxScaleOnAxis() || 0,
   };
-  const result = settings.useSimpleDecal
-    ? simpleDecalGeometry(target, settings, frame)
-    : projection(target, decal, frame);
+  const result =
+    settings.useSimpleDecal || DECAL_SIMPLE.enabled
+      ? simpleDecalGeometry(target, settings, frame)
+      : projection(target, decal, frame);
   result.applyMatrix(planeToTarget.invert());
 
   // The decal is cut out of the present pose, which is therefore its rest pose.

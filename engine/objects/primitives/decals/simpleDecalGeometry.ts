@@ -13,6 +13,13 @@ import { planarProjectStructured } from "../../../geometry/uv/structuredProjecti
 import type { SquarePlaneSettings } from "../squarePlaneSettings";
 import { type DecalFrame, readTriangle } from "./decalFrame";
 
+export const DECAL_SIMPLE = {
+  /** Cuts every decal this way, whatever its plane says. */
+  enabled: false,
+  /** The depth of the box, against the mean of the plane's sides. */
+  depthPercentage: 100,
+};
+
 /** Cuts a decal out with a box around the plane's rectangle. It has square corners and no joints. The target is used up. */
 export function simpleDecalGeometry(
   target: QeltBufferGeometry,
@@ -20,7 +27,7 @@ export function simpleDecalGeometry(
   { origin, left, up, offset }: DecalFrame,
 ): QeltBufferGeometry {
   const normal = left.clone().cross(up).normalize();
-  const halfDepth = (Math.abs(width) + Math.abs(depth)) / 4;
+  const halfDepth = ((Math.abs(width) + Math.abs(depth)) / 4) * (DECAL_SIMPLE.depthPercentage / 100);
   const sides = [normal.clone().multiplyScalar(halfDepth), left, up]
     .flatMap((axis) => [axis, axis.clone().negate()])
     .map((axis) => ({ point: origin.clone().add(axis), axis }));

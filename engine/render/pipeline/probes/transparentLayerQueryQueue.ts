@@ -1,6 +1,8 @@
 const MAX_PENDING = 11;
 
-export type TransparentLayerQueryResult = "used" | "empty" | "unknown";
+export const TransparentLayerQueryResult = { Used: 0, Empty: 1, Unknown: 2 } as const;
+export type TransparentLayerQueryResult =
+  (typeof TransparentLayerQueryResult)[keyof typeof TransparentLayerQueryResult];
 
 /** The pending occlusion queries of one transparent layer, oldest first. */
 export class TransparentLayerQueryQueue {
@@ -31,10 +33,10 @@ export class TransparentLayerQueryQueue {
     const { gl, queries } = this;
     if (gl.isContextLost()) queries.length = 0;
     const newest = queries.findLastIndex((query) => gl.getQueryParameter(query, gl.QUERY_RESULT_AVAILABLE));
-    if (newest < 0) return "unknown";
+    if (newest < 0) return TransparentLayerQueryResult.Unknown;
     const isUsed = gl.getQueryParameter(queries[newest], gl.QUERY_RESULT);
     this.pool.push(...queries.splice(0, newest + 1));
-    return isUsed ? "used" : "empty";
+    return isUsed ? TransparentLayerQueryResult.Used : TransparentLayerQueryResult.Empty;
   }
 
   dispose(): void {
