@@ -17,6 +17,8 @@ export class TouchController {
   onDragDoubleStart?: (pair: TouchPair) => void;
   onDragDoubleMove?: (pair: TouchPair) => void;
   onDragDoubleEnd?: (pair: TouchPair) => void;
+  /** Touches that begin on such an element are left to it. */
+  ignores?: (target: Element) => boolean;
 
   readonly settings = {
     doubleTapTimeMS: 300,
@@ -55,8 +57,11 @@ export class TouchController {
     listeners.on(element, "pointerdown", ({ pointerType }) => {
       this.pointerType = pointerType;
     });
-    listeners.on(element, "touchstart", (event) => this.handleStart(event), { passive: false });
-    listeners.on(element, "touchmove", (event) => this.handleMove(event), { passive: false });
+    const isOwn = ({ target }: TouchEvent) => !this.ignores?.(target as Element);
+    listeners.on(element, "touchstart", (event) => isOwn(event) && this.handleStart(event), {
+      passive: false,
+    });
+    listeners.on(element, "touchmove", (event) => isOwn(event) && this.handleMove(event), { passive: false });
     listeners.on(element, ["touchend", "touchcancel"], (event) => this.handleEnd(event));
   }
 

@@ -9,11 +9,11 @@ import { XRFrameRenderer } from "./xrFrameRenderer";
 /** The page needs a moment to lay the viewer out again. */
 const RESIZE_DELAY_MS = 100;
 
-/** Moves an element, and returns the function that puts it back. */
+/** Moves an element to the start of a host, and returns the function that puts it back. */
 function lend(element: HTMLElement, host: HTMLElement): () => void {
   const place = new Comment();
   element.replaceWith(place);
-  host.append(element);
+  host.prepend(element);
   return () => place.replaceWith(element);
 }
 
@@ -31,9 +31,9 @@ function enterSession(app: App, xr: WebXRManager, connections: Listeners): void 
   };
   setActive(true);
   connections.add(() => setActive(false));
-  for (const wrapper of [ui.getDockedWrapper(), ui.getHotspotsWrapper()])
+  for (const wrapper of [ui.getHotspotsWrapper(), ui.getDockedWrapper()])
     connections.add(lend(wrapper.element(), ui.webxrUI.webxrOverlay));
-  xr.models.loadModels();
+  xr.models.loadXRModels();
   bindXRHands(app, xr, connections);
   bindXRTouch(app, xr, connections);
 }

@@ -17,6 +17,8 @@ function bindHand(app: App, xr: WebXRManager, side: "left" | "right", connection
   let pointed: Plugin | null = null;
   let touched: Plugin | null = null;
   let candidate: Plugin | null = null;
+  /** The ray of a gaze comes only with its pinch, and is cast after the pinch has started. */
+  let awaitsGaze = false;
   let lastPose: XRPose | null = null;
 
   const hover = (object: Plugin | null, { position, orientation }: XRPose) => {
@@ -36,6 +38,8 @@ function bindHand(app: App, xr: WebXRManager, side: "left" | "right", connection
   connections.connect(sigPointer, (record) => {
     if (record && !touched) hover(record.object, record.data);
     pointed = record?.object ?? null;
+    if (awaitsGaze) candidate = touched ?? pointed;
+    awaitsGaze = false;
   });
   connections.connect(sigTouch, (record) => {
     if (record) hover(record.object ?? pointed, record.data);
@@ -43,6 +47,7 @@ function bindHand(app: App, xr: WebXRManager, side: "left" | "right", connection
   });
   connections.connect(hand.sigPinchStart, () => {
     candidate = touched ?? pointed;
+    awaitsGaze = xr.isVisionPro;
   });
   connections.connect(hand.sigPinchEnd, () => {
     candidate = null;
@@ -67,8 +72,8 @@ function bindHand(app: App, xr: WebXRManager, side: "left" | "right", connection
 
 /** For one session. */
 export function bindXRHands(app: App, xr: WebXRManager, connections: Listeners): void {
-  connections.connect(app.defaultChangesTracker.sigLibraryObjectChange, () =>
-    xr.xrHandEvents.queries.invalidate(),
+  connections.connect(app.defaultChangesTracker.sigLibraryObjectChange, ({ self }) =>
+    xr.xrHandEvents.queries.invalidate(self),
   );
   bindHand(app, xr, "left", connections);
   bindHand(app, xr, "right", connections);

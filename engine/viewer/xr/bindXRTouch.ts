@@ -10,6 +10,8 @@ import type { WebXRManager } from "./webXRManager";
 /** A finger that lifts this soon after a drag is no tap. */
 const TAP_BLOCK_MS = 400;
 const MIN_SCALE = 0.001;
+/** The panels, markers and buttons that lie over the room. */
+const CONTROLS = "qelt-customizer-popup, .hotspots, .ar_button";
 
 /** For one session on a phone: fingers place, move, turn and scale the scene, and trigger its interactions. */
 export function bindXRTouch(app: App, xr: WebXRManager, connections: Listeners): void {
@@ -49,6 +51,7 @@ export function bindXRTouch(app: App, xr: WebXRManager, connections: Listeners):
     return app.highlightedSet.getLastAddedObject();
   };
 
+  touch.ignores = (target) => target.closest(CONTROLS) !== null;
   touch.onTap = (point) => {
     if (isTapBlocked()) return;
     app.interactionsController.applyInteractionsOnClick(pick(point));

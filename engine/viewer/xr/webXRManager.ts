@@ -55,7 +55,7 @@ export class WebXRManager {
   readonly xrHandEvents: XRHandEvents;
   readonly models = new XRModels();
   /** A headset that calls itself a Mac points by gaze, and reports a pointer only during a pinch. */
-  readonly usesTransientPointers = BrowserInfo.isMacOS() && navigator.maxTouchPoints === 5;
+  readonly isVisionPro = BrowserInfo.isMacOS() && navigator.maxTouchPoints === 5;
   placement = new XRPlacement();
   lightEstimation: XRLightEstimation | null = null;
   isAR = false;
@@ -65,15 +65,15 @@ export class WebXRManager {
   private session: XRSession | null = null;
   /** Only a running session gets frames. */
   private phase: "idle" | "starting" | "running" | "ending" = "idle";
-  private hitTestSource: XRHitTestSource | undefined;
-  private touchHitTestSource: XRTransientInputHitTestSource | undefined;
+  private xrHitTestSource: XRHitTestSource | undefined;
+  private xrHitTestSourceTransient: XRTransientInputHitTestSource | undefined;
 
   constructor(
     private readonly system: XRSystem,
     readonly library: SceneLibrary,
   ) {
     this.xrHandEvents = new XRHandEvents(this);
-    if (this.usesTransientPointers) logRender("identified as vision pro");
+    if (this.isVisionPro) logRender("identified as vision pro");
   }
 
   get settings(): WebXRSettings {
@@ -158,14 +158,14 @@ export class WebXRManager {
 
   private async requestHitTests(session: XRSession, space: XRSpace): Promise<void> {
     try {
-      this.hitTestSource = await session.requestHitTestSource?.({ space });
-      this.touchHitTestSource = await session.requestHitTestSourceForTransientInput?.({
+      this.xrHitTestSource = await session.requestHitTestSource?.({ space });
+      this.xrHitTestSourceTransient = await session.requestHitTestSourceForTransientInput?.({
         profile: "generic-touchscreen",
       });
     } catch {
       // Reported below. A source that was granted stays in use.
     }
-    if (!this.touchHitTestSource) console.log("hit-test not available");
+    if (!this.xrHitTestSourceTransient) console.log("hit-test not available");
   }
 
   /** Returns the views to draw; none while the device doesn't know where it is. */
@@ -191,9 +191,9 @@ export class WebXRManager {
   }
 
   private updatePlacement(frame: XRFrame, space: XRSpace): void {
-    const { placement, hitTestSource, touchHitTestSource } = this;
-    if (!hitTestSource) return;
-    const hit = frame.getHitTestResults(hitTestSource)[0]?.getPose(space);
+    const { placement, xrHitTestSource, xrHitTestSourceTransient } = this;
+    if (!xrHitTestSource) return;
+    const hit = frame.getHitTestResults(xrHitTestSource)[0]?.getPose(space);
     if (hit) placement.aim.fromArray(hit.transform.matrix);
     if (hit && placement.isRequested && !placement.isPlaced) {
       placement.pose.copyPosition(placement.aim);
@@ -205,8 +205,10 @@ export class WebXRManager {
     placement.hasHit = Boolean(hit);
     this.sigNoPlacementHit.emit(!hit);
 
-    if (!placement.isRequested || !placement.isPlaced || !touchHitTestSource) return;
-    const touch = frame.getHitTestResultsForTransientInput(touchHitTestSource)[0]?.results[0]?.getPose(space);
+    if (!placement.isRequested || !placement.isPlaced || !xrHitTestSourceTransient) return;
+    const touch = frame
+      .getHitTestResultsForTransientInput(xrHitTestSourceTransient)[0]
+      ?.results[0]?.getPose(space);
     if (!touch) return;
     const { x, y, z } = touch.transform.position;
     placement.placeAt(placement.aim.setPosition(x, y, z));
@@ -226,7 +228,7 @@ export class WebXRManager {
   private reset(): void {
     this.phase = "idle";
     this.session = this.lightEstimation = null;
-    this.hitTestSource = this.touchHitTestSource = undefined;
+    this.xrHitTestSource = this.xrHitTestSourceTransient = undefined;
     this.isSingleScreen = false;
     this.placement = new XRPlacement();
     for (const hand of this.hands) hand.clear();

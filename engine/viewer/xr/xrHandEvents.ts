@@ -77,7 +77,7 @@ export class XRHandEvents {
 
   clear(): void {
     this.idle = null;
-    this.queries.invalidate();
+    this.queries.clear();
     for (const targets of [this.left, this.right]) {
       targets.touchingObject = null;
       for (const signal of [targets.sigPointer, targets.sigProximity, targets.sigTouch]) signal.emit(null);

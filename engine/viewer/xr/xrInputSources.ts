@@ -59,18 +59,18 @@ function placeByHand({ placement }: WebXRManager, hand: XRHand): void {
 
 /** Writes the frame's hands and controllers into the manager's two hands, and updates those. */
 export function updateInputSources(xr: WebXRManager, frame: XRFrame, space: XRSpace): void {
-  const { xrHandLeft: left, xrHandRight: right, usesTransientPointers } = xr;
+  const { xrHandLeft: left, xrHandRight: right, isVisionPro } = xr;
   const sources = [...frame.session.inputSources];
   const firstUnsided = sources.find(({ handedness }) => handedness === "none");
   const wasLeftPressed = left.buttons[0].pressed;
   for (const hand of xr.hands) {
     hand.activeHand = hand.activeController = false;
     // There, a pinch counts only while the system reports a pointer for it.
-    if (usesTransientPointers) hand.setPressMask(firstUnsided !== undefined);
+    if (isVisionPro) hand.setPressMask(firstUnsided !== undefined);
   }
   for (const source of sources) {
     const { handedness, targetRayMode } = source;
-    if (targetRayMode === "screen" || (handedness === "none" && !usesTransientPointers)) continue;
+    if (targetRayMode === "screen" || (handedness === "none" && !isVisionPro)) continue;
     const isLeft = handedness === "left" || (source === firstUnsided && wasLeftPressed);
     readSource(frame, space, source, isLeft ? left : right);
   }

@@ -66,7 +66,7 @@ export class XRItems {
         this.addController(scene, hand, isRight ? models.controllerRight : models.controllerLeft);
       else if (models.hand) this.addSkinnedHand(scene, hand, models.hand, isRight);
       else this.addJointSpheres(scene, hand, this.jointMaterials[side]);
-      if (!xr.usesTransientPointers) this.addLaser(scene, hand);
+      if (!xr.isVisionPro) this.addLaser(scene, hand);
     }
   }
 
@@ -76,7 +76,7 @@ export class XRItems {
     const { view, models } = xr;
     if (xr.isSingleScreen || !models.targetIntersection || !models.targetIntersectionPressed) return;
     for (const { pointerWorldPosition: hit, isPinching } of xr.hands) {
-      if (!hit || (xr.usesTransientPointers && !isPinching)) continue;
+      if (!hit || (xr.isVisionPro && !isPinching)) continue;
       const gaze = FORWARD.clone().transformDirection(view.transform).transformDirection(this.toScene);
       const distance = vector.copy(hit).applyMatrix4(view.sceneTransformMatrix).distanceTo(view.headPosition);
       const size = vector.setScalar((2 * distance) / xr.placement.getScale(xr.settings));

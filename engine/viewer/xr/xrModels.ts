@@ -101,7 +101,7 @@ export class XRModels {
   private loading: Promise<unknown> | undefined;
 
   /** Only the first call fetches. */
-  loadModels(): Promise<unknown> {
+  loadXRModels(): Promise<unknown> {
     const load = (key: Asset, name: string, prepare: (model: Plugin) => unknown = (model) => model) =>
       this.fill(
         key,

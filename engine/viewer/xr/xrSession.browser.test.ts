@@ -1,11 +1,14 @@
-import { afterEach, beforeAll, expect, it, vi } from "vitest";
+import { afterEach, beforeAll, expect, it, onTestFinished, vi } from "vitest";
 import { commands, page } from "vitest/browser";
-import { Quaternion, Vector3 } from "../../core/math";
+import { Matrix4, Quaternion, Vector3 } from "../../core/math";
+import { BrowserInfo } from "../../core/page/browserInfo";
 import type { ApiContext } from "../../embed/apiContext";
 import { viewOperations } from "../../embed/operations/viewOperations";
 import { InteractionAction } from "../../interactions/model/interactionAction";
 import { ref, timing } from "../../interactions/testing/testParts";
 import { TransformationState } from "../../interactions/transitions/transformationState";
+import { Hotspot } from "../../objects/hotspot/hotspot";
+import { pbr } from "../../render/testing/testModels";
 import { TestApp } from "../testing/testApp";
 import { colorName, TestScene } from "../testing/testScene";
 import { EYE_HEIGHT, TestHeadset } from "./testing/testHeadset";
@@ -20,7 +23,10 @@ beforeAll(() => page.viewport(256, 128));
 afterEach(() => vi.restoreAllMocks());
 
 /** A click on the red cube toggles the green one, which follows drags. */
-async function open(options?: ConstructorParameters<typeof TestHeadset>[0]) {
+async function open(
+  options?: ConstructorParameters<typeof TestHeadset>[0],
+  extend?: (scene: TestScene) => void,
+) {
   headset = new TestHeadset(options);
   const scene = new TestScene();
   const green = ref("PLUGIN", scene.green);
@@ -39,6 +45,7 @@ async function open(options?: ConstructorParameters<typeof TestHeadset>[0]) {
     scaleAllowed: true,
     scaleFactor: 200,
   });
+  extend?.(scene);
   const viewer = await TestApp.open(scene, { width: 96, height: 72 });
   await viewer.settle();
   await expect.poll(() => viewer.app.ui.webxrUI.getElement()?.isConnected, WAIT).toBe(true);
@@ -73,11 +80,30 @@ async function gesture(target: HTMLElement, ...steps: (readonly [x: number, y: n
     const touches = fingers.map(
       ([clientX, clientY], identifier) => new Touch({ identifier, target, clientX, clientY }),
     );
-    target.dispatchEvent(new TouchEvent(type, { changedTouches: touches, targetTouches: touches }));
+    target.dispatchEvent(
+      new TouchEvent(type, { bubbles: true, changedTouches: touches, targetTouches: touches }),
+    );
   };
-  for (const [i, fingers] of steps.entries()) send(i === 0 ? "touchstart" : "touchmove", fingers);
+  send("touchstart", steps[0]);
+  for (const fingers of steps.slice(1)) {
+    send("touchmove", fingers);
+    await headset.frames();
+  }
   send("touchend", steps[steps.length - 1]);
   await headset.frames();
+}
+
+/** The client position of a point of the room. */
+function onScreen({ view }: WebXRManager, overlay: HTMLElement, ...point: number[]): [x: number, y: number] {
+  const { left, top, width, height } = overlay.getBoundingClientRect();
+  const { x, y } = new Vector3(...point).applyMatrix4(view.viewMatrix).applyMatrix4(view.projectionMatrix);
+  return [left + (width * (1 + x)) / 2, top + (height * (1 - y)) / 2];
+}
+
+function getHands() {
+  const { left, right } = headset.device.hands;
+  if (!left || !right) throw new Error("The device has no hands");
+  return { left, right };
 }
 
 /** Half a metre before the scene, whose cubes are 16 cm to either side. */
@@ -92,7 +118,7 @@ it("draws both eyes in VR, follows controllers, and gives the viewer back in the
   const { viewer, app, xr, press } = await open();
   const before = viewer.pixel(viewer.locate("Red"));
   await press(true);
-  await xr.models.loadModels();
+  await xr.models.loadXRModels();
   await stepBack();
   const { left, right } = headset.device.controllers;
   if (!left || !right) throw new Error("The device has no controllers");
@@ -149,10 +175,9 @@ it("lets hands click, and scale and turn the scene together", async () => {
   const { viewer, xr, press } = await open();
   headset.device.primaryInputMode = "hand";
   await press(true);
-  await xr.models.loadModels();
+  await xr.models.loadXRModels();
   await stepBack();
-  const { left, right } = headset.device.hands;
-  if (!left || !right) throw new Error("The device has no hands");
+  const { left, right } = getHands();
   const pinch = async (value: number, ...hands: (typeof left)[]) => {
     for (const hand of hands) hand.updatePinchValue(value);
     await headset.frames();
@@ -182,7 +207,7 @@ it("tries again after a refusal, and places the scene in AR where a tap finds th
   await press(false);
   await expect.poll(() => warn.mock.calls.at(-1)?.[0], WAIT).toBe("The XR session could not be started");
   await press(true);
-  await xr.models.loadModels();
+  await xr.models.loadXRModels();
   const { xrUIMessage, xrUIMessageTapToPlace, webxrOverlay: target } = app.ui.webxrUI;
   const getMessages = () => [xrUIMessage.isVisible(), xrUIMessageTapToPlace.isVisible()];
   await headset.frames();
@@ -225,10 +250,7 @@ it("lets fingers click, scale and turn on a phone, under the light of the room",
   expect(new Vector3(0, 0, -1).applyQuaternion(light?.getQuaternion() ?? new Quaternion()).z).toBeCloseTo(-1);
 
   const target = app.ui.webxrUI.webxrOverlay;
-  const { left, top, width, height } = target.getBoundingClientRect();
-  const { viewMatrix, projectionMatrix } = xr.view;
-  const { x, y } = new Vector3(-0.16, 0, 0.06).applyMatrix4(viewMatrix).applyMatrix4(projectionMatrix);
-  await gesture(target, [[left + (width * (1 + x)) / 2, top + (height * (1 - y)) / 2]]);
+  await gesture(target, [onScreen(xr, target, -0.16, 0, 0.06)]);
   expect(viewer.get("Green").isVisible()).toBe(false);
 
   await gesture(
@@ -244,7 +266,158 @@ it("lets fingers click, scale and turn on a phone, under the light of the room",
   );
   expect([xr.placement.userScale, xr.placement.userRotation]).toEqual([2, expect.closeTo(Math.PI / 2)]);
 
-  for (const controller of Object.values(headset.device.controllers))
+  for (const controller of Object.values(headset.device.controllers)) {
+    controller.connected = true;
     for (const button of ["trigger", "squeeze"]) controller.updateButtonValue(button, 1);
+  }
   await expect.poll(() => xr.hasActiveSession(), WAIT).toBe(false);
+}, 60_000);
+
+it("lets a finger drag an object or move the scene, keeps markers on it, and leaves the controls alone", async () => {
+  const { viewer, app, xr, press } = await open({ ar: true, stereo: false }, (scene) =>
+    scene.add(new Hotspot(), "Spot").setPosition(new Vector3(-80, 0, 60)),
+  );
+  await press(true);
+  const target = app.ui.webxrUI.webxrOverlay;
+  await gesture(app.ui.webxrUI.element().querySelector("button") as HTMLElement, [[60, 60]]);
+  expect(xr.placement.isRequested).toBe(false);
+  xr.placement.isPlaced = true;
+  xr.sigRequestUIVisibility.emit(true);
+  await stepBack();
+
+  const path = (x: number, ...heights: number[]) => heights.map((y) => [onScreen(xr, target, x, y, 0.06)]);
+  await gesture(target, ...path(0.16, -0.04, 0.04, 0.24));
+  expect(viewer.get("Green").getPosition().z).toBeGreaterThan(90);
+  expect(xr.placement.isRequested).toBe(false);
+
+  vi.spyOn(performance, "now").mockReturnValue(performance.now() + 1000);
+  headset.touchHit = new Vector3(0.1, -0.2, -0.3);
+  await gesture(target, ...path(0, -0.3, -0.2, -0.1));
+  expect(new Vector3().setFromMatrixPosition(xr.placement.pose)).toEqual(headset.touchHit);
+
+  const marker = target.querySelector(".hotspots") as HTMLElement;
+  const { x, y } = new Vector3(0.1 - 0.16, -0.2 + 0.12, -0.3)
+    .applyMatrix4(xr.view.viewMatrix)
+    .applyMatrix4(xr.view.projectionMatrix);
+  const [box, overlay] = [marker.getBoundingClientRect(), target.getBoundingClientRect()];
+  expect(box.x + box.width / 2 - overlay.x).toBeCloseTo((innerWidth * (1 + x)) / 2, -0.5);
+  expect(box.y + box.height / 2 - overlay.y).toBeCloseTo((innerHeight * (1 - y)) / 2, -0.5);
+}, 60_000);
+
+it("mirrors the room's reflections, the right way up", async () => {
+  const { viewer, app, xr, press } = await open({ ar: true, stereo: false }, ({ red }) => {
+    red.setActiveMaterial(null, pbr({ color: [1, 1, 1], metalness: 1, roughness: 0 }));
+    red.setPosition(new Vector3());
+  });
+  const gl = app.renderer.gl as WebGL2RenderingContext;
+  const probe = new EventTarget();
+  // Green behind the viewer, red above and blue elsewhere; a new scene takes a tenth of its environment.
+  const getReflectionCubeMap = () => {
+    const texture = gl.createTexture();
+    gl.bindTexture(gl.TEXTURE_CUBE_MAP, texture);
+    for (let face = 0; face < 6; face++) {
+      const texel = Float32Array.of(+(face === 2), +(face === 4), +(face !== 2 && face !== 4), 1).map(
+        (value) => 10 * value,
+      );
+      gl.texImage2D(gl.TEXTURE_CUBE_MAP_POSITIVE_X + face, 0, gl.RGBA16F, 1, 1, 0, gl.RGBA, gl.FLOAT, texel);
+    }
+    return texture;
+  };
+  const dark = { primaryLightIntensity: { x: 0, y: 0, z: 0 }, primaryLightDirection: { x: 0, y: 1, z: 0 } };
+  Object.assign(XRSession.prototype, { requestLightProbe: async () => probe });
+  Object.assign(XRFrame.prototype, { getLightEstimate: () => dark });
+  vi.stubGlobal(
+    "XRWebGLBinding",
+    class {
+      getReflectionCubeMap = getReflectionCubeMap;
+    },
+  );
+  onTestFinished(() => void vi.unstubAllGlobals());
+  await press(true);
+  xr.placement.isPlaced = true;
+  await stepBack();
+  probe.dispatchEvent(new Event("reflectionchange"));
+  const getMiddle = async () => {
+    await headset.frames();
+    const image = await look(viewer, "xr-reflections");
+    return colorName([...image.getImageData(image.canvas.width / 2, image.canvas.height / 2, 1, 1).data]);
+  };
+  expect(await getMiddle()).toBe("green");
+  headset.device.position.set(0, EYE_HEIGHT + 0.5, 0);
+  headset.device.quaternion.set(-Math.SQRT1_2, 0, 0, Math.SQRT1_2);
+  expect(await getMiddle()).toBe("red");
+}, 60_000);
+
+it("prefers what a fingertip touches, puts the scene on an open palm, and leaves with two fists", async () => {
+  const { viewer, xr, press } = await open();
+  headset.device.primaryInputMode = "hand";
+  await press(true);
+  await stepBack();
+  const { left, right } = getHands();
+  right.quaternion.set(Math.SQRT1_2, 0, 0, Math.SQRT1_2); // its ray goes to the ceiling
+  for (const value of [0, 1, 0]) {
+    right.updatePinchValue(value);
+    await headset.frames();
+    const tip = new Vector3(-0.08, 0, 0).sub(xr.xrHandRight.joints[9].position).add(right.position);
+    right.position.set(tip.x, tip.y, tip.z);
+    await headset.frames();
+    if (value === 1) expect(xr.xrHandEvents.right.touchingObject?.getName()).toBe("Red");
+  }
+  expect([xr.xrHandRight.pointerWorldPosition, viewer.get("Green").isVisible()]).toEqual([null, false]);
+
+  // The emulator knows neither pose: straight fingers under a turned wrist, or tips that point backwards.
+  let pose: "palm" | "fist" = "palm";
+  const frame = XRFrame.prototype as unknown as { fillPoses(...args: unknown[]): boolean };
+  const turn = new Matrix4();
+  vi.spyOn(frame, "fillPoses").mockImplementation((_joints, _space, poses) => {
+    for (let joint = 0; joint < 25; joint++) {
+      if (pose === "palm") turn.makeRotationZ(Math.PI);
+      else turn.makeRotationX(joint % 5 === 4 ? Math.PI : 0);
+      turn.setPosition(joint === 4 ? 1 : 0.3, -0.2, -0.02 * joint).toArray(poses as number[], 16 * joint);
+    }
+    return true;
+  });
+  left.connected = false;
+  const getPlace = async (ms: number) => {
+    now += ms;
+    await headset.frames();
+    return new Vector3().setFromMatrixPosition(xr.placement.pose).toArray().map(Math.fround);
+  };
+  expect([await getPlace(0), await getPlace(1900), await getPlace(200)]).toEqual([
+    [0, 0, 0],
+    [0, 0, 0],
+    [0.3, -0.2, -0.22].map(Math.fround),
+  ]);
+
+  pose = "fist";
+  await headset.frames();
+  expect([xr.xrHandRight.fist, xr.hasActiveSession()]).toEqual([true, true]);
+  left.connected = true;
+  await expect.poll(() => xr.hasActiveSession(), WAIT).toBe(false);
+}, 60_000);
+
+it("drags what the eyes look at on a headset that points by gaze", async () => {
+  vi.spyOn(BrowserInfo, "isMacOS").mockReturnValue(true);
+  vi.spyOn(navigator, "maxTouchPoints", "get").mockReturnValue(5);
+  const { viewer, xr, press } = await open();
+  headset.device.primaryInputMode = "hand";
+  await press(true);
+  await stepBack();
+  const { right } = getHands();
+  headset.device.position.x = 0.16;
+  right.position.set(0.6, EYE_HEIGHT - 0.3, 0.3);
+  right.updatePinchValue(1);
+  await headset.frames();
+  expect(xr.xrHandRight.isPinching).toBe(false); // the system has seen no pinch
+
+  const session = headset.device.activeSession as unknown as XRSession;
+  const targetRaySpace = await session.requestReferenceSpace("viewer");
+  const gaze = { handedness: "none", targetRayMode: "transient-pointer", targetRaySpace };
+  vi.spyOn(session, "inputSources", "get").mockReturnValue([...session.inputSources, gaze] as never);
+  await headset.frames();
+  now += 300;
+  await headset.frames();
+  right.position.y += 0.1;
+  await headset.frames(3);
+  expect(viewer.get("Green").getPosition().z).toBeCloseTo(50, 0);
 }, 60_000);

@@ -1,14 +1,17 @@
-import { metaQuest3, XRDevice } from "iwer";
+import { XRFrame as EmulatedFrame, metaQuest3, XRDevice } from "iwer";
 import { Matrix4, Vector3 } from "../../../core/math";
 import type { App } from "../../app";
 
 /** The head is at the origin of the session's space, this far above the floor. */
 export const EYE_HEIGHT = 1.6;
+const { getViewerPose } = EmulatedFrame.prototype as unknown as XRFrame;
 
 /** An emulated device in a room with a floor. It takes the place of the browser's XR system. */
 export class TestHeadset {
   readonly device: XRDevice;
   hasFloor = true;
+  /** Where a finger on the screen points at the floor, in the session's space. */
+  touchHit: Vector3 | null = null;
 
   constructor({ ar = false, stereo = true } = {}) {
     const supportedSessionModes = ["inline", "immersive-vr", ...(ar ? ["immersive-ar"] : [])];
@@ -16,6 +19,7 @@ export class TestHeadset {
       stereoEnabled: stereo,
     });
     this.device.installRuntime({ forceInstall: true });
+    Object.assign(XRFrame.prototype, { getViewerPose });
     const computeHitTestResults = (ray: ArrayLike<number>) => {
       const pose = new Matrix4().fromArray(ray);
       const origin = new Vector3().setFromMatrixPosition(pose);
@@ -27,6 +31,23 @@ export class TestHeadset {
     this.device.installSEM(function Room() {
       return room;
     } as never);
+    if (!stereo) this.becomePhone();
+  }
+
+  /** The emulator has two views even on one screen, and no hit tests for touches. */
+  private becomePhone(): void {
+    for (const controller of Object.values(this.device.controllers)) controller.connected = false;
+    Object.assign(XRSession.prototype, { requestHitTestSourceForTransientInput: async () => ({}) });
+    Object.assign(XRFrame.prototype, {
+      getViewerPose(this: XRFrame, space: XRReferenceSpace) {
+        const { transform, views } = getViewerPose.call(this, space) as XRViewerPose;
+        return { transform, views: views.slice(0, 1) };
+      },
+      getHitTestResultsForTransientInput: () => {
+        const position = this.touchHit;
+        return position ? [{ results: [{ getPose: () => ({ transform: { position } }) }] }] : [];
+      },
+    });
   }
 
   /** Resolves once the session's own callbacks of that many frames have run. */
