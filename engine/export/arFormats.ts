@@ -28,6 +28,8 @@ export interface ArExportOptions
   readonly purpose: "project" | "configuration";
 }
 
+const defaultARTextureSettings = { maxSize: 4096, qualityLevel: 1, bakeValue: false };
+
 export function createArExportSettings(
   format: ArFormat,
   { purpose, moveToCenter, ...scaling }: ArExportOptions,
@@ -35,7 +37,7 @@ export function createArExportSettings(
   const isProject = purpose === "project";
   const common = {
     ...scaling,
-    textureSettings: { maxSize: 4096, bakeValue: false, qualityLevel: isProject ? 1 : 0.8 },
+    textureSettings: { ...defaultARTextureSettings, ...(!isProject && { qualityLevel: 0.8 }) },
   };
   if (format === "usdz") {
     const options = { destinationAR: DestinationAR.IOS, useOnlyExportableMaterials: true, moveToCenter };

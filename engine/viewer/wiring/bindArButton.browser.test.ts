@@ -68,7 +68,7 @@ it("uploads a configuration once, after a failed try, and shows its link as a QR
   press();
   await expect.poll(countFailures, WAIT).toBe(2);
   expect([scan(overlay), platform.calls[0]]).toEqual([null, `HEAD /ar/data/m/ios/p_${hash}.usdz`]);
-  await expect.poll(() => getPopup(overlay)?.textContent, WAIT).toMatch(/be prepared.*Schließen/);
+  await expect.poll(() => getPopup(overlay)?.textContent, WAIT).toMatch(/nicht vorbereitet.*Schließen/);
   getPopup(overlay)?.querySelector("button")?.click();
   expect(getPopup(overlay)).toBeUndefined();
 
@@ -113,12 +113,29 @@ it("tells a phone's user of a failed export, and opens AR on the next try", asyn
   vi.spyOn(app.exportController, "export").mockRejectedValueOnce(new Error("Out of memory"));
   const opened = vi.spyOn(window, "open").mockReturnValue(null);
   press();
-  await expect.poll(() => getPopup(overlay)?.textContent, WAIT).toContain("try again");
+  await expect.poll(() => getPopup(overlay)?.textContent, WAIT).toContain("noch einmal");
   expect([opened.mock.calls, overlay.querySelector(".ar_button-elem.-invisible")]).toEqual([[], null]);
   press();
   await expect.poll(() => opened.mock.calls[0]?.[0], WAIT).toMatch(/^blob:/);
   expect(getPopup(overlay)).toBeUndefined();
+
+  const url = String(opened.mock.calls[0][0]);
+  expect((await (await fetch(url)).blob()).type).toBe("model/vnd.usdz+zip");
+  app.destroy();
+  await expect(fetch(url)).rejects.toThrow();
 }, 60_000);
+
+it("keeps a phone without AR at its notice", async () => {
+  const { app, viewer, overlay, press } = await open("Android");
+  const opened = vi.spyOn(window, "open").mockReturnValue(null);
+  viewer.get("Red").setVisible(true);
+  app.ui.setArUnsupported(true);
+  press();
+  expect([getPopup(overlay)?.textContent, opened.mock.calls]).toEqual([
+    expect.stringContaining("ARCore"),
+    [],
+  ]);
+});
 
 it.each([
   ["iPhone", "ios", /^blob:/],

@@ -93,6 +93,13 @@ async function provideFiles(
   return "served";
 }
 
+/** The phone's viewer reads the file at a time that the page doesn't learn, so the URL lasts until the next request. */
+function lendUrl(file: Blob, request: AbortSignal): string {
+  const url = URL.createObjectURL(file);
+  request.addEventListener("abort", () => URL.revokeObjectURL(url));
+  return url;
+}
+
 /** Makes the AR button, and interactions that enter AR, show the scene as it is configured. */
 export function bindArButton(app: App): void {
   const { ui, library, parameters, connections } = app;
@@ -122,7 +129,7 @@ export function bindArButton(app: App): void {
       signal.throwIfAborted();
       if (outcome === "outdated") return requestAR(restarts + 1);
       if (outcome === "failed") return ui.arUI.showFailure();
-      if (outcome !== "served") url = URL.createObjectURL(outcome.localFile);
+      if (outcome !== "served") url = lendUrl(outcome.localFile, signal);
       ui.updateArByLink(link, parameters.published, identifier);
     }
     if (isPhoneOrTablet()) ui.arUI.openAR(url);

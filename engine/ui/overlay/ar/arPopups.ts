@@ -41,6 +41,14 @@ class ArPopup extends Dropdown {
     super.showContent(open);
     this.setVisible(open);
   }
+
+  protected translate(headingKey: string, textKey: string): void {
+    const { translator, optionList } = this;
+    optionList.toggleClass("text_openSans", translator.getLangauge() === Language.HEBREW);
+    optionList.toggleClass("text_notoSansJP", translator.getLangauge() === Language.JAPANESE);
+    this.heading.setValue(translator.get(headingKey));
+    this.text.setValue(translator.get(textKey));
+  }
 }
 
 export class QRPopup extends ArPopup {
@@ -64,11 +72,7 @@ export class QRPopup extends ArPopup {
 
   override updateTexts(): void {
     super.updateTexts();
-    const { translator, optionList } = this;
-    optionList.toggleClass("text_openSans", translator.getLangauge() === Language.HEBREW);
-    optionList.toggleClass("text_notoSansJP", translator.getLangauge() === Language.JAPANESE);
-    this.heading.setValue(translator.get("qrTitle"));
-    this.text.setValue(translator.get("qrSubtitle"));
+    this.translate("qrTitle", "qrSubtitle");
   }
 
   getQrUrl(): string {
@@ -93,8 +97,7 @@ export class QRPopup extends ArPopup {
 export class ARFailurePopup extends ArPopup {
   override updateTexts(): void {
     super.updateTexts();
-    this.heading.setValue("AR couldn't\nbe prepared");
-    this.text.setValue("Check your connection and try again.");
+    this.translate("failureTitle", "failureSubtitle");
   }
 }
 

@@ -85,8 +85,9 @@ export class ArUI extends Component {
     this.showContent(ArUiContent.FAILURE_POPUP);
   }
 
-  /** Opens the hand-off link by default. */
+  /** Opens the hand-off link by default. A device without AR stays with its notice. */
   openAR(url = this.qrPopup.getQrUrl()): void {
+    if (this.isArUnsupported) return;
     window.open(url, window.self !== window.top && !BrowserInfo.isIOS() ? "_parent" : "_self");
   }
 
