@@ -6,6 +6,13 @@ import { ICON } from "./page";
 export const POLICY =
   "script-src 'self' 'wasm-unsafe-eval'; worker-src 'self' blob:; object-src 'none'; base-uri 'none'";
 
+/** Hidden until the page's script has a failure to show. */
+export const PROBLEM = html`<style>
+#problem:not([hidden]) { position: fixed; inset: 0; z-index: 2147483647; display: grid; place-content: center; justify-items: center; gap: 24px; padding: 24px; background: #0f1117; color: #eef0f6; font: 600 17px system-ui, sans-serif; text-align: center; }
+#problem a { padding: 9px 16px; border-radius: 9px; background: #1d212c; color: inherit; font-size: 14px; text-decoration: none; }
+</style>
+<div id="problem" role="alert" hidden><span></span><a href="">Retry</a></div>`;
+
 /** The page that the engine fills with a shared project. Unlike the others, it may be framed. */
 export function viewerPage(title: string): PlatformResponse {
   const { text } = html`<!doctype html>
@@ -15,13 +22,12 @@ export function viewerPage(title: string): PlatformResponse {
 <title>${title} · Orbiden</title>
 <link rel="icon" href="${ICON}">
 <style>
+@font-face { font-family: "Inter Variable"; font-weight: 100 900; src: url(/hosted/inter.woff2); }
 html, body, #root { height: 100%; margin: 0; overflow: hidden; }
-body { background: #0f1117; }
-#problem:not([hidden]) { position: fixed; inset: 0; z-index: 2147483647; display: grid; place-content: center; justify-items: center; gap: 24px; padding: 24px; background: #0f1117; color: #eef0f6; font: 600 17px system-ui, sans-serif; text-align: center; }
-#problem a { padding: 9px 16px; border-radius: 9px; background: #1d212c; color: inherit; font-size: 14px; text-decoration: none; }
+body:not(:has(#mainCanvas.transparent)) { background: #0f1117; }
 </style>
 <body>
-<div id="problem" role="alert" hidden><span></span><a href="">Retry</a></div>
+${PROBLEM}
 <script type="module" src="/share.js"></script>
 </body>
 </html>`;

@@ -1,31 +1,58 @@
 import type { PlatformRequest, PlatformResponse } from "../http";
 import { html } from "../pages/html";
-import { page } from "../pages/page";
+import { ICON, page } from "../pages/page";
 import type { Platform } from "../platform";
+import { binaryUrl } from "./binaries";
+import { toSignIn } from "./gates";
+import { mayOpen } from "./staticFileRights";
 
 const FORMATS = [
-  { folder: "ios", extension: "usdz", label: "iPhone or iPad (USDZ)" },
-  { folder: "android", extension: "glb", label: "Android (GLB)" },
+  { folder: "ios", extension: "usdz", device: /iPhone|iPad|iPod/, label: "iPhone or iPad (USDZ)" },
+  { folder: "android", extension: "glb", device: /Android/, label: "Android (GLB)" },
 ];
 
+/** The script reports through the body's `data-state`. */
+const EXPORTER = html`<p class="ar-wait" role="status">Preparing the model…</p>
+<p class="ar-failure notice error" role="alert">The model couldn't be prepared. <a href="">Try again</a></p>
+<script type="module" src="/arFiles.js"></script>`;
+
+function nothingToShow(advice: string): PlatformResponse {
+  return page("No AR files", html`<h1>Nothing to show in AR</h1><p>${advice}</p>`, { status: 404 });
+}
+
 /** The page that a viewer's QR code opens. It links the AR files of a project, or of one of its configurations. */
-export function showArFiles({ staticFiles }: Platform, { url }: PlatformRequest): PlatformResponse {
-  const query = url.searchParams;
-  const model = query.get("model") ?? "";
-  const name = [query.get("published") || model, query.get("identifier")].filter(Boolean).join("_");
-  const links = FORMATS.flatMap(({ folder, extension, label }) => {
-    const segments = [model, folder, `${name}.${extension}`];
-    if (!staticFiles.isFile("ar", segments.join("/"))) return [];
-    return [
-      html`<a class="button" href="/ar/data/${segments.map(encodeURIComponent).join("/")}">${label}</a>`,
-    ];
-  });
-  if (links.length === 0) {
-    const words = html`<h1>Nothing to show in AR</h1><p>No AR files have been uploaded for this project.</p>`;
-    return page("No AR files", words, { status: 404 });
+export function showArFiles(platform: Platform, request: PlatformRequest): PlatformResponse {
+  const query = request.url.searchParams;
+  const found = platform.library.project(query.get("model") ?? "");
+  if (found === undefined || !mayOpen(platform, request, found)) {
+    const mayBeMember = found !== undefined && platform.accountOf(request) === null;
+    return mayBeMember ? toSignIn(request) : nothingToShow("This project isn't shared with you.");
   }
+  const { id, name, picture, view, published } = found.item;
+  const identifier = query.get("identifier");
+  const baseName = identifier ? `${query.get("published")}_${identifier}` : id;
+  const own = FORMATS.filter(({ device }) => device.test(request.header("user-agent") ?? ""));
+  const files = (own.length > 0 ? own : FORMATS).map((format) => {
+    const path = `${id}/${format.folder}/${baseName}.${format.extension}`;
+    return { ...format, path, isStored: platform.staticFiles.isFile("ar", path) };
+  });
+  // Only the viewer that made a configuration knows it, but anyone can export the project as it is published.
+  const canExport = !identifier && view.ar?.enabled === true && published.length > 0;
+  const offered = files.filter(({ isStored }) => isStored || canExport);
+  if (offered.length === 0) return nothingToShow("Open the project and press its AR button again.");
+
+  const links = offered.map(({ extension, label, path, isStored }) => {
+    const isApple = extension === "usdz";
+    const fragment = isApple && query.get("allowScaling") === "0" ? "#allowsContentScaling=0" : "";
+    const href = isStored ? html`href="/ar/data/${path}${fragment}"` : "";
+    // Safari opens AR at once only from such a link around an image.
+    const [rel, image] = isApple ? [html`rel="ar"`, html`<img src="${ICON}" alt="" hidden>`] : ["", ""];
+    return html`<a class="button" ${href} ${rel} download="${name}.${extension}" data-format="${extension}" data-fragment="${fragment}">${image}${own.length > 0 ? "View in your room" : label}</a>`;
+  });
   return page(
-    "Augmented reality",
-    html`<h1>See it in your room</h1><p>Open the file for your device.</p><div class="stack">${links}</div>`,
+    name,
+    html`${picture ? html`<img class="hero" src="${binaryUrl(request, picture)}" alt="">` : ""}<h1>${name}</h1>
+<p>${own.length > 0 ? "See it where it will stand." : "Open this page on your phone, or take the file for it."}</p>
+<div class="stack">${links}</div>${offered.every(({ isStored }) => isStored) ? "" : EXPORTER}`,
   );
 }

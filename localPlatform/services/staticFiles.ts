@@ -2,7 +2,7 @@ import { extname } from "node:path";
 import { unzipSync } from "fflate";
 import { json, type PlatformRequest, type PlatformResponse, text } from "../http";
 import type { Platform } from "../platform";
-import { isPublic } from "../state/storedProject";
+import { mayAddArFile, mayChange, mayList, mayRead } from "./staticFileRights";
 
 type Handler = (platform: Platform, request: PlatformRequest) => PlatformResponse | Promise<PlatformResponse>;
 
@@ -24,27 +24,6 @@ const signedIn =
     platform.accountOf(request) === null ? text("Unauthorized", 401) : handler(platform, request);
 
 const query = ({ url }: PlatformRequest, name: string): string => url.searchParams.get(name) ?? "";
-
-const segmentsOf = (path: string): string[] => path.toLowerCase().split("/").filter(Boolean); // disks may ignore case
-
-/** A top folder that is named after a project belongs to it. */
-const projectOf = ({ library }: Platform, path: string) => library.project(segmentsOf(path)[0] ?? "");
-
-function mayChange(platform: Platform, request: PlatformRequest, path: string): boolean {
-  const project = projectOf(platform, path);
-  return project === undefined || platform.may(request, project.workspace, "project_update");
-}
-
-/** Whoever can open a project may add the AR file of a configuration, but not replace the project's own. */
-function mayAddArFile(platform: Platform, request: PlatformRequest, path: string): boolean {
-  const project = projectOf(platform, path);
-  if (project === undefined) return true;
-  const [id, ...rest] = segmentsOf(path);
-  const isConfiguration = /^(android|ios)\/[^/]+$/.test(rest.join("/")) && !rest[1].startsWith(`${id}.`);
-  return (
-    isConfiguration && (isPublic(project.item) || platform.may(request, project.workspace, "project_read"))
-  );
-}
 
 const forbidden = (): PlatformResponse => text("Forbidden", 403);
 
@@ -71,7 +50,10 @@ function unpack(archive: Uint8Array): Record<string, Uint8Array> | null {
   }
 }
 
-/** Visitors of a shared project upload the AR files of their configurations, without an account. */
+/**
+ * Visitors of a shared project upload the AR files of their configurations, without an account. A file's name
+ * stands for its content, so one that is there already stays, and theirs counts as stored.
+ */
 export const unzip: Handler = async (platform, request) => {
   const { domain } = request.params;
   const resetsPath = query(request, "resetPath") === "true";
@@ -80,10 +62,13 @@ export const unzip: Handler = async (platform, request) => {
     return text("Unauthorized", 401);
   const files = sent && unpack(sent.bytes);
   if (!sent || !files) return text("Bad Request", 400);
-  const mayWrite = (path: string) =>
-    mayChange(platform, request, path) || (domain === "ar" && mayAddArFile(platform, request, path));
   if (resetsPath && !mayChange(platform, request, sent.filePath)) return forbidden();
-  if (!Object.keys(files).every((name) => mayWrite(`${sent.filePath}/${name}`))) return forbidden();
+  for (const name of Object.keys(files)) {
+    const path = `${sent.filePath}/${name}`;
+    if (mayChange(platform, request, path)) continue;
+    if (domain !== "ar" || !mayAddArFile(platform, request, path)) return forbidden();
+    if (platform.staticFiles.isFile(domain, path)) delete files[name];
+  }
   platform.staticFiles.write(domain, sent.filePath, files, resetsPath);
   return json({ filePath: sent.filePath });
 };
@@ -96,11 +81,16 @@ export const upload = signedIn(async (platform, request) => {
   return json({ filePath: sent.filePath });
 });
 
-export const sizes = signedIn(async ({ staticFiles }, request) => {
+const listOwnFiles = (platform: Platform, request: PlatformRequest, folder: string) =>
+  platform.staticFiles
+    .list(request.params.domain, folder)
+    .filter(({ name }) => mayList(platform, request, `${folder}/${name}`));
+
+export const sizes = signedIn(async (platform, request) => {
   const names: unknown = await new Response(await request.text()).json().catch(() => null);
   if (!Array.isArray(names)) return text("Bad Request", 400);
   const measure = (name: unknown) =>
-    staticFiles.list(request.params.domain, String(name)).reduce((sum, { size }) => sum + size, 0);
+    listOwnFiles(platform, request, String(name)).reduce((sum, { size }) => sum + size, 0);
   return json({ sizes: names.map(measure) });
 });
 
@@ -111,30 +101,27 @@ export const remove = signedIn((platform, request) => {
   return json({});
 });
 
-export const meta: Handler = ({ staticFiles }, request) => {
+export const meta: Handler = (platform, request) => {
   const filePath = query(request, "filePath");
-  return staticFiles.isFile(request.params.domain, filePath) ? json({ filePath }) : text("Not Found", 404);
+  const exists =
+    mayRead(platform, request, filePath) && platform.staticFiles.isFile(request.params.domain, filePath);
+  return exists ? json({ filePath }) : text("Not Found", 404);
 };
 
-/** AR files are served to anyone who knows their paths, so only a project's members learn them. */
-export const list = signedIn((platform, request) => {
-  const subdir = query(request, "subdir");
-  const items = platform.staticFiles.list(request.params.domain, subdir).filter(({ name }) => {
-    const project = projectOf(platform, `${subdir}/${name}`);
-    return project === undefined || platform.may(request, project.workspace, "project_read");
-  });
-  return json({ items });
-});
+export const list = signedIn((platform, request) =>
+  json({ items: listOwnFiles(platform, request, query(request, "subdir")) }),
+);
 
 /** Anybody may have uploaded the file, so it never runs as a page of the site. */
-export const serveArFile: Handler = ({ staticFiles }, { params: { path } }) => {
-  const body = staticFiles.read("ar", path);
+export const serveArFile: Handler = (platform, request) => {
+  const { path } = request.params;
+  const body = mayRead(platform, request, path) ? platform.staticFiles.read("ar", path) : null;
   if (body === null) return text("Not Found", 404);
   const headers = {
     "Content-Type": TYPES[extname(path)] ?? "application/octet-stream",
     "Content-Security-Policy": "sandbox",
     "X-Content-Type-Options": "nosniff",
-    "Cache-Control": "no-cache",
+    "Cache-Control": "private, no-cache",
   };
   return { status: 200, headers, body };
 };
