@@ -13,6 +13,9 @@ const LIBRARY: Chunks = Object.fromEntries(
 );
 
 const INCLUDE = /^[ \t]*#include <(\w+)>[ \t]*\r?$/gm;
+/** A loop from 0 to a macro whose first line ends in `// unroll`, up to the brace with the same indentation. */
+const MARKED_LOOP = /^( *)for \(int i = 0; i < (\w+); i\+\+\) \{ \/\/ unroll(\r?\n[\s\S]*?^\1\})/gm;
+const MAX_UNROLLED = 4;
 
 export interface ShaderSourceOptions {
   readonly stage: "vertex" | "fragment";
@@ -25,7 +28,20 @@ export interface ShaderSourceOptions {
 /** Shaders are written once for GLSL ES 1.00 and 3.00; the prelude maps that dialect to the one that is compiled. */
 export function buildShaderSource(source: string, { stage, version, defines, chunks }: ShaderSourceOptions) {
   const prelude = `#include <${stage}PreludeGl${version}>`;
-  return resolveIncludes(`${prelude}\n${definesToString(defines ?? {})}\n${source}`, chunks);
+  const whole = resolveIncludes(`${prelude}\n${definesToString(defines ?? {})}\n${source}`, chunks);
+  // GLSL ES 1.00 lets only the counter of a loop index a uniform array.
+  return version === 1 ? whole : unrollLoops(whole);
+}
+
+/** Writes short marked loops out. Not every driver does, and reading uniforms by a counter is slow on those. */
+function unrollLoops(source: string): string {
+  return source.replace(MARKED_LOOP, (loop, _indentation, count: string, body: string) => {
+    const steps = Array.from(
+      { length: MAX_UNROLLED },
+      (_, i) => `#if ${count} > ${i}\n{ int i = ${i};${body}\n#endif`,
+    );
+    return [`#if ${count} > ${MAX_UNROLLED}`, loop, "#else", ...steps, "#endif"].join("\n");
+  });
 }
 
 /** Replaces each line `#include <name>` by that chunk. Chunks guard themselves against being pasted twice. */

@@ -61,8 +61,6 @@ export class ScenePreparer {
     let firstWantedSSR = false;
     for (const item of items) {
       addToBounds(item, bounds);
-      item.geometryBuffer = geometries.getGeometryBuffer(item.geometry);
-      item.geometryUV1Buffer = geometries.getGeometryUV1Buffer(item.uv1Data);
       const morph = geometries.getMorphTargetTexture(item.geometry);
       if (
         first !== null &&
@@ -71,17 +69,19 @@ export class ScenePreparer {
         haveSameLook(first, item)
       ) {
         item.data = first.data;
-        continue;
+      } else {
+        const data = this.poolRenderDataPBR.get();
+        setMaterialTextures(data, item.material, this.textures);
+        setMappingFlags(data, item.material);
+        data.morph = morph;
+        data.colorShader = null;
+        item.data = data;
+        first = item;
+        firstWantedSSR = item.ssr;
+        item.ssr &&= !isTooRoughToReflect(item.material, settings);
       }
-      const data = this.poolRenderDataPBR.get();
-      setMaterialTextures(data, item.material, this.textures);
-      setMappingFlags(data, item.material);
-      data.morph = morph;
-      data.colorShader = null;
-      item.data = data;
-      first = item;
-      firstWantedSSR = item.ssr;
-      item.ssr &&= !isTooRoughToReflect(item.material, settings);
+      item.geometryBuffer = geometries.getGeometryBuffer(item.geometry, item.data.textured);
+      item.geometryUV1Buffer = geometries.getGeometryUV1Buffer(item.uv1Data);
     }
   }
 

@@ -25,6 +25,11 @@ const SELECTION_BUILDERS = {
 };
 export type SelectionPart = keyof typeof SELECTION_BUILDERS;
 
+class TriangleBuffer extends GeometryBuffer {
+  /** Whether anything that drew it has asked for tangents. */
+  needsTangents = false;
+}
+
 class SelectionBuffer extends GeometryBuffer {
   /** Of the mesh whose elements are selected. */
   sourceRevision = 0;
@@ -34,7 +39,7 @@ class SelectionBuffer extends GeometryBuffer {
 export class GeometryCache {
   private readonly caches: Pick<AgingCache<unknown, CacheEntry>, "age" | "clear">[] = [];
   private readonly uv1 = this.createCache<string, GeometryUV1Buffer>();
-  private readonly triangles = this.createCache<Geometry, GeometryBuffer>();
+  private readonly triangles = this.createCache<Geometry, TriangleBuffer>();
   private readonly lines = this.createCache<Geometry, GeometryBuffer>();
   private readonly points = this.createCache<Geometry, GeometryBuffer>();
   private readonly morphs = this.createCache<Geometry, MorphTargetTexture>();
@@ -46,9 +51,14 @@ export class GeometryCache {
 
   constructor(private readonly webGL: WebGLContext) {}
 
-  getGeometryBuffer(geometry: Geometry): GeometryBuffer {
-    const buffer = this.findOrAdd(this.triangles, geometry);
-    if (buffer.revision !== geometry.revision) buffer.upload(createTriangles(geometry), geometry.revision);
+  /** Tangents take longer to build than all the rest, so a buffer has them only once they have been asked for. */
+  getGeometryBuffer(geometry: Geometry, tangents = false): GeometryBuffer {
+    const buffer =
+      this.triangles.get(geometry) ?? this.triangles.set(geometry, new TriangleBuffer(this.webGL));
+    if (buffer.revision !== geometry.revision || (tangents && !buffer.needsTangents)) {
+      buffer.needsTangents ||= tangents;
+      buffer.upload(createTriangles(geometry, buffer.needsTangents), geometry.revision);
+    }
     return buffer;
   }
 

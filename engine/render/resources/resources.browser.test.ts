@@ -12,6 +12,7 @@ import { GeometryCache } from "./geometryCache";
 import { createIntegratedBRDF } from "./lookupTables";
 import { setMaterialTextures } from "./materialTextures";
 import { TextureCache } from "./textureCache";
+import { TriangleSlot } from "./vertexData";
 
 function sample(webGL: WebGLContext, texture: WebGLTexture | null, u = 0.5, v = 0.5): number[] {
   const shader = `DECL_OUTPUT_COLOR
@@ -111,6 +112,15 @@ describe.each([
       for (let i = 0; i < calls; i++) cache.updateUnusedCounters();
       expect(cache.getGeometryBuffer(geometry) === buffer).toBe(isKept);
     }
+  });
+
+  it("adds tangents to a geometry's buffer when they are first asked for, and keeps them", () => {
+    const [cache, geometry] = [new GeometryCache(webGL), box(1)];
+    const hasTangents = [false, true, false].map((wanted) => {
+      if (!wanted) geometry.markTransformed();
+      return TriangleSlot.TANGENT in cache.getGeometryBuffer(geometry, wanted).vertexAttribPointers;
+    });
+    expect(hasTangents).toEqual([false, true, true]);
   });
 
   describe("an environment", () => {

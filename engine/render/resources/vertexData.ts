@@ -85,7 +85,10 @@ export class VertexData {
     const step = pointer.stride / 4;
     const end = size * this.vertexCount;
     for (let from = 0, to = pointer.offset / 4; from < end; from += size, to += step) {
-      for (let i = 0; i < size; i++) floats[to + i] = source[from + i] + bias;
+      floats[to] = source[from] + bias;
+      floats[to + 1] = source[from + 1] + bias;
+      if (size > 2) floats[to + 2] = source[from + 2] + bias;
+      if (size > 3) floats[to + 3] = source[from + 3] + bias;
     }
   }
 
@@ -104,16 +107,21 @@ function toKnownForm(geometry: Geometry): QeltBufferGeometry | StructuredGeometr
 
 interface TriangleFields {
   readonly normals: boolean;
+  /** Where there are normals and UVs. */
+  readonly tangents: boolean;
   readonly uv0: boolean;
   readonly uv1: boolean;
   readonly joints: boolean;
 }
 
 /** Positions lie apart from the rest, which depth passes then needn't fetch. */
-function allocateTriangles(count: number, { normals, uv0, uv1, joints }: TriangleFields): VertexData {
+function allocateTriangles(
+  count: number,
+  { normals, tangents, uv0, uv1, joints }: TriangleFields,
+): VertexData {
   const interleaved: Block = [
     [NORMAL, normals ? 3 : 0],
-    [TANGENT, normals && uv0 ? 4 : 0],
+    [TANGENT, tangents && normals && uv0 ? 4 : 0],
     [UV0, uv0 ? 2 : 0],
     [UV1, uv1 ? 2 : 0],
     [JOINT, joints ? 4 : 0],
@@ -122,17 +130,21 @@ function allocateTriangles(count: number, { normals, uv0, uv1, joints }: Triangl
   return new VertexData(count, [[POSITION, 3]], interleaved, [[INDEX, 3]]);
 }
 
-export function createTriangles(source: Geometry): VertexData {
+export function createTriangles(source: Geometry, tangents = true): VertexData {
   const geometry = toKnownForm(source);
-  const data = geometry instanceof StructuredGeometry ? triangulateMesh(geometry) : copyTriangles(geometry);
+  const data =
+    geometry instanceof StructuredGeometry
+      ? triangulateMesh(geometry, tangents)
+      : copyTriangles(geometry, tangents);
   data.pointers[UV1] ??= data.pointers[UV0];
   return data;
 }
 
-function copyTriangles(geometry: QeltBufferGeometry): VertexData {
+function copyTriangles(geometry: QeltBufferGeometry, tangents: boolean): VertexData {
   const count = geometry.getVerticesLength();
   const data = allocateTriangles(count, {
     normals: geometry.hasNormals(),
+    tangents,
     uv0: geometry.hasUVs(UV_TYPE.TEXCOORD0),
     uv1: geometry.hasUVs(UV_TYPE.TEXCOORD1),
     joints: geometry.hasJointData(),
@@ -146,8 +158,17 @@ function copyTriangles(geometry: QeltBufferGeometry): VertexData {
   data.copy(JOINT, geometry.joints, JOINT_BIAS);
   data.copy(WEIGHT, geometry.jointWeights);
   if (data.pointers[WEIGHT]) normalizeWeights(data);
-  for (let corner = 0; corner < count; corner++) data.writeIndex(INDEX, corner, Math.floor(corner / 3));
+  writeTriangleIndices(data);
   return data;
+}
+
+/** The three corners of a triangle have the same picking colour. */
+function writeTriangleIndices(data: VertexData): void {
+  const { floats } = data;
+  for (let triangle = 0, at = data.at(INDEX, 0); at < floats.length; triangle++, at += 9) {
+    writeColorFromIndex(triangle, floats, at);
+    for (let i = at; i < at + 6; i++) floats[i + 3] = floats[i];
+  }
 }
 
 /** A corner without any weight follows its first joint. */
@@ -175,10 +196,10 @@ function getTriangles(face: Face): readonly IndexTriple[] {
   return triangles.length > length ? triangles.slice(0, length) : triangles;
 }
 
-function triangulateMesh(mesh: StructuredGeometry): VertexData {
+function triangulateMesh(mesh: StructuredGeometry, tangents: boolean): VertexData {
   const hasUV0 = mesh.getTextureGeometry(UV_TYPE.TEXCOORD0) !== null;
   const hasUV1 = mesh.getTextureGeometry(UV_TYPE.TEXCOORD1) !== null;
-  const fields = { normals: true, uv0: hasUV0, uv1: hasUV1, joints: false };
+  const fields = { normals: true, tangents, uv0: hasUV0, uv1: hasUV1, joints: false };
   const data = allocateTriangles(countCorners(mesh.facesSet), fields);
   const getUVs = (face: Face, type: UV_TYPE) =>
     face.getAssociatedFace(type)?.vertices ?? face.getDefaultUvs();
@@ -196,7 +217,8 @@ function triangulateMesh(mesh: StructuredGeometry): VertexData {
         data.write(NORMAL, vertex, normals[a]);
         data.writeIndex(INDEX, vertex, faceIndex);
         if (uv1) data.write(UV1, vertex, uv1[a]);
-        if (!uv0) continue;
+        if (uv0) data.write(UV0, vertex, uv0[a]);
+        if (!uv0 || !tangents) continue;
         getTangentAtTriangleVertex(
           vertices[a],
           vertices[b],
@@ -207,7 +229,6 @@ function triangulateMesh(mesh: StructuredGeometry): VertexData {
           uv0[c],
           tangent,
         );
-        data.write(UV0, vertex, uv0[a]);
         data.write(TANGENT, vertex, tangent);
       }
     }

@@ -46,6 +46,7 @@ struct LtcShape {
 #ifdef LTC_TABLE
 // Two 64 x 64 tables, one above the other: the inverse matrices; Fresnel scale and bias, and horizon clipping.
 uniform sampler2D sLtc;
+#define LTC_CELL (1.0 / 63.0)
 
 vec4 ltcFetch(vec2 coords, float table) {
   vec2 uv = coords * (63.0 / 64.0) + 0.5 / 64.0;
@@ -147,7 +148,10 @@ void ltcRectangleLight(vec3 lightPos, vec3 halfWidth, vec3 halfHeight, vec3 colo
 // `cosine` is between the normal and the disk's average direction. A degenerate disk, which comes as NaN, gives 0.
 float ltcClipDisk(float formFactor, float cosine) {
 #ifdef LTC_TABLE
-  float clipped = formFactor * ltcFetch(vec2(cosine * 0.5 + 0.5, formFactor), 1.0).w;
+  // Unless the horizon cuts the disk, or passes within a cell of the table, that holds just the cosine.
+  float share = cosine;
+  if (abs(cosine) < sqrt(formFactor + LTC_CELL) + 2.0 * LTC_CELL) share = ltcFetch(vec2(cosine * 0.5 + 0.5, formFactor), 1.0).w;
+  float clipped = formFactor * share;
 #else
   float clipped = LTC_ClippedSphereFormFactor(formFactor, formFactor * cosine);
 #endif

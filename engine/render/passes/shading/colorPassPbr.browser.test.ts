@@ -88,6 +88,17 @@ describe("lights", () => {
     }
   });
 
+  it.each([4, 5])("adds up %i lights of a kind, whose loop may be written out", (count) => {
+    const stage = createStage().addMesh(floor(), matt(), FLOOR_POSITION);
+    let expected = 0;
+    for (let i = 1; i <= count; i++) {
+      const light = aim(new DirectionalLight(), FROM, { intensity: i / 10 });
+      stage.add(light);
+      expected += light.getLuminance() * Math.sin(Math.PI / 60) ** 2 * axis.z;
+    }
+    expectNear(linearAt(stage.render(), 32), [expected], 0.012);
+  });
+
   it("integrates a large rectangle, which shines to one side only", () => {
     const light = aim(new RectangleLight(), [0, 0, 100], {
       size: new Vector2(200, 200),

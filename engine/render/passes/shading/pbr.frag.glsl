@@ -59,7 +59,8 @@ vec3 withScreenSpaceReflection(vec3 environment, Surface s, Layer layer, float m
 
 vec3 reflections(Surface s, vec3 V) {
   Layer base = baseLayer(s);
-  vec3 reflected = environmentSpecular(base, V, s.ao) * calcPrefilteredColorMultiplier(base, V, uFresnelIntensity);
+  vec3 reflected = vec3(0.0);
+  if (HAS_ENVIRONMENT) reflected = environmentSpecular(base, V, s.ao) * calcPrefilteredColorMultiplier(base, V, uFresnelIntensity);
 #ifdef CLEARCOAT
   Layer coat = clearcoatLayer(s);
   vec3 coatShare = saturate(calcPrefilteredColorMultiplier(coat, V, uFresnelIntensity) * coat.intensity);

@@ -12,6 +12,8 @@ uniform mat3 uEnvRotation;
 uniform float uGroundSize;
 
 #define ENV_MAX_LOD uReflectionRefractionMaxLod_envSpecularMaxLod_envIntensity_envMaxIntensity.y
+// Not a variant, since an environment often arrives after the first frames.
+#define HAS_ENVIRONMENT (uReflectionRefractionMaxLod_envSpecularMaxLod_envIntensity_envMaxIntensity.z != 0.0)
 
 vec3 environmentRadiance(vec4 texel) {
   vec4 env = uReflectionRefractionMaxLod_envSpecularMaxLod_envIntensity_envMaxIntensity;
@@ -22,6 +24,7 @@ vec3 environmentRadiance(vec4 texel) {
 }
 
 vec3 environmentDiffuse(vec3 normal) {
+  if (!HAS_ENVIRONMENT) return vec3(0.0);
 #ifdef WEBXR_ENVIRONMENT
   return environmentRadiance(textureCubeLod(sEnvSpecular, uEnvRotation * normal, ENV_MAX_LOD));
 #else

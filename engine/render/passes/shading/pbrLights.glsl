@@ -95,7 +95,7 @@ void addDirectLights(inout Lighting sum, LtcLightingParams params, float ao) {
 #endif
 
 #if RECTANGLE_LIGHTS
-  for (int i = 0; i < RECTANGLE_LIGHTS; i++) {
+  for (int i = 0; i < RECTANGLE_LIGHTS; i++) { // unroll
     vec4 position = uRectangleLightPosition_ao[i];
     vec4 halfWidth = uRectangleLightHalfWidth_projFactor1[i];
     vec4 halfHeight = uRectangleLightHalfHeight_projFactor2[i];
@@ -110,7 +110,7 @@ void addDirectLights(inout Lighting sum, LtcLightingParams params, float ao) {
 #endif
 
 #if SPHERE_LIGHTS
-  for (int i = 0; i < SPHERE_LIGHTS; i++) {
+  for (int i = 0; i < SPHERE_LIGHTS; i++) { // unroll
     vec4 position = uSphereLightPosition_radius[i];
     vec4 color = uSphereLightColor_dynamic[i];
     float shadow = 1.0;
@@ -123,7 +123,7 @@ void addDirectLights(inout Lighting sum, LtcLightingParams params, float ao) {
 #endif
 
 #if SPOT_LIGHTS
-  for (int i = 0; i < SPOT_LIGHTS; i++) {
+  for (int i = 0; i < SPOT_LIGHTS; i++) { // unroll
     vec4 position = uSpotLightPosition_radius[i];
     vec4 direction = uSpotLightDirection_innerCos[i];
     vec4 color = uSpotLightColor_outerCos[i];
@@ -138,7 +138,7 @@ void addDirectLights(inout Lighting sum, LtcLightingParams params, float ao) {
 #endif
 
 #if DIRECTIONAL_LIGHTS
-  for (int i = 0; i < DIRECTIONAL_LIGHTS; i++) {
+  for (int i = 0; i < DIRECTIONAL_LIGHTS; i++) { // unroll
     vec4 direction = uDirectionalLightDirection_angleSin[i];
     vec4 color = uDirectionalLightColor_dynamic[i];
     float shadow = 1.0;

@@ -110,7 +110,7 @@ export function bindView(
   u.uReflectionRefractionMaxLod_envSpecularMaxLod_envIntensity_envMaxIntensity.set(
     maxRefractionLod,
     info.envSpecularMaxLod,
-    info.envIntensity,
+    info.envSpecularTexture ? info.envIntensity : 0,
     info.envMaxIntensity,
   );
 
