@@ -15,6 +15,7 @@ import { Selection } from "../scene/selection/selection";
 import { GizmoController } from "./gizmoController";
 import { gizmoGeometry } from "./gizmoGeometry";
 import { createGizmoPointerEvent } from "./gizmoPointerEvent";
+import { GizmoSet } from "./gizmoSet";
 import { GizmoHandleScale, GizmoHandleTranslate } from "./handles/axisHandles";
 import type { GizmoHandle } from "./handles/gizmoHandle";
 import { GizmoHandleModelScale, type LabelOptions, parseLabelValue } from "./handles/labelModels";
@@ -100,6 +101,19 @@ test("handles are shown by mode, by the user's switches and by the angle of view
   expect(from(8).drawn()).toBe("Center X Y Z RX RY SX SY SZ");
 });
 
+test("a set sizes, hides and removes its handles together, and keeps namesakes apart", () => {
+  const [first, second] = [new GizmoHandleTranslate("X"), new GizmoHandleScale("X")];
+  const set = new GizmoSet([first, second]);
+  set.setGizmoSize(2);
+  set.setAllHandlesVisibility(false);
+  expect([set.getMatrix().determinant(), first.isVisible(), second.isVisible()]).toEqual([8, false, false]);
+  set.removeHandle("X");
+  set.addHandle(first);
+  expect(set.getMultipleHandlesByName("X")).toEqual([second]);
+  set.removeHandles();
+  expect(set.handles).toEqual([]);
+});
+
 describe("drags", () => {
   test("a ring counts full turns, also under a mirrored parent", () => {
     const [object, parent] = [new EmptyObject(), new EmptyObject()];
@@ -130,6 +144,17 @@ describe("drags", () => {
       [0, 50, 0],
     ]);
     expect(rounded(objects[1].getScale())).toEqual([-0.5, 1, 1]);
+  });
+
+  test("an interrupted one puts the objects back", () => {
+    const object = new EmptyObject();
+    const { controller, handle, pointer, event } = setUp([object]);
+    controller.handleGizmoDragStart(handle("X"), pointer(at(50, 0, 0)));
+    controller.handleGizmoDragMove(pointer(at(78, 0, 0)));
+    expect(rounded(object.getPosition())).toEqual([GizmoHandleTranslate.getSnappedValue(28, 10), 0, 0]);
+    expect(handle("X").getStartGizmoPosition()).toEqual(at(0, 0, 0));
+    handle("X").dragInterrupt(event);
+    expect([...rounded(object.getPosition()), controller.gizmo.isTransforming()]).toEqual([0, 0, 0, false]);
   });
 
   test("one that never moves, or is cut short by turning the gizmo off, leaves nothing behind", () => {

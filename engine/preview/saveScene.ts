@@ -52,7 +52,7 @@ async function buildPayload(app: App, workspaceId: string, isSubset: boolean) {
   const { library } = app;
   const thumbnail = renderThumbnail(app);
   if (isSubset) populateInstanceIDs(listLibraryObjects(app));
-  const payload = await app.savingManager.getNodesToSave({
+  const payload = await app.getNodesToSave({
     tracker: new FileStatisticsTracker(),
     defaultCamera: app.orbitControls.getCamera(),
     subset: isSubset,

@@ -87,6 +87,28 @@ describe("frames", () => {
     expect(viewer.locate("Red").x / 81).toBeCloseTo(share, 1);
   });
 
+  it("draws for a surface of the host, which gives it its size and shows its cursor", async () => {
+    const viewer = await TestApp.open(new TestScene());
+    const { renderer } = viewer.app;
+    const surface = renderer.getCanvasContainer().appendChild(document.createElement("div"));
+    surface.style.cssText = "position: absolute; width: 100px; height: 50px";
+    const presented: number[] = [];
+    renderer.setCursor("grabbing");
+    renderer.setSharedSurfaceInputElement(surface);
+    renderer.setSharedSurfacePresenter(function () {
+      presented.push(this.getWebGL().drawingBufferWidth);
+    });
+    renderer.render();
+    renderer.canvas.width = 7; // as a host that draws with the same context may
+    renderer.render();
+    expect(presented).toEqual([100, 100]);
+    expect([renderer.getCanvasRect().height, renderer.getCameraAspectFromMainViewport()]).toEqual([50, 2]);
+    expect([renderer.getSharedSurfaceInputElement()?.className, renderer.canvas.className]).toEqual([
+      "grabbing",
+      "active",
+    ]);
+  });
+
   it("hibernates while the page is hidden, and goes on with the frames it owes", async () => {
     const viewer = await TestApp.open(new TestScene(), { hibernationPolicy: "auto" });
     const { renderer } = viewer.app;

@@ -14,6 +14,7 @@ import { Listeners } from "../core/listeners";
 import { Vector2 } from "../core/math";
 import { AppContext, type EngineConfiguration } from "../core/settings/appContext";
 import { Signal } from "../core/signal";
+import type { Recorder } from "../core/undoRedo";
 import { EventManager } from "../embed/eventManager";
 import { createQeltApi, type QeltApi } from "../embed/qeltApi";
 import { QeltSearchParams } from "../embed/qeltSearchParams";
@@ -22,6 +23,7 @@ import { GizmoController } from "../gizmos/gizmoController";
 import { InteractionEventDispatcher } from "../interactions/runtime/interactionEventDispatcher";
 import { SceneLibrary } from "../library/sceneLibrary";
 import { ProjectLoader } from "../loading/projectLoader";
+import type { ProjectSaver } from "../loading/projectSaver";
 import { DefaultChangesTracker } from "../loading/tracking/defaultChangesTracker";
 import { Selector } from "../render/picking/selector";
 import { MaterialThumbnailer } from "../render/thumbnails/materialThumbnailer";
@@ -112,9 +114,7 @@ export class App {
   readonly sceneManager: SceneManager = new SceneManager(this);
   readonly envLoader: EnvLoader = new EnvLoader(this);
   readonly serializers = NodeSerializerMap.getInstance().map;
-  readonly exportController: ExportController = new ExportController(
-    () => this.renderer.glRenderer?.resources.textureCache,
-  );
+  readonly exportController: ExportController = new ExportController(() => this.renderer.getTextureCache());
   readonly savingManager: SavingManager;
   readonly loader: ProjectLoader;
   readonly assetManager: AssetManager;
@@ -231,18 +231,29 @@ export class App {
   /** Loads what the embed parameters name: a published project, or else the empty scene. Once for each viewer. */
   async loadProject(): Promise<void> {
     await this.whileAlive(this.parameters.getParamsFromURL());
-    const { model, mode } = this.parameters;
-    this.isLoadingLocked = mode !== "";
+    this.setLoadingLock(this.parameters.mode !== "");
     // Together: a host may add listeners as soon as the API responds.
     this.ownApi = createQeltApi(this);
     this.eventManager = new EventManager(this.library);
     this.assetManager.setApi(this.api);
-    const startsEmpty = !model && (mode === "" || mode === "upload");
+    const startsEmpty = this.isEmptyScene() || this.isUploadModuleScene();
     if (!startsEmpty && !this.shouldSkipIdentity()) {
       await this.identityManager.initUser();
       await this.whileAlive(this.identityManager.initWorkspace());
     }
     await (startsEmpty ? loadEmptyScene(this) : loadSceneWithModel(this));
+  }
+
+  isEmptyScene(): boolean {
+    return !this.parameters.model && this.parameters.mode === "";
+  }
+
+  isUploadModuleScene(): boolean {
+    return !this.parameters.model && this.parameters.mode === "upload";
+  }
+
+  setLoadingLock(isLocked: boolean): void {
+    this.isLoadingLocked = isLocked;
   }
 
   /** Imports a project archive or model files into the scene, and shows the result. */
@@ -280,6 +291,24 @@ export class App {
       if (this.destroyed) releaseScene(this); // it may have gone on filling
     });
     return this.whileAlive(work);
+  }
+
+  // Saving and exporting
+
+  /** A viewer records no undo steps. */
+  readonly undoredo: Recorder = null;
+  readonly changesTracker = this.defaultChangesTracker;
+
+  get saver(): ProjectSaver {
+    return this.savingManager.saver;
+  }
+
+  getNodesToSave(...request: Parameters<ProjectSaver["getNodesToSave"]>) {
+    return this.savingManager.getNodesToSave(...request);
+  }
+
+  getExportController(): ExportController {
+    return this.exportController;
   }
 
   // Lifetime
@@ -336,6 +365,8 @@ export class App {
   }
 
   readonly getLogger = (): AnalyticsLogger | undefined => this.identityManager.logger;
+
+  readonly getEventManager = (): EventManager | undefined => this.eventManager;
 
   getLoggedUser(): CloudUser | null | undefined {
     return this.identityManager.user;

@@ -62,7 +62,8 @@ export const exportOperations = {
     { app }: ApiContext,
     { exportFormat, options }: { readonly exportFormat: Export3DFormats; readonly options?: ExportOptions },
   ): Promise<void> {
-    const { library, exportController } = app;
+    const { library } = app;
+    const exportController = app.getExportController();
     const projectUuid = library.projectInfo.getModelUuidAsSaved();
     const project = app.sharedProject?.scene.name ?? projectUuid;
     const objects = library.exporter.getExportableObjects(library.getARSelectionId());

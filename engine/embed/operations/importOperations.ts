@@ -61,6 +61,7 @@ export const importOperations = {
   clearScene({ app }: ApiContext): void {
     app.selection.clear();
     app.library.clearLibraryData();
+    app.customizersController.init(); // a docked panel outlasts the removal of its element
     app.renderer.requestRender();
   },
 };

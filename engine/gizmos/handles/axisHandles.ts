@@ -5,6 +5,7 @@ import type { SnapResult } from "../../render/picking/snapper";
 import type { Camera } from "../../scene/cameras/camera";
 import { gizmoGeometry } from "../gizmoGeometry";
 import type { GizmoPointerEvent } from "../gizmoPointerEvent";
+import { snapTranslationValue } from "../snapProvider";
 import { BEHAVIOUR, GizmoHandle, type GizmoHandleConfig, type HandleBehaviour } from "./gizmoHandle";
 import {
   GizmoHandleModel,
@@ -31,6 +32,8 @@ abstract class AxisHandle extends GizmoHandle {
 }
 
 export class GizmoHandleTranslate extends AxisHandle {
+  static readonly getSnappedValue = snapTranslationValue;
+
   constructor(name: string, behaviour: HandleBehaviour = BEHAVIOUR.TRANSLATE, config?: GizmoHandleConfig) {
     super(name, behaviour, config);
     const { arrow, arrowLines, arrowLinesHover, arrowHover } = gizmoGeometry();
@@ -93,7 +96,7 @@ export class GizmoHandleScale extends AxisHandle {
     // The handle's own direction takes the place of the axis that it stands for.
     const directions = [0, 1, 2].map((i) => this.axes[(i + 3 - this.indices[0]) % 3]);
     const factors = this.spread(1, event, directions);
-    this.clickWithModel(new GizmoHandleModelScale(this, event, factors, LabelOperation.EQUALS), event);
+    this.clickCommon(new GizmoHandleModelScale(this, event, factors, LabelOperation.EQUALS), event);
   }
 
   private spread(factor: number, { shiftKey }: GizmoPointerEvent, directions = [...this.axes]): ScaleFactors {

@@ -249,6 +249,10 @@ export class GizmoHandle extends Selectable {
 
   // Drags
 
+  getStartGizmoPosition(): Readonly<Vector3> {
+    return this.startGizmoPosition;
+  }
+
   requiresSnappedPositionForDragMove(): boolean {
     return false;
   }
@@ -308,7 +312,7 @@ export class GizmoHandle extends Selectable {
   // Clicks and typed values
 
   override click(event: GizmoPointerEvent): void {
-    this.clickWithModel(this.createNeutralModel(event) ?? new GizmoHandleModel(this, event), event);
+    this.clickCommon(this.createNeutralModel(event) ?? new GizmoHandleModel(this, event), event);
   }
 
   override doubleClick(): void {
@@ -319,7 +323,7 @@ export class GizmoHandle extends Selectable {
     this.config.labelProvider?.hideLabel();
   }
 
-  protected clickWithModel(model: GizmoHandleModel, event: GizmoPointerEvent): void {
+  protected clickCommon(model: GizmoHandleModel, event: GizmoPointerEvent): void {
     this.model = model;
     const { labelProvider } = this.config;
     if (labelProvider && this.hasLabelOnClick) this.showLabel(labelProvider, model, event);

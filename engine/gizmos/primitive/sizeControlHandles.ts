@@ -56,7 +56,7 @@ export abstract class SizeControlHandle extends GizmoHandleTranslate {
 
   /** A typed value is a size, not a change. */
   override click(event: GizmoPointerEvent): void {
-    this.clickWithModel(Object.assign(this.createNeutralModel(event), { isFromZero: true }), event);
+    this.clickCommon(Object.assign(this.createNeutralModel(event), { isFromZero: true }), event);
   }
 }
 

@@ -267,11 +267,15 @@ it("shows only the selected panel in edit mode", async () => {
 
   controller.setOperationMode("VIEW");
   await expect.poll(shown).toEqual(["docked", "floating"]);
+
+  const { databaseId } = element("floating");
+  controller.highlightComponent(databaseId, element("button").databaseId);
+  const popup = controller.getFloatingCustomizerWrapper().getItemByDatabaseId(databaseId)?.element();
+  await expect.poll(() => popup?.shadowRoot?.querySelector(".-selectionRect")?.checkVisibility()).toBe(true);
 });
 
 it("drops the panels and markers of a scene that was cleared", async () => {
   await open();
-  app.library.clearLibraryData();
-  await app.sceneManager.startCustomizers();
+  app.api.clearScene();
   expect(host.shadowRoot?.querySelectorAll("qelt-customizer-popup, .hotspots")).toHaveLength(0);
 });

@@ -184,8 +184,8 @@ export class ZintaraUi extends Component {
 
   /** Points the QR code and the AR link at the project, or at one of its configurations. */
   updateArByLink(link: ShareView, publishedId?: string, configurationIdentifier?: string): void {
-    const { language, scaling: allowScaling, sceneScale } = link.ar;
-    this.arTranslator.setLanguage(toEngineLanguage(language ?? ""));
+    const { scaling: allowScaling, sceneScale } = link.ar;
+    this.updateLink(link);
     this.setArButtonSettings(this.arButtonSettings, link);
     this.arUI.update(
       { modelId: link.uuid, allowScaling, sceneScale, publishedId, configurationIdentifier },
@@ -195,6 +195,7 @@ export class ZintaraUi extends Component {
 
   updateLink(link: ShareView): void {
     this.link = link;
+    this.arTranslator.setLanguage(toEngineLanguage(link.ar.language ?? ""));
     this.debugMenu?.updateLink(link);
   }
 

@@ -1,5 +1,13 @@
 import { expect, it } from "vitest";
-import { getUiFilterString, TextureConfigUiMapping, type UiFilters } from "./textureConfigUi";
+import { AlphaMode } from "../../materials/materialEnums";
+import { ImageTexture } from "../../textures/imageTexture";
+import { TextureConfig } from "../../textures/textureConfig";
+import {
+  getUiFilterString,
+  TextureConfigUiMapping,
+  textureConfigToUi,
+  type UiFilters,
+} from "./textureConfigUi";
 
 it.each<[UiFilters, string]>([
   [
@@ -23,4 +31,27 @@ it("keeps the defaults of filters that a panel leaves out", () => {
     contrast: 100,
     invert: true,
   });
+});
+
+it("shows a slot with its formulas, and with the fallback's size when it has no texture", () => {
+  const slot = new TextureConfig();
+  const fallback = new ImageTexture({ data: new Uint8ClampedArray(32), width: 4, height: 2 });
+  const inputs = { repeatX: "2*3", repeatY: "1", offsetX: "0", offsetY: "0", rotation: "0" };
+  slot.mapping = TextureConfigUiMapping.fromUIMapping({ ...inputs, fit: slot.mapping.objectFit });
+  expect(textureConfigToUi(slot)).toBeUndefined();
+  expect(textureConfigToUi(slot, fallback)?.mapping).toMatchObject({
+    repeatX: { input: "2*3", value: 6 },
+    resolution: { landscapeMode: true, ratio: 0.5 },
+  });
+});
+
+it("converts opacity channels and alpha modes there and back, except the additive mode", () => {
+  const { toUIAlphaMode, fromUIAlphaMode, toUIOpacityChannel, fromUIOpacityChannel } = TextureConfigUiMapping;
+  const modes = [AlphaMode.MASK, AlphaMode.BLEND, AlphaMode.ADDITIVE];
+  expect(modes.map((mode) => fromUIAlphaMode(toUIAlphaMode(mode) ?? ""))).toEqual([
+    AlphaMode.MASK,
+    AlphaMode.BLEND,
+    undefined,
+  ]);
+  expect([true, false].map(toUIOpacityChannel).map(fromUIOpacityChannel)).toEqual([true, false]);
 });

@@ -7,7 +7,7 @@ import { getCameraDirection } from "../../scene/cameras/cameraProjection";
 import { EmptyObject } from "../../scene/groups/emptyObject";
 import { Selection } from "../../scene/selection/selection";
 import { EditorControls } from "./editorControls";
-import { ViewType } from "./snappedViews";
+import { SnappedAxis, ViewType } from "./snappedViews";
 
 const UP = new Vector3(0, 0, 1);
 
@@ -151,4 +151,38 @@ test("fits the drawn vertices of a selection, and shows the origin for none", ()
     0,
     false,
   ]);
+});
+
+test("follows two fingers and a gamepad", () => {
+  const controls = lookFrom(1, -2, 1);
+  const center = { x: 0.5, y: 0.5 };
+  const pinch = (half: number) =>
+    controls.onTouchPinch({ x: 0.5 - half, y: 0.5 }, { x: 0.5 + half, y: 0.5 }, center);
+  controls.onTouchPanStart(0.5, 0.5);
+  pinch(0.1);
+  pinch(0.2);
+  controls.onTouchPan(0.6, 0.5); // suppressed by the pinch before it
+  expect(controls.getDistance()).toBeCloseTo(300);
+  expectNear(controls.getCurrentViewTarget(), new Vector3());
+  pinch(0.2);
+  controls.onTouchPan(0.7, 0.5);
+  expectNear(controls.getCurrentViewTarget(), viewOf(controls).rightVector.multiplyScalar(-30));
+  controls.onTouchGestureEnd();
+
+  controls.gamepadPan(-0.1, 0);
+  controls.gamepadDolly(714 / 300 - 1);
+  controls.gamepadOrbit(0.01, 0);
+  controls.update();
+  expectNear(controls.getCurrentViewTarget(), new Vector3());
+  expect([controls.getClipNear(), controls.getClipFar()].map(Math.round)).toEqual([12, 47097]);
+});
+
+test("holds a snapped view while snapping is ignored, and leaves it when snapping is turned off", () => {
+  const controls = lookFrom(-1, 0, 0);
+  controls.ignoreSnapping();
+  controls.orbit(0.1, 0);
+  controls.update();
+  expect([controls.getSnappedAxis(), controls.getSnappedDirection()]).toEqual([SnappedAxis.X, -1]);
+  controls.setCameraSnapping(false);
+  expect(controls.getViewType()).toBe("Perspective");
 });

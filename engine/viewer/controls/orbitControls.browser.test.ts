@@ -213,6 +213,8 @@ it("flies to a camera below a parent, without a jump when it is redirected, and 
     run(2);
     controls.setAttachedCamera(side);
   }
+  controls.stopCameraAnimation();
+  expect([...view().position]).toEqual(near([300, 0, 100]));
 });
 
 it("fits a selection, and shows the origin for an empty one", () => {

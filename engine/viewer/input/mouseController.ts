@@ -125,12 +125,12 @@ export class MouseController {
       this.onMove?.(event);
       return;
     }
-    if (!this.isMouseDragging && this.startsDrag(this.press, event)) this.startDrag(this.press);
+    if (!this.isMouseDragging && this.isMouseDownAlreadyADrag(this.press, event)) this.startDrag(this.press);
     // After a slow frame, a press and all its moves, merged into one, arrive at once.
     if (this.isMouseDragging) this.onDragMove?.(event);
   }
 
-  private startsDrag(press: MouseEvent, move: MouseEvent): boolean {
+  private isMouseDownAlreadyADrag(press: MouseEvent, move: MouseEvent): boolean {
     if (move.timeStamp - press.timeStamp <= this.settings.timeToDragMilliseconds) return false;
     const distance = Math.hypot(move.clientX - press.clientX, move.clientY - press.clientY);
     return (press as PointerEvent).pointerType !== "pen" || distance > PEN_SLIP_PX;
@@ -152,18 +152,18 @@ export class MouseController {
     if (!this.press) return;
     const { outerListeners } = this;
     outerListeners.removeAll();
-    this.listenToPointer(outerListeners, window, "pointerup", this.handleOuterEnd);
-    this.listenToPointer(outerListeners, window, "pointercancel", this.handleOuterEnd);
+    this.listenToPointer(outerListeners, window, "pointerup", this.handleOuterPointerEnd);
+    this.listenToPointer(outerListeners, window, "pointercancel", this.handleOuterPointerEnd);
     if (this.isMouseDragging)
-      this.listenToPointer(outerListeners, window, "pointermove", this.handleOuterMove);
+      this.listenToPointer(outerListeners, window, "pointermove", this.handleOuterPointerMove);
   }
 
-  private handleOuterMove(event: MouseEvent): void {
+  private handleOuterPointerMove(event: MouseEvent): void {
     this.updateLastPosition(event);
     this.onDragMove?.(event);
   }
 
-  private handleOuterEnd(event: MouseEvent): void {
+  private handleOuterPointerEnd(event: MouseEvent): void {
     this.release(event);
     this.onLeave?.(event);
   }

@@ -59,6 +59,16 @@ it("waits for the play button", async () => {
   await expect.poll(() => log).toEqual(["loaded", "ready"]);
 });
 
+it("takes no dropped files into a published project", async () => {
+  const { app } = createViewer({});
+  await app.loadProject();
+  const load = vi.spyOn(app, "loadExternalProject").mockResolvedValue();
+  const dataTransfer = new DataTransfer();
+  dataTransfer.items.add(new File(["v 0 0 0"], "point.obj"));
+  app.renderer.canvas.dispatchEvent(new DragEvent("drop", { dataTransfer, bubbles: true }));
+  expect(load).not.toHaveBeenCalled();
+});
+
 it("stays behind its cover on another host", async () => {
   const { app, log } = createViewer({ domains: ["shop.example"] });
   await app.loadProject();

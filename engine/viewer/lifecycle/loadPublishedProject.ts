@@ -10,9 +10,7 @@ import { isEmbeddingAllowed } from "./isEmbeddingAllowed";
 
 /** Shows the project's loading cover, and loads the project at once or when the cover's play button is pressed. */
 export async function loadSceneWithModel(app: App): Promise<void> {
-  app.ui.setArUnsupported(app.parameters.unsupported);
-  const project = await fetchPublishedProject(app);
-  app.sharedProject = project;
+  const project = await initProjectEnvironment(app);
   let loading: Promise<unknown> | undefined;
   const start = () => {
     loading ??= startLoading(app, project).then(() => app.api.isReady());
@@ -26,13 +24,16 @@ export async function loadSceneWithModel(app: App): Promise<void> {
   hasReturned = true;
 }
 
-async function fetchPublishedProject(app: App): Promise<FetchedProject> {
-  const { published: projectId, ownerId } = app.parameters;
-  return app.whileAlive(
+/** Fetches the published project. */
+async function initProjectEnvironment(app: App): Promise<FetchedProject> {
+  const { published: projectId, ownerId, unsupported } = app.parameters;
+  app.ui.setArUnsupported(unsupported);
+  app.sharedProject = await app.whileAlive(
     fetchProject({ projectId, ownerId, sharedProject: true }, app.identityManager.cloud).catch((cause) => {
       throw new Error("Project is not published.", { cause });
     }),
   );
+  return app.sharedProject;
 }
 
 async function initLoadingScreen(
@@ -51,7 +52,7 @@ async function initLoadingScreen(
 
 async function startLoading(app: App, project: FetchedProject): Promise<void> {
   if (app.isLoadingLocked) return console.warn("Attempting to load locked project.");
-  app.isLoadingLocked = true;
+  app.setLoadingLock(true);
   await app.identityManager.initUser();
   if (deployment.skipLoadWorkspaceIds.includes(app.getWorkspace()?.uuid ?? "")) app.ui.removeLoding();
   else if (isEmbeddingAllowed(app.parameters.settings.domains ?? [])) await initModel(app, project);

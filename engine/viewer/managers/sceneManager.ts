@@ -11,15 +11,12 @@ export class SceneManager {
   ) {}
 
   async initializeScene(): Promise<void> {
-    const { app } = this;
-    await app.whileAlive(this.initTextures().then(() => this.initCustomizers())).catch(rethrowLogged);
     try {
-      app.renderer.autoResize();
-      app.renderer.render();
-      app.renderer.startRenderLoop();
-      app.renderer.requestRender();
+      await this.app.whileAlive(this.initTextures().then(() => this.initCustomizers()));
+      this.initRenderer();
     } catch (error) {
-      rethrowLogged(error);
+      if (!isAbort(error)) console.error("Error initializing scene", error);
+      throw error;
     }
   }
 
@@ -72,9 +69,12 @@ export class SceneManager {
     customizers.init();
     await Promise.all(customizers.renderUIsOfType(CUSTOMIZER_TYPE.DOCKED));
   }
-}
 
-function rethrowLogged(error: unknown): never {
-  if (!isAbort(error)) console.error("Error initializing scene", error);
-  throw error;
+  private initRenderer(): void {
+    const { renderer } = this.app;
+    renderer.autoResize();
+    renderer.render();
+    renderer.startRenderLoop();
+    renderer.requestRender();
+  }
 }

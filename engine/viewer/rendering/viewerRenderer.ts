@@ -234,7 +234,7 @@ export class ViewerRenderer implements ImageRenderer {
   finishCollection(): readonly OutlineSettings[] {
     const { renderScene, viewport } = this;
     const outlines = this.outlineLayers.getSelectionItems(renderScene, viewport.camera);
-    renderScene.glScene.process(this.options.uv1Library);
+    renderScene.glScene.process(this.getUv1Library());
     updateConstantScreenSizeItems(renderScene.glScene, viewport);
     return outlines;
   }
@@ -245,7 +245,7 @@ export class ViewerRenderer implements ImageRenderer {
     const glRenderer = this.prepareView();
     if (!glRenderer) throw new Error("No image can be rendered: the graphics context is lost.");
     const scene = (renderScene ?? this.renderScene).glScene;
-    scene.process(this.options.uv1Library);
+    scene.process(this.getUv1Library());
     const { showAspectRatioBars } = this;
     const image = renderStillImage(glRenderer, { scene, settings, options, thumbnail, showAspectRatioBars });
     if (this.hybernating) this.releaseGPUResources();
@@ -340,6 +340,23 @@ export class ViewerRenderer implements ImageRenderer {
 
   getCanvas(): HTMLCanvasElement {
     return this.canvas;
+  }
+
+  getCanvasContainer(): HTMLElement {
+    return this.options.canvasContainer;
+  }
+
+  getWebGL(): AnyContext {
+    return this.gl;
+  }
+
+  getUv1Library(): RenderUV1Library {
+    return this.options.uv1Library;
+  }
+
+  /** Undefined while the context is lost. */
+  getTextureCache(): RendererBase["resources"]["textureCache"] | undefined {
+    return this.glRenderer?.resources.textureCache;
   }
 
   getCanvasRect(): DOMRect {

@@ -2,12 +2,12 @@ import type { App } from "../app";
 
 /** Lets the user drop a model or a project onto a viewer that was opened without one. */
 export function bindDropImport(app: App): void {
-  const { parameters, connections, documentRoot } = app;
-  if (parameters.model || parameters.mode) return;
+  const { connections, documentRoot } = app;
+  if (!app.isEmptyScene()) return;
   connections.on(documentRoot, "dragover", (event) => event.preventDefault());
   connections.on(documentRoot, "drop", app.onDrop);
   connections.connect(app.sigDrop, (event) => {
-    if (parameters.mode) return;
+    if (!app.isEmptyScene()) return; // with `deferLoad`, the parameters are read later
     event.stopPropagation();
     event.preventDefault();
     const file = event.dataTransfer?.files[0];

@@ -9,7 +9,7 @@ const SELECTION_COLOR = new Vector4(PURPLE.r, PURPLE.g, PURPLE.b, OPACITY);
 export function bindGizmo(app: App): void {
   const { gizmoController, selection, library, renderer, connections } = app;
   connections.connect(renderer.sigPreRender, ({ renderScene }) => {
-    // Clearing the library emits nothing for its objects.
+    // Not on REMOVE, which an object that only moves within the tree reports too.
     for (const object of selection.getObjects())
       if (!library.contains(object)) selection.removeObject(object);
     if (gizmoController.isEnabled() && selection.getObjects().size > 0)

@@ -6,7 +6,7 @@ const PAGE_ZOOM_KEYS = ["+", "-", "="];
 export function bindKeyboard(app: App): void {
   app.connections.on(app.documentRoot, "keydown", (event) => {
     const { key, code, altKey, ctrlKey, shiftKey, metaKey } = event;
-    app.eventManager?.sigCanvasKeyDown.emit({ key, code, altKey, ctrlKey, shiftKey, metaKey });
+    app.getEventManager()?.sigCanvasKeyDown.emit({ key, code, altKey, ctrlKey, shiftKey, metaKey });
     if ((ctrlKey || metaKey) && PAGE_ZOOM_KEYS.includes(key)) event.preventDefault();
   });
 }

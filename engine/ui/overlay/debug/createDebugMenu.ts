@@ -33,9 +33,7 @@ export function createDebugMenu(ui: ZintaraUi, services: DebugServices): DebugMe
       ui.arTranslator.setLanguage(language);
       const link = menu.getLink();
       if (!link) return;
-      const translated = { ...link, ar: { ...link.ar, language: toIsoLanguageCode(language) } };
-      menu.updateLink(translated);
-      ui.updateArByLink(translated);
+      ui.updateArByLink({ ...link, ar: { ...link.ar, language: toIsoLanguageCode(language) } });
     },
   };
   menu.connectTo<ComponentState>(
