@@ -1,5 +1,6 @@
 import type { NamedBlob } from "../../core/files/files";
 import { computeHash, computeSHA256Base64 } from "../../core/files/hash";
+import { limitConcurrency } from "../../core/limitConcurrency";
 import type { Cloud } from "../../core/platform/cloud";
 import { getUrlOfHash } from "../../core/platform/contentUrls";
 import { messageOf } from "../errors";
@@ -23,6 +24,9 @@ import {
 
 const S3_CHECK_CHUNK_SIZE = 20;
 const UPLOAD_CHUNK_SIZE = 5;
+
+/** Hashing holds three copies of a binary. For a whole chunk at once, allocating them takes longer than the digests. */
+const queueHashing = limitConcurrency(2);
 
 const FAILURE_MESSAGES = {
   pre_head: "Failed to check S3 existence for",
@@ -57,8 +61,10 @@ const identify = (items: readonly { name: string; hash: string }[]): FailureDeta
 });
 
 async function checkStorage({ name, blob }: NamedBlob): Promise<UploadItem> {
-  const bytes = await blob.arrayBuffer();
-  const [hash, sha256Checksum] = await Promise.all([computeHash(bytes), computeSHA256Base64(bytes)]);
+  const [hash, sha256Checksum] = await queueHashing(async () => {
+    const bytes = await blob.arrayBuffer();
+    return Promise.all([computeHash(bytes), computeSHA256Base64(bytes)]);
+  });
   const { ok } = await fetch(getUrlOfHash(hash), { method: "HEAD" });
   return { name, blob, hash, sha256Checksum, isStored: ok };
 }
