@@ -103,6 +103,15 @@ it("shows why a list failed to load, and retries", async () => {
   await app.sees("Studio");
 });
 
+it("tells a member who may only view why there are no folders, without asking again", async () => {
+  app.forbidden.add("folders");
+  await app.start();
+  await app.press("Studio");
+  await app.sees("Your role doesn't include browsing this workspace.");
+  await app.misses("Try again");
+  expect(app.calls.filter((call) => call === "folders studio")).toHaveLength(1);
+});
+
 it("shows a loading state, not an empty one, while waiting for the window's focus", async () => {
   app.hasFocus = false;
   await app.start();

@@ -44,13 +44,19 @@ const WORKSPACES_QUERY = "{ user { workspaces { items { id name picture ordering
 const FOLDERS_QUERY =
   "query ($workspaceId: UUID!) { workspace(id: $workspaceId) { folders { items { id name ordering } } } }";
 
+/** The user's role in the workspace doesn't allow the request, so repeating it is of no use. */
+export class ForbiddenError extends Error {}
+
 /** The value at a path of a response. Throws if it is missing, with the platform's error message if there is one. */
 function requirePart(response: unknown, ...path: string[]): unknown {
   const value = member(response, ...path);
   if (value !== undefined && value !== null) return value;
   const errors = member(response, "errors");
-  const message = Array.isArray(errors) && member(errors[0], "message");
-  throw new Error(String(message || "The server returned an empty response."));
+  const error: unknown = Array.isArray(errors) ? errors[0] : undefined;
+  const message = String(member(error, "message") || "The server returned an empty response.");
+  throw member(error, "extensions", "code") === "FORBIDDEN"
+    ? new ForbiddenError(message)
+    : new Error(message);
 }
 
 /** Lists are cached per user and fetched only while the platform is reachable. */
@@ -84,6 +90,7 @@ export function useFolders(workspaceId: string) {
       );
     },
     enabled: mayAsk && workspaceId !== "",
+    retry: (failures, error) => failures < 1 && !(error instanceof ForbiddenError),
   });
 }
 

@@ -43,6 +43,6 @@ export function sampleAccounts(): Account[] {
     person("Sven", "Holt", { method: "sso" }),
     person("Emil", "Rask", { workspaceIds: [] }), // sees empty lists
     person("Edda", "Vik", { role: "edit_2024" }), // saves, but can't change who has access
-    person("Ivar", "Rud", { role: "view_2024" }), // can't save
+    person("Ivar", "Rud", { role: "view_2024" }), // opens private links, but can't browse or save
   ];
 }

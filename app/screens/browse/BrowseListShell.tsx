@@ -1,7 +1,8 @@
-import { CircleAlert, SearchX } from "lucide-react";
+import { CircleAlert, Lock, SearchX } from "lucide-react";
 import type { ReactNode } from "react";
 import { Button } from "../../ui/Button";
 import { EmptyState } from "../../ui/EmptyState";
+import { ForbiddenError } from "../queries";
 import { BrowseOfflineNotice } from "./BrowseOfflineNotice";
 import { ItemList, ItemSkeletons } from "./ItemList";
 
@@ -24,6 +25,14 @@ export function BrowseListShell(props: BrowseListShellProps) {
   const { look, isOnline, isLoading, error, itemsCount, loadingCount, emptyMessage, errorPrefix } = props;
   if (!isOnline) return <BrowseOfflineNotice />;
   if (isLoading) return <ItemSkeletons look={look} count={loadingCount} />;
+  if (error instanceof ForbiddenError) {
+    return (
+      <EmptyState icon={<Lock />} title="Your role doesn't include browsing this workspace.">
+        You can open the project links that its members share with you. To see its folders, ask its owner for
+        another role.
+      </EmptyState>
+    );
+  }
   if (error) {
     const message = error instanceof Error ? error.message : String(error);
     return (

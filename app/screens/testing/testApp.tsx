@@ -56,6 +56,8 @@ export class TestApp {
   hasFocus = true;
   /** Names of lists that fail. */
   readonly broken = new Set<string>();
+  /** Names of lists that the user's role doesn't allow. */
+  readonly forbidden = new Set<string>();
   /** The page's calls to the platform and the host, in order. */
   readonly calls: string[] = [];
   downloadProject = async (id: string) => `projects/${id}.qelt3`;
@@ -67,6 +69,7 @@ export class TestApp {
     const [list] = /workspaces|folders|projects|view|scene|files/.exec(query) ?? ["nothing"];
     this.calls.push([list, variables.workspaceId ?? variables.folderId].filter(Boolean).join(" "));
     if (this.broken.has(list)) throw new Error("API error: 503");
+    if (this.forbidden.has(list)) return { errors: [{ message: "No", extensions: { code: "FORBIDDEN" } }] };
     const projects = { items: this.projects[String(variables.folderId)] ?? [] };
     const workspace = { folders: { items: this.folders } };
     return { data: { user: { workspaces: { items: this.workspaces } }, workspace, folder: { projects } } };
