@@ -154,8 +154,9 @@ export class Orbit {
   }
 
   /** Without `tilting`, the camera's roll is dropped. */
-  readView({ target, distance, directionVector: v, upVector: u }: CameraViewData, tilting: boolean): void {
-    this.distance = clamp(distance, MIN_CAMERA_DISTANCE, MAX_CAMERA_DISTANCE);
+  readView(view: CameraViewData, tilting: boolean, maxDistance = MAX_CAMERA_DISTANCE): void {
+    const { target, distance, directionVector: v, upVector: u } = view;
+    this.distance = clamp(distance, MIN_CAMERA_DISTANCE, maxDistance);
     this.orbitPoint.copy(target);
     const isVertical = equalsFloat(Math.abs(v.z), 1);
     const isUpright = u.z >= 0;

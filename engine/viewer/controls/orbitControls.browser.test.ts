@@ -63,6 +63,14 @@ const azimuth = () => toDeg(controls.orbit.cumulativeViewCoords.azimuthalAngle);
 const near = (values: Iterable<number>, digits = 1) =>
   [...values].map((value) => expect.closeTo(value, digits));
 
+it("takes over a far view as it is, unless the camera has dolly limits", () => {
+  lookThrough(() => {}, 50_000);
+  expect(view().distance).toBeCloseTo(50_000);
+  expect(controls.getCamera().settingsCommon.clipFar).toBeGreaterThan(100_000);
+  lookThrough((camera) => Object.assign(camera.settingsPreviewControls, { enabled: true }), 50_000);
+  expect(view().distance).toBeCloseTo(10_000);
+});
+
 it("starts above and beside the origin", () => {
   const { clipNear, clipFar } = controls.getCamera().settingsCommon;
   expect([...view().position, clipNear, clipFar]).toEqual(near([-260.76, -569.76, 342.31, 12.139, 47096.71]));
