@@ -11,6 +11,11 @@ export interface PlatformResponse {
   readonly body?: string | Uint8Array;
 }
 
+const MEGABYTE = 1024 * 1024;
+
+/** The server responds to it with status 413. */
+export class BodyTooLargeError extends Error {}
+
 /** A request and its URL: forwarded for a real platform host, or sent directly by a browser. */
 export class PlatformRequest {
   readonly method: string;
@@ -57,9 +62,15 @@ export class PlatformRequest {
     return pairs.find(([key]) => key === name)?.[1];
   }
 
-  async bytes(): Promise<Buffer<ArrayBuffer>> {
+  async bytes(maxBytes = 512 * MEGABYTE): Promise<Buffer<ArrayBuffer>> {
     const chunks: Buffer[] = [];
-    for await (const chunk of this.message as AsyncIterable<Buffer>) chunks.push(chunk);
+    let size = 0;
+    // Reads to the end in any case: leaving the loop would close the connection without a response.
+    for await (const chunk of this.message as AsyncIterable<Buffer>) {
+      size += chunk.length;
+      if (size <= maxBytes) chunks.push(chunk);
+    }
+    if (size > maxBytes) throw new BodyTooLargeError();
     return Buffer.concat(chunks);
   }
 
@@ -68,8 +79,8 @@ export class PlatformRequest {
     return this.message;
   }
 
-  async text(): Promise<string> {
-    return (await this.bytes()).toString("utf8");
+  async text(maxBytes = 32 * MEGABYTE): Promise<string> {
+    return (await this.bytes(maxBytes)).toString("utf8");
   }
 
   /** The multipart body; empty if it is malformed. */
@@ -79,9 +90,10 @@ export class PlatformRequest {
   }
 
   /** The JSON body; empty unless it is an object. */
-  async json(): Promise<Json> {
+  async json(maxBytes?: number): Promise<Json> {
+    const body = await this.text(maxBytes);
     try {
-      const value: unknown = JSON.parse(await this.text());
+      const value: unknown = JSON.parse(body);
       return isRecord(value) ? value : {};
     } catch {
       return {};

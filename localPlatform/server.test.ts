@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { unzipSync } from "fflate";
 import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
+import { deployment } from "../engine/core/platform/deployment";
 import { ProdAppConfig } from "../engine/core/settings/projectDefaults";
 import { parseAuthCallback } from "../shared/auth/callback";
 import { parseGateProbe } from "../shared/auth/gateProbe";
@@ -323,6 +324,41 @@ it("tells a share page's engine of public projects only, and keeps their configu
   const { id } = (await visitor.query(create, { projectId, state })).data.createProjectState;
   const stored = await visitor.query(`{ projectState(id: "${id}", projectId: "${projectId}") { state } }`);
   expect(stored.data.projectState).toEqual({ state });
+});
+
+it("gives visitors only so much room for configurations and usage records", async () => {
+  const visitor = new Client();
+  const create = (name: string) =>
+    visitor.query(
+      "mutation ($projectId: UUID!, $state: JSONObject!) { createProjectState(projectId: $projectId, state: $state) { id } }",
+      { projectId: projectNamed(name).id, state: { image: "x".repeat(5_000_000) } },
+    );
+  expect((await create("Solveig")).errors).toBeUndefined();
+  expect((await create("Solveig")).errors[0].message).toContain("no room");
+
+  const log = (info: string) => visitor.post("/api/qelt-log/v1/log/pa/unloged/zintara_4?event=a", { info });
+  expect((await log("x".repeat(20_000))).status).toBe(413);
+  writeFileSync(join(dataFolder, "usage.jsonl"), Buffer.alloc(9_000_000));
+  for (const info of ["last", "first"]) await log(info);
+  expect(JSON.parse(readFileSync(join(dataFolder, "usage.jsonl"), "utf8")).record).toEqual({ info: "first" });
+});
+
+it("previews only shared projects, and only for the members of their workspace", async () => {
+  const client = await ada();
+  const preview = async (id: string, who = client) => (await who.fetch(`/preview/?project=${id}`)).status;
+  const { id } = projectNamed("Solveig");
+  const unshared = projectNamed("Halden footstool").id;
+  expect([await preview(id), await preview(unshared), await preview("x")]).toEqual([200, 404, 404]);
+  expect(await preview(id, new Client())).toBe(302);
+});
+
+it("has stock environments in both folders that the engine lists", async () => {
+  const names = [];
+  for (const id of deployment.stockEnvironmentFolderIds) {
+    const query = `{ allNodes(filters: { folderId: { values: ["${id}"] }, category: { values: [environment] } }) { name } }`;
+    names.push((await new Client().query(query)).data.allNodes.map(({ name }: { name: string }) => name));
+  }
+  expect(names).toEqual([["Studio"], ["Park", "Sunset"]]);
 });
 
 it("serves the default environment and its image to anyone", async () => {

@@ -1,6 +1,6 @@
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo, Socket } from "node:net";
-import { PlatformRequest, type PlatformResponse, text } from "./http";
+import { BodyTooLargeError, PlatformRequest, type PlatformResponse, text } from "./http";
 import { html } from "./pages/html";
 import { page } from "./pages/page";
 import { Platform } from "./platform";
@@ -89,9 +89,9 @@ export async function startPlatform(options: PlatformOptions): Promise<LocalPlat
   const server = createServer((message, response) => {
     respond(message, response).catch((error: unknown) => {
       if (message.readableAborted && !message.complete) return; // the client has gone
-      const isMalformed = error instanceof URIError;
-      if (!isMalformed) console.error(`${message.method} ${message.url} failed`, error);
-      response.writeHead(isMalformed ? 400 : 500).end();
+      const status = error instanceof BodyTooLargeError ? 413 : error instanceof URIError ? 400 : 500;
+      if (status === 500) console.error(`${message.method} ${message.url} failed`, error);
+      response.writeHead(status).end();
     });
   });
   server.keepAliveTimeout = 0; // on a busy machine, closing an idle connection races with its next request

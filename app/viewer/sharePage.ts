@@ -2,13 +2,8 @@
 import { App, bindAll } from "../../engine/viewer/index";
 import { errorMessage } from "../platform/normalizeError";
 import { adoptPageHosts } from "./adoptPageHosts";
+import { showProblem } from "./showProblem";
 import { CONTEXT_LOST_MESSAGE } from "./viewerMessages";
-
-function showProblem(message: string | null): void {
-  const problem = document.getElementById("problem");
-  problem?.toggleAttribute("hidden", message === null);
-  problem?.firstElementChild?.replaceChildren(message ?? "");
-}
 
 async function showProject(): Promise<void> {
   adoptPageHosts();

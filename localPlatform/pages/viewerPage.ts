@@ -8,7 +8,7 @@ export const POLICY =
 
 /** Hidden until the page's script has a failure to show. */
 export const PROBLEM = html`<style>
-#problem:not([hidden]) { position: fixed; inset: 0; z-index: 2147483647; display: grid; place-content: center; justify-items: center; gap: 24px; padding: 24px; background: #0f1117; color: #eef0f6; font: 600 17px system-ui, sans-serif; text-align: center; }
+#problem:not([hidden]) { position: fixed; inset: 0; z-index: 2147483647; display: grid; place-content: center; justify-items: center; gap: 24px; padding: 24px; background: #0f1117; color: #eef0f6; font: 600 17px "Inter Variable", system-ui, sans-serif; text-align: center; }
 #problem a { padding: 9px 16px; border-radius: 9px; background: #1d212c; color: inherit; font-size: 14px; text-decoration: none; }
 </style>
 <div id="problem" role="alert" hidden><span></span><a href="">Retry</a></div>`;

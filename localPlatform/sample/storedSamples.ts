@@ -1,5 +1,5 @@
 /** The sample projects in the form in which the platform stores saved ones. */
-import type { Content, Snapshot, StoredProject } from "../state/storedProject";
+import type { Content, Snapshot, StoredNode, StoredProject } from "../state/storedProject";
 import { getBinary } from "./binaries";
 import { namedId } from "./namedId";
 import { readScene } from "./scenes";
@@ -11,12 +11,19 @@ const AR_SETTINGS = {
   language: "auto",
   scaling: true,
   sceneScale: 1,
-  button: { image: "ar-button.svg", width: 160, alignment: "bottom_right", padding: 24, enableXr: true },
+  button: { image: "ar-button.svg", width: 160, alignment: "top_left", padding: 24, enableXr: true },
 };
 
 export const UPLOAD_STAGE = "uploadStage";
 
-/** Only a camera, that of a sample. The engine lights it with the default environment. */
+function withoutLimits(camera: StoredNode): StoredNode {
+  const data = camera.data as { settings: { settingsPreviewControls: object }[] };
+  const [settings] = data.settings;
+  const settingsPreviewControls = { ...settings.settingsPreviewControls, enabled: false };
+  return { ...camera, data: { ...data, settings: [{ ...settings, settingsPreviewControls }] } };
+}
+
+/** Only a camera: that of a sample, without its limits. The engine lights it with the default environment. */
 export function readUploadStage(): Content {
   const { scene, nodes } = readScene("tableLamp", (hash) => hash) as unknown as Content;
   const { orbitSettings } = scene.settings as { orbitSettings: { mainCameraIdx: number } };
@@ -24,11 +31,11 @@ export function readUploadStage(): Content {
   const settings = { orbitSettings: { mainCameraIdx: 0 } };
   return {
     scene: { type: "SCENE", childrenDependencyIndices: [], nodeDependencies: [cameraId], settings },
-    nodes: nodes.filter(({ id }) => id === cameraId),
+    nodes: nodes.filter(({ id }) => id === cameraId).map(withoutLimits),
   };
 }
 
-/** What every viewer may import. The engine knows the ids of the workspace, the folder and the project. */
+/** What every viewer may import. The engine knows the ids of the workspace, the folders and the project. */
 export const SHARED_LIBRARY: Workspace = {
   id: "f2975ab8-0e43-4c6d-a3b1-84d61c5e09f7",
   name: "Orbiden library",
@@ -52,6 +59,7 @@ export const SHARED_LIBRARY: Workspace = {
         },
       ],
     },
+    { id: "a84e02d9-71c5-4f38-b6da-0c3f92e7185b", name: "Outdoors", ordering: 2, projects: [] },
   ],
 };
 

@@ -1,7 +1,7 @@
 import type { PlatformRequest, PlatformResponse } from "../http";
 import { html } from "../pages/html";
 import { ICON, page } from "../pages/page";
-import { POLICY } from "../pages/viewerPage";
+import { POLICY, PROBLEM } from "../pages/viewerPage";
 import type { Platform } from "../platform";
 import { toSignIn } from "./gates";
 
@@ -12,7 +12,11 @@ export function showPreview(platform: Platform, request: PlatformRequest): Platf
   if (account === null) return toSignIn(request);
   const query = request.url.searchParams;
   const found = library.project(query.get("project") ?? "");
-  const project = found?.item.published.length ? found.item : undefined;
+  const project = found?.item;
+  if (query.has("project") && (!project?.published.length || project.deleted)) {
+    const words = html`<h1>This project isn't shared</h1><p>Only shared projects have a preview. You can <a href="/preview/">upload a model</a> instead.</p>`;
+    return page("Not shared", words, { status: 404 });
+  }
   const folder = library.folder(found?.item.folderId ?? query.get("folder") ?? "");
   const workspace = folder?.workspace ?? library.workspacesOf(account).at(0);
   if (!workspace || !account.workspaceIds.includes(workspace.id)) {
@@ -28,9 +32,11 @@ export function showPreview(platform: Platform, request: PlatformRequest): Platf
 <link rel="icon" href="${ICON}">
 <style>
 @font-face { font-family: "Inter Variable"; font-weight: 100 900; src: url(/hosted/inter.woff2); }
+html { color-scheme: light dark; }
 html, body { height: 100%; margin: 0; overflow: hidden; }
 </style>
 <body>
+${PROBLEM}
 <script type="module" src="/preview.js"></script>
 </body>
 </html>`;

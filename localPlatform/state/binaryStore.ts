@@ -12,7 +12,7 @@ import {
 import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { type Binary, findBinary } from "../sample/binaries";
-import { DEFAULT_ENVIRONMENT_BINARY } from "../services/defaultEnvironment";
+import { STOCK_ENVIRONMENTS } from "../sample/stockEnvironments";
 
 const UPLOAD_TYPE = "application/octet-stream";
 
@@ -26,7 +26,7 @@ export interface Digests {
 }
 
 const findSample = (name: string): Binary | undefined =>
-  name === DEFAULT_ENVIRONMENT_BINARY.hash ? DEFAULT_ENVIRONMENT_BINARY : findBinary(name);
+  STOCK_ENVIRONMENTS.find(({ binary }) => binary.hash === name)?.binary ?? findBinary(name);
 
 /** Files by the hash of their bytes: the samples, and all that was uploaded. A file appears whole or not at all. */
 export class BinaryStore {

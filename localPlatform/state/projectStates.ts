@@ -8,6 +8,9 @@ export interface ProjectState {
   readonly state: unknown;
 }
 
+/** Of JSON text. Visitors add states without an account, so each project has only this much room. */
+const MAX_LENGTH_PER_PROJECT = 8 * 1024 * 1024;
+
 /** The configurations that shared links name. */
 export class ProjectStates {
   private readonly file: JsonFile<ProjectState[]>;
@@ -16,8 +19,11 @@ export class ProjectStates {
     this.file = new JsonFile(join(dataFolder, "projectStates.json"), (): ProjectState[] => []);
   }
 
-  create(projectId: string, state: unknown): ProjectState {
+  /** Returns null when the project has no room for it. */
+  create(projectId: string, state: unknown): ProjectState | null {
     const entry = { id: randomUUID(), projectId, state };
+    const stored = this.file.value.filter((other) => other.projectId === projectId);
+    if (JSON.stringify([...stored, entry], null, 2).length > MAX_LENGTH_PER_PROJECT) return null;
     this.file.value.push(entry);
     this.file.save();
     return entry;

@@ -165,7 +165,11 @@ export function projectMutations(caller: Caller, uploads: ReadonlyMap<string, st
     copyProject: (args: Copy) => copy(caller.require("project_duplicate", library.project(args.id)), args),
     cloneProject: (args: Copy) => copy(caller.require("project_clone", library.project(args.id)), args),
 
-    createProjectState: ({ projectId, state }: { projectId: string; state: unknown }) =>
-      caller.readableProject(projectId) && platform.projectStates.create(projectId, state),
+    createProjectState({ projectId, state }: { projectId: string; state: unknown }) {
+      if (!caller.readableProject(projectId)) return null;
+      const created = platform.projectStates.create(projectId, state);
+      if (!created) throw invalid("The project has no room for this configuration");
+      return created;
+    },
   };
 }

@@ -1,8 +1,9 @@
+import { environmentNode, STOCK_ENVIRONMENTS, type StockEnvironment } from "../../sample/stockEnvironments";
 import { SHARED_LIBRARY } from "../../sample/storedSamples";
 import type { Placed } from "../../state/library";
 import { POLICIES } from "../../state/policies";
 import { isPublic, type StoredProject } from "../../state/storedProject";
-import { findDefaultEnvironment, STOCK_ENVIRONMENT_ID } from "../defaultEnvironment";
+import { binaryUrl } from "../binaries";
 import { type Caller, refusal } from "./caller";
 import { type Filter, folderNode, matches, projectNode, userNode, workspaceNode } from "./nodes";
 
@@ -33,17 +34,19 @@ function searchProjects(caller: Caller, { filters = {}, scope, limit }: Search) 
   return found.slice(0, limit).map((project) => projectNode(caller, project));
 }
 
-/** The nodes of the projects found, and the stock environment, which everybody sees. */
+const stockNode = ({ request }: Caller, { name, ids, binary }: StockEnvironment, id = ids[0]) =>
+  environmentNode(name, id, binaryUrl(request, binary.hash));
+
+/** The nodes of the projects found, and the stock environments, which everybody sees. */
 function searchNodes(caller: Caller, { filters = {}, scope, limit }: Search) {
-  const isStockWanted =
-    isListed(filters.folderId, SHARED_LIBRARY.folders[0].id) &&
-    isListed(filters.workspaceId, SHARED_LIBRARY.id) &&
-    !filters.projectId;
-  const stock = isStockWanted ? findDefaultEnvironment(STOCK_ENVIRONMENT_ID, caller.request) : null;
+  const isStockWanted = isListed(filters.workspaceId, SHARED_LIBRARY.id) && !filters.projectId;
+  const stock = STOCK_ENVIRONMENTS.filter(
+    ({ folderId }) => isStockWanted && isListed(filters.folderId, folderId),
+  );
   const nodes: Record<string, unknown>[] = searchProjects(caller, { filters, scope }).flatMap(
     (project) => project.nodes().items,
   );
-  return [...nodes, ...(stock ? [stock] : [])]
+  return [...nodes, ...stock.map((environment) => stockNode(caller, environment))]
     .filter(
       (node) =>
         isListed(filters.category, node.category) && matches(filters.libraryItem, node.libraryItem === true),
@@ -82,8 +85,10 @@ export const queries = (caller: Caller, { library, projectStates } = caller.plat
     return save && projectNode(caller, { item: { ...item, content: save.content }, workspace });
   },
 
-  node: ({ id }: Id) =>
-    findDefaultEnvironment(id, caller.request) ?? searchNodes(caller, {}).find((node) => node.id === id),
+  node({ id }: Id) {
+    const stock = STOCK_ENVIRONMENTS.find(({ ids }) => ids.includes(id));
+    return stock ? stockNode(caller, stock, id) : searchNodes(caller, {}).find((node) => node.id === id);
+  },
 
   allProjects: (search: Search) => searchProjects(caller, search),
   allProjectsCount: (search: Search) => searchProjects(caller, search).length,

@@ -1,0 +1,56 @@
+import { createHash } from "node:crypto";
+import park from "@pmndrs/assets/hdri/park.exr.js";
+import studio from "@pmndrs/assets/hdri/studio.exr.js";
+import sunset from "@pmndrs/assets/hdri/sunset.exr.js";
+import { zipSync } from "fflate";
+import type { Binary } from "./binaries";
+import { namedId } from "./namedId";
+import { SHARED_LIBRARY } from "./storedSamples";
+
+export interface StockEnvironment {
+  /** The first is the one under which it is listed. */
+  readonly ids: readonly string[];
+  readonly name: string;
+  readonly folderId: string;
+  readonly binary: Binary;
+}
+
+/** The engine asks for its default environment under these, in production and elsewhere. */
+const DEFAULT_IDS = ["ee5ed341-c612-45ef-b912-375c6a185b1b", "501c3b30-8d1d-451f-a847-348f793623ee"];
+
+function pack(name: string, dataUrl: string, folderId: string, ids = [namedId(name)]): StockEnvironment {
+  const image = Buffer.from(dataUrl.slice(dataUrl.indexOf(",") + 1), "base64");
+  const bytes = zipSync({ [`${name.toLowerCase()}.exr`]: image }, { level: 0, mtime: "2026-01-01" });
+  const hash = createHash("sha1").update(bytes).digest("hex");
+  return { ids, name, folderId, binary: { hash, type: "application/zip", bytes } };
+}
+
+const [stock, outdoors] = SHARED_LIBRARY.folders;
+
+/** The environments that every viewer may load. */
+export const STOCK_ENVIRONMENTS = [
+  pack("Studio", studio, stock.id, DEFAULT_IDS),
+  pack("Park", park, outdoors.id),
+  pack("Sunset", sunset, outdoors.id),
+];
+
+export const environmentNode = (name: string, id: string, binaryUrl: string) => ({
+  id,
+  name,
+  description: "",
+  category: "environment",
+  data: {
+    version: 3,
+    name,
+    hdrZipDependencyIdx: 0,
+    baseIntensity: 1,
+    baseRotation: 0,
+    intensity: "40",
+    rotation: "0",
+    background: { type: "color", color: "#ffffff" },
+  },
+  binaries: [binaryUrl],
+  files: [],
+  libraryItem: true,
+  createdAt: "2026-01-01T00:00:00.000Z",
+});
