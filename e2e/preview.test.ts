@@ -34,7 +34,12 @@ function buildGlb(): number[] {
     scenes: [{ nodes: [0] }],
     nodes: [{ name: "Seat", mesh: 0 }],
     meshes: [{ primitives: [{ attributes: { POSITION: 0 }, material: 0 }] }],
-    materials: [{ pbrMetallicRoughness: { baseColorFactor: [0.9, 0.25, 0.05, 1], metallicFactor: 0 } }],
+    materials: [
+      {
+        name: "Orange paint",
+        pbrMetallicRoughness: { baseColorFactor: [0.9, 0.25, 0.05, 1], metallicFactor: 0 },
+      },
+    ],
     accessors: [
       {
         bufferView: 0,
@@ -99,10 +104,12 @@ it("reports a failed save, and saves the model once when it is dropped again", a
   repair();
   await drop("Chair.v2.GLB");
   await button("Chair.v2").waitFor();
-  const data = { query: "{ allNodes(filters: { category: { values: [model] } }) { name } }" };
+  const data = { query: "{ allNodes(filters: { category: { values: [model, material] } }) { name } }" };
   const { allNodes } = (await (await page.request.post("/api/qelt-resources/v1/graphql", { data })).json())
     .data;
-  expect(allNodes.filter(({ name }: { name: string }) => name === "Seat")).toHaveLength(1);
+  const names: string[] = allNodes.map(({ name }: { name: string }) => name);
+  // What the first try had left in the library would make the second one number its names.
+  expect(names.filter((name) => /^(Seat$|Orange paint)/.test(name)).sort()).toEqual(["Orange paint", "Seat"]);
 });
 
 it("renames and shares it by keyboard, with AR, for a visitor without an account", async () => {
@@ -128,6 +135,8 @@ it("renames and shares it by keyboard, with AR, for a visitor without an account
   await shot(page, "preview-narrow");
   await page.keyboard.press("Escape");
   await page.getByRole("dialog").waitFor({ state: "detached" });
+  await page.reload();
+  await button("Stool").waitFor();
   await browser.close();
 
   browser = await launch();

@@ -3,12 +3,17 @@ import { expect, it, onTestFinished, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { Signal } from "../core/signal";
 import type { App } from "../viewer/app";
+import { setPopupOpen, setSavingStatus, useAppStore } from "./appStore";
 import { DropdownMenu } from "./header/DropdownMenu";
+import { ButtonEnumType, Button as KitButton } from "./kit/Button";
 import { Dropdown } from "./kit/Dropdown";
+import { Input } from "./kit/Input";
 import { IconEnumName } from "./kit/iconNames";
 import { Modal } from "./kit/Modal";
 import { QeltThemeProvider } from "./kit/QeltThemeProvider";
+import { BorderRadius, BorderRadiusValues, colors, FontFamily, ModalPaddingValues } from "./kit/theme";
 import { PreviewApp } from "./PreviewApp";
+import { uploadFiles } from "./popups/uploadFiles";
 import type { PreviewEvent } from "./previewSignal";
 import { initializeProject, type PreviewProjectMessage } from "./projectSetup";
 import { useProjectStore } from "./projectStore";
@@ -38,7 +43,7 @@ function fakePlatform(permission: string): string[] {
     const { query } = JSON.parse(String(body));
     if (query.startsWith("mutation")) mutations.push(query);
     const id = query.includes(B) ? B : A;
-    const project = { id, view: { restricted: id === B, ar: { language: "de" } } };
+    const project = { id, name: "Stool", view: { restricted: id === B, ar: { language: "de" } } };
     return Response.json({
       data: { project, updateProject: project, user: { workspaces: { items: [{ permission }] } } },
     });
@@ -74,6 +79,37 @@ it("tells the host of its start in order, and offers no sharing to the older man
   expect(await updateProjectView({ restricted: false })).toMatchObject({ success: false });
 });
 
+it("keeps the keyboard focus through a rename and a change of access, and recovers from an early drop", async () => {
+  const mutations = fakePlatform("owner");
+  const { href } = location;
+  onTestFinished(() => history.replaceState(null, "", href));
+  const app = { library: { projectInfo: { setName() {} } } } as unknown as App;
+  useAppStore.setState(useAppStore.getInitialState(), true);
+  mount(<PreviewApp app={app} params={{}} sigInput={new Signal()} sigOutput={new Signal()} />);
+  await expect.poll(() => useAppStore.getState().app).toBe(app);
+  await uploadFiles([new File([], "early.glb")], () => {});
+  await expect.element(page.getByText("Missing user or workspace")).toBeVisible();
+  await initializeProject({ projectId: A, initialProjectName: "Chair", ...member });
+
+  await page.getByRole("button", { name: "Chair" }).click();
+  await page.getByRole("menuitem", { name: "Rename" }).click();
+  await userEvent.keyboard("Stool{Enter}");
+  await expect.element(page.getByRole("button", { name: "Stool" })).toHaveFocus();
+  expect(page.getByRole("menu").query()).toBeNull();
+
+  setPopupOpen("share");
+  await expect.element(page.getByRole("button", { name: /Copy project link|Done/ })).toHaveFocus();
+  const access = page.getByRole("combobox");
+  access.element().focus();
+  setSavingStatus("SHARE_IN_PROGRESS");
+  await expect.element(access).toHaveAttribute("aria-disabled", "true");
+  access.element().dispatchEvent(new Event("change", { bubbles: true }));
+  await expect.element(access).toHaveFocus();
+  expect(mutations).toHaveLength(1);
+  setSavingStatus("INITIAL");
+  setPopupOpen(null);
+});
+
 it("changes one setting of the shown project's view, even while it holds the view of another", async () => {
   const mutations = fakePlatform("owner");
   await initializeProject({ projectId: A, ...member });
@@ -99,6 +135,25 @@ it("closes only the submenu of a chosen entry, and a modal on Escape", async () 
   await expect.element(page.getByText("Export")).toBeVisible();
   await userEvent.keyboard("{Escape}");
   expect(calls).toEqual(["GLB", "Export", false]);
+});
+
+it("submits a form only through the kit's submit button, and shows the hint of an invalid field", async () => {
+  const onSubmit = vi.fn((event) => event.preventDefault());
+  mount(
+    <QeltThemeProvider>
+      <form onSubmit={onSubmit} style={{ fontFamily: FontFamily.DEFAULT, padding: ModalPaddingValues.sm }}>
+        <Input isValid={false} errorHint="Too short" />
+        <KitButton>back</KitButton>
+        <KitButton type={ButtonEnumType.SUBMIT}>send</KitButton>
+      </form>
+    </QeltThemeProvider>,
+  );
+  await expect.element(page.getByText("Too short")).toHaveStyle({ color: colors.c_warning });
+  await expect
+    .element(page.getByText("back", { exact: true }))
+    .toHaveStyle({ borderRadius: `${BorderRadiusValues[BorderRadius.xs]}px` });
+  for (const label of ["back", "send"]) await page.getByText(label, { exact: true }).click();
+  expect(onSubmit).toHaveBeenCalledOnce();
 });
 
 it("draws the dividers and the selection of a menu, and reports a close only without a choice", async () => {

@@ -1,10 +1,10 @@
 import { permissionsOf } from "../../shared/permissions";
 import { Permission } from "../api/enums";
 import { queryField } from "../api/graphql/rootFields";
-import { get1Link } from "../api/shareViews";
 import { uuidToUuidBase62 } from "../core/uuid";
-import { useAppStore } from "./appStore";
+import { setPopupOpen, useAppStore } from "./appStore";
 import { previewSignal } from "./previewSignal";
+import { projectApi } from "./projectApi";
 import { setProjectId, setProjectName, useProjectStore } from "./projectStore";
 
 /** What the host sends for each project to show. */
@@ -32,6 +32,12 @@ export async function fetchPermission(userId: string, workspaceId: string) {
   return { permissions: [...permissionsOf(membership.permission)], role: membership.permission };
 }
 
+/** A file that was dropped before the first message has left an error that the user can't close. */
+function closeMissingUserError(): void {
+  const { popupData, mode } = useAppStore.getState();
+  if (popupData?.dismissible === false) setPopupOpen(mode === "upload" ? "upload" : null);
+}
+
 /** Fills the stores for a project. Responses that arrive after a newer message are dropped. */
 export async function initializeProject(message: PreviewProjectMessage): Promise<void> {
   const { projectId, user, workspace } = message;
@@ -40,7 +46,7 @@ export async function initializeProject(message: PreviewProjectMessage): Promise
   setProjectName(message.initialProjectName);
   setProjectId(projectId || null);
   try {
-    const projectView = projectId ? await get1Link(uuidToUuidBase62(projectId)) : null;
+    const projectView = projectId ? await projectApi.get1Link(uuidToUuidBase62(projectId)) : null;
     if (message !== latestMessage) return;
     useProjectStore.setState(projectView ? { projectView } : { isPublished: false });
 
@@ -48,6 +54,7 @@ export async function initializeProject(message: PreviewProjectMessage): Promise
     if (message !== latestMessage) return;
     useProjectStore.setState({ permissions, isShareEnabled: canModifyProjectShare.includes(role) });
     useAppStore.setState({ isLoading: false });
+    closeMissingUserError();
     previewSignal.emit({ action: "initialized" });
   } catch (error) {
     console.error("Failed to initialize module: ", error);

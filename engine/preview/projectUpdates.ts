@@ -1,8 +1,7 @@
-import { renameProject } from "../api/projectMutations";
 import type { ShareView } from "../api/records/shareView";
-import { get1Link, update1Link } from "../api/shareViews";
 import { uuidToUuidBase62 } from "../core/uuid";
 import { setSavingStatus, useAppStore } from "./appStore";
+import { projectApi } from "./projectApi";
 import { setProjectName, useProjectStore } from "./projectStore";
 
 export type ViewChange = Partial<Omit<ShareView, "ar">> & { readonly ar?: Partial<ShareView["ar"]> };
@@ -15,7 +14,7 @@ export async function updateProjectName(name: string): Promise<void> {
   if (name === projectName || !projectId) return;
   setSavingStatus("IN_PROGRESS");
   try {
-    const renamed = await renameProject(projectId, name);
+    const renamed = await projectApi.renameProject(projectId, name);
     if (isShown(projectId)) {
       setProjectName(renamed.name);
       useAppStore.getState().app?.library.projectInfo.setName(renamed.name); // for the next save
@@ -31,8 +30,8 @@ export async function updateProjectName(name: string): Promise<void> {
 export async function writeProjectView(projectId: string, change: ViewChange): Promise<ShareView> {
   const id = uuidToUuidBase62(projectId);
   const { projectView } = useProjectStore.getState();
-  const view = projectView.uuid === projectId ? projectView : await get1Link(id);
-  return update1Link(id, { ...view, ...change, ar: { ...view.ar, ...change.ar } });
+  const view = projectView.uuid === projectId ? projectView : await projectApi.get1Link(id);
+  return projectApi.update1Link(id, { ...view, ...change, ar: { ...view.ar, ...change.ar } });
 }
 
 export async function updateProjectView(change: ViewChange): Promise<ViewUpdateResult> {

@@ -1,8 +1,6 @@
 import { Access, VIEW_SAVE_STRATEGY } from "../api/enums";
 import { mutateField } from "../api/graphql/rootFields";
 import { fields } from "../api/graphql/selections";
-import { saveProject } from "../api/saving/saveProject";
-import { get1Link } from "../api/shareViews";
 import { getWorkspaceFolders } from "../api/workspaceQueries";
 import { uuidToUuidBase62 } from "../core/uuid";
 import { EmptySaveAllSpec } from "../loading/tracking/saveSpec";
@@ -11,6 +9,7 @@ import { FileStatisticsTracker } from "../serialization/data/fileStatisticsTrack
 import { populateInstanceIDs } from "../serialization/nodeRecord";
 import type { App } from "../viewer/app";
 import { isBusy, setMode, setSavingStatus, useAppStore } from "./appStore";
+import { projectApi } from "./projectApi";
 import { setProjectId, setProjectName, useProjectStore } from "./projectStore";
 import { writeProjectView } from "./projectUpdates";
 
@@ -90,7 +89,7 @@ async function save(app: App, workspaceId: string, options: SaveOptions): Promis
   if (isSubset && !projectId) throw new Error("A project is saved before it is shared");
   const nodesToSave = await buildPayload(app, workspaceId, isSubset);
   projectInfo.setProjectFolder(useAppStore.getState().folderId || (await findHomeFolder(workspaceId)));
-  const savedId = await saveProject({
+  const savedId = await projectApi.saveProject({
     projectId: nodesToSave.rootNodes[0],
     folderId: projectInfo.getProjectFolder(),
     qeltVersion: projectInfo.getQeltVersion(),
@@ -103,7 +102,7 @@ async function save(app: App, workspaceId: string, options: SaveOptions): Promis
   const targetId = isSubset && projectId ? projectId : savedId;
   if (isSubset) await publish(app, targetId, savedId);
   if (projectId !== savedId) {
-    const projectView = await get1Link(uuidToUuidBase62(targetId));
+    const projectView = await projectApi.get1Link(uuidToUuidBase62(targetId));
     setProjectId(targetId);
     useProjectStore.setState({ projectView, ...(!isSubset && { isPublished: false }) });
     setProjectName(projectInfo.getName());

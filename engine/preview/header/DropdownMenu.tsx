@@ -18,6 +18,7 @@ interface Props {
 }
 
 function moveFocus(event: KeyboardEvent<HTMLElement>): void {
+  if (event.key === "Tab") event.currentTarget.hidePopover(); // the focus moves on from the opener
   const entries = [...event.currentTarget.querySelectorAll<HTMLElement>("button")];
   const current = entries.indexOf(event.target as HTMLElement);
   const next = { ArrowDown: (current + 1) % entries.length, ArrowUp: current - 1, Home: 0, End: -1 }[

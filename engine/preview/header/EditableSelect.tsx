@@ -1,5 +1,5 @@
 import { ChevronDown } from "lucide-react";
-import { useId } from "react";
+import { type KeyboardEvent, useId, useRef } from "react";
 import { Button } from "../theme/controls";
 import { DropdownMenu, type MenuItem } from "./DropdownMenu";
 
@@ -18,6 +18,18 @@ const takeFocus = (input: HTMLInputElement | null) => input?.focus();
 export function EditableSelect({ options, editValue, editing, disabled, onInputSubmit }: Props) {
   const menuId = useId();
   const opener = { popoverTarget: menuId, disabled, "aria-haspopup": "menu" } as const;
+  const hasEndedByKey = useRef(false);
+  const takeFocusBack = (button: HTMLButtonElement | null) => {
+    if (!button || !hasEndedByKey.current) return;
+    hasEndedByKey.current = false;
+    button.focus();
+  };
+  const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
+    if (!["Enter", "Escape"].includes(event.key) || event.nativeEvent.isComposing) return;
+    event.preventDefault(); // or Enter would go on to press the name
+    hasEndedByKey.current = event.currentTarget.value.trim() !== "";
+    event.currentTarget.blur();
+  };
   return (
     <div className="project-name">
       {editing ? (
@@ -29,13 +41,11 @@ export function EditableSelect({ options, editValue, editing, disabled, onInputS
           defaultValue={editValue}
           maxLength={100}
           onFocus={({ target }) => target.select()}
-          onKeyDown={({ key, currentTarget }) =>
-            (key === "Enter" || key === "Escape") && currentTarget.blur()
-          }
+          onKeyDown={onKeyDown}
           onBlur={({ target }) => target.value.trim() && onInputSubmit(target.value.trim())}
         />
       ) : (
-        <button type="button" className="name" {...opener}>
+        <button ref={takeFocusBack} type="button" className="name" title={editValue} {...opener}>
           {editValue}
         </button>
       )}

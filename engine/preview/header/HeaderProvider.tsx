@@ -4,7 +4,7 @@ import { useAppStore } from "../appStore";
 import { previewSignal } from "../previewSignal";
 import { useProjectStore } from "../projectStore";
 import { Button } from "../theme/controls";
-import { useBreakpoints } from "../theme/useBreakpoints";
+import { useBreakpoints } from "../theme/useMediaQuery";
 import { PreviewHeader } from "./PreviewHeader";
 
 const exit = () => previewSignal.emit({ action: "exit", data: useProjectStore.getState().projectId });
@@ -22,7 +22,7 @@ export function HeaderProvider() {
     <header className="preview-header">
       <Button
         variant={isMobile ? "icon" : "outlined"}
-        color="secondary"
+        color={isMobile ? "inherit" : "secondary"}
         size="small"
         aria-label="Exit preview"
         onClick={exit}

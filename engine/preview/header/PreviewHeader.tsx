@@ -14,7 +14,7 @@ function openProject(search = ""): void {
 
 const share = () => setPopupOpen("share");
 
-/** The project's name with its menu, and the buttons at the right. */
+/** The project's name with its menu, and the buttons at the right; on a narrow screen only the saving status. */
 export function PreviewHeader({
   disabled,
   isMobile,
@@ -28,6 +28,11 @@ export function PreviewHeader({
   );
   const [inRenameMode, setInRenameMode] = useState(false);
   const isSaving = status === "IN_PROGRESS";
+  const statusIcon = isBusy(status) ? (
+    <Spinner size={16} />
+  ) : (
+    status === "ERROR" && <CircleAlert size={16} role="img" aria-label="Not saved" />
+  );
 
   return (
     <>
@@ -45,7 +50,9 @@ export function PreviewHeader({
           void updateProjectName(name);
         }}
       />
-      {!isMobile && (
+      {isMobile ? (
+        <div className="status">{statusIcon}</div>
+      ) : (
         <div className="actions">
           {isShareEnabled && (
             <Button
@@ -66,8 +73,7 @@ export function PreviewHeader({
             onClick={share}
           >
             {isSaving ? "Saving" : "Share"}
-            {isBusy(status) && <Spinner size={16} />}
-            {status === "ERROR" && <CircleAlert size={16} role="img" aria-label="Not saved" />}
+            {statusIcon}
           </Button>
         </div>
       )}

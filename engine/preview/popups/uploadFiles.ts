@@ -1,12 +1,13 @@
-import { ErrorWithExtras } from "../../api/errors";
+import { ErrorWithExtras, ServerErrorWithExtras } from "../../api/errors";
 import { getExtensionFromFileName } from "../../core/files/fileNames";
 import { FILE_FORMATS_3D } from "../../core/files/fileTypes";
 import { openLink } from "../../core/page/openLink";
 import { sleep } from "../../core/page/sleep";
 import { deployment } from "../../core/platform/deployment";
 import { getUuidV4String } from "../../core/uuid";
+import type { SceneLibrary } from "../../library/sceneLibrary";
 import type { App } from "../../viewer/app";
-import { setPopupOpen, useAppStore } from "../appStore";
+import { type DialogButton, setPopupOpen, useAppStore } from "../appStore";
 import { previewSignal } from "../previewSignal";
 import { saveSceneOrFail } from "../saveScene";
 
@@ -15,14 +16,17 @@ export const UPLOAD_EXTENSIONS: readonly string[] = [...FILE_FORMATS_3D.array, "
 /** Viewers whose last upload has failed. The next one keeps its project id, in case the save had arrived after all. */
 const failedUploads = new WeakSet<App>();
 
+const backToUpload = () => setPopupOpen("upload");
+const openDashboard = () => openLink(deployment.dashboardUrl);
+
 function openUnsupportedFileDialog(): void {
   setPopupOpen("dialog", {
     title: "Import failed - Try this file in Kavrel",
     message:
       "This file type isn't supported here. To process 2D, CAD, and additional formats, upload the file in Kavrel.",
     dialogButtons: [
-      { label: "Cancel", color: "secondary", onClick: () => setPopupOpen("upload") },
-      { label: "Launch Dashboard", color: "primary", onClick: () => openLink(deployment.dashboardUrl) },
+      { label: "Cancel", color: "secondary", onClick: backToUpload },
+      { label: "Launch Dashboard", color: "primary", onClick: openDashboard },
     ],
   });
 }
@@ -32,18 +36,54 @@ function openSaveFailureDialog(error: unknown): void {
   const cause = [error, (error as Error).cause].find((reason) => reason instanceof ErrorWithExtras);
   const { type, extras = {} } = cause ?? {};
   const errors = JSON.stringify(extras.errors ?? extras.graphqlErrors ?? []);
-  let message = "The project could not be saved. Check your connection and drop the file again.";
-  if (type === "Unauthorized") message = "Your session has expired. Sign in, then drop the file again.";
-  else if (errors.includes("FORBIDDEN"))
-    message = "Your role in this workspace doesn't allow saving projects.";
-  const dialogButtons = [{ label: "Try again", color: "primary", onClick: () => setPopupOpen("upload") }];
-  setPopupOpen("dialog", { title: "Error saving project", message, dialogButtons });
+  const show = (message: string, ...dialogButtons: DialogButton[]) =>
+    setPopupOpen("dialog", { title: "Error saving project", message, dialogButtons });
+  const tryAgain = { label: "Try again", color: "primary", onClick: backToUpload };
+
+  if (type === "Unauthorized" || errors.includes("UNAUTHENTICATED")) {
+    const signIn = { label: "Sign in", onClick: openDashboard };
+    show("Your session has expired. Sign in, then drop the file again.", signIn, tryAgain);
+  } else if (errors.includes("FORBIDDEN")) {
+    show("Your role in this workspace doesn't allow saving projects.", { ...tryAgain, label: "Close" });
+  } else if (cause instanceof ServerErrorWithExtras) {
+    show("The server could not save the project. Drop the file again in a moment.", tryAgain);
+  } else {
+    show("The project could not be saved. Check your connection and drop the file again.", tryAgain);
+  }
 }
 
-/** A failure takes the imported objects out again, so that a second try doesn't save them twice. */
+/** Returns a function that removes the entries added since. */
+function mark<Entry>(collection: {
+  getAll(): Entry[];
+  remove(entry: NoInfer<Entry>, undoredo: null): unknown;
+}): () => void {
+  const former = new Set(collection.getAll());
+  return () => {
+    for (const entry of collection.getAll()) if (!former.has(entry)) collection.remove(entry, null);
+  };
+}
+
+function markContents(library: SceneLibrary): (() => void)[] {
+  return [
+    mark(library),
+    mark(library.uiLibrary),
+    mark(library.interactions),
+    mark(library.animations),
+    mark(library.pluginSelections),
+    mark(library.transformationStates),
+    mark(library.materials),
+    mark(library.textures),
+    mark(library.soundLibrary),
+    mark(library.qeltEventLibrary),
+    mark(library.variableLibrary),
+    mark(library.dataSetLibrary),
+  ];
+}
+
+/** A failure takes the imported contents out again, so that a second try doesn't save them twice. */
 async function importAndSave(app: App, files: readonly File[], onImported: () => void): Promise<void> {
   const { library } = app;
-  const formerObjects = new Set(library.objects);
+  const rollbacks = markContents(library);
   try {
     await app.loadExternalProject({
       files,
@@ -61,8 +101,7 @@ async function importAndSave(app: App, files: readonly File[], onImported: () =>
     await saveSceneOrFail();
     failedUploads.delete(app);
   } catch (error) {
-    for (const object of library.objects.filter((object) => !formerObjects.has(object)))
-      library.remove(object, null);
+    for (const rollBack of rollbacks) rollBack();
     app.renderer.requestRender();
     throw error;
   }

@@ -3,7 +3,7 @@ import { PermissionType } from "../../../shared/permissions";
 import { deployment } from "../../core/platform/deployment";
 import { setPopupOpen, useAppStore } from "../appStore";
 import { useProjectStore } from "../projectStore";
-import { Button, Dialog, Spinner } from "../theme/controls";
+import { Button, Dialog, focusFirst, Spinner } from "../theme/controls";
 import { SharePopupButton } from "./SharePopupButton";
 import { useShareActions } from "./useShareActions";
 
@@ -18,8 +18,12 @@ export function SharePopup() {
   const actions = useShareActions();
   if (!isOpen) return null;
 
-  const isLocked = (permission: PermissionType) =>
-    !isPublished || actions.isWorking || !permissions.includes(permission);
+  const { isWorking } = actions;
+  // A control that is only waiting must not be `disabled`: it would lose the keyboard focus.
+  const lockedWithout = (permission: PermissionType) => ({
+    disabled: !isPublished || !permissions.includes(permission),
+    "aria-disabled": isWorking,
+  });
   const isArOn = projectView.ar.enabled === true;
   return (
     <Dialog title="Share this project" className="share-popup" onClose={close}>
@@ -40,8 +44,8 @@ export function SharePopup() {
         <select
           className="text-field"
           value={projectView.restricted ? "private" : "public"}
-          disabled={isLocked(PermissionType.PROJECT_PRIVATE_LINK_TOGGLE)}
-          onChange={({ target }) => actions.setRestricted(target.value === "private")}
+          {...lockedWithout(PermissionType.PROJECT_PRIVATE_LINK_TOGGLE)}
+          onChange={({ target }) => isWorking || actions.setRestricted(target.value === "private")}
         >
           <option value="private">Private link - only workspace members</option>
           <option value="public">Public link - anyone with the link</option>
@@ -54,8 +58,8 @@ export function SharePopup() {
           role="switch"
           checked={isArOn}
           aria-checked={isArOn}
-          disabled={isLocked(PermissionType.PROJECT_AR_TOGGLE)}
-          onChange={({ target }) => actions.setArEnabled(target.checked)}
+          {...lockedWithout(PermissionType.PROJECT_AR_TOGGLE)}
+          onChange={({ target }) => isWorking || actions.setArEnabled(target.checked)}
         />
       </label>
       {actions.errorMessage && (
@@ -72,8 +76,12 @@ export function SharePopup() {
         </div>
       ) : (
         <div className="actions" key="unpublished">
-          <Button disabled={actions.isWorking} onClick={actions.shareProject}>
-            {actions.isWorking && <Spinner size={20} />}
+          <Button
+            ref={focusFirst}
+            aria-disabled={isWorking}
+            onClick={isWorking ? undefined : actions.shareProject}
+          >
+            {isWorking && <Spinner size={20} />}
             Share project
           </Button>
         </div>

@@ -1,5 +1,5 @@
 import { Link } from "lucide-react";
-import { Button } from "../theme/controls";
+import { Button, focusFirst } from "../theme/controls";
 
 const STATES = {
   initial: { text: "Copy project link", variant: "contained" },
@@ -23,6 +23,7 @@ export function SharePopupButton({
   const isReady = type === "initial";
   return (
     <Button
+      ref={focusFirst}
       variant={STATES[type].variant}
       aria-disabled={!isReady}
       aria-live="polite"

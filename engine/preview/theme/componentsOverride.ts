@@ -81,7 +81,7 @@ export function componentsOverride(theme: DashboardTheme) {
       background: ${alpha(grey[900], 0.5)};
       background: linear-gradient(90deg, ${alpha(grey[600], 0.8)}, ${alpha(grey[700], 0.4)});
     }`,
-    textField: ".text-field:not(.medium) { height: 40px; }",
+    textField: ".text-field:not(.medium) { min-height: 40px; }",
     tableCell: `:where(td, th) { padding: 0; border: 0; color: ${grey[dark ? 200 : 500]}; }`,
     checkbox: `.checkbox.secondary :checked + svg { color: ${grey[700]}; }`,
     svgIcon: "svg .secondary { opacity: 0.4; }",

@@ -16,6 +16,12 @@ export function Spinner({ size }: { readonly size: number }) {
   );
 }
 
+/** The `ref` of a dialog's main button, which gets the focus when the dialog opens or the button appears. */
+export function focusFirst(button: HTMLButtonElement | null): void {
+  button?.setAttribute("autofocus", "");
+  button?.focus();
+}
+
 interface DialogProps {
   readonly title: string;
   readonly className: string;
