@@ -14,7 +14,7 @@ import { PLATFORM_DOMAIN } from "../../shared/platformDomain";
 import { NamedBlob } from "../core/files/files";
 import { getUrlOfHash } from "../core/platform/contentUrls";
 import { uuidToUuidBase62 } from "../core/uuid";
-import { makeMaterial, makeMesh, makeTexture } from "../loading/testing/everyKind";
+import { buildEveryKind, makeMaterial, makeMesh, makeTexture } from "../loading/testing/everyKind";
 import { TestProject } from "../loading/testing/testProject";
 import { fetchCurrentUser } from "./identity/cloudUser";
 import { ResourcesProjectApi } from "./resourcesProjectApi";
@@ -80,7 +80,7 @@ beforeEach(async () => {
   intercept();
   // Retries don't wait.
   vi.stubGlobal("setTimeout", (run: () => void, ms: number, ...rest: []) =>
-    realTimeout(run, [100, 200, 250, 1000, 2000].includes(ms) ? 0 : ms, ...rest),
+    realTimeout(run, [100, 200, 250, 800, 1000, 2000].includes(ms) ? 0 : ms, ...rest),
   );
 });
 afterEach(() => void vi.unstubAllGlobals());
@@ -103,6 +103,41 @@ it("saves a project that outlives a restart, and uploads nothing the second time
   const archive = await api.downloadZip(id);
   expect(Object.keys(unzipSync(archive)).slice(0, 3)).toEqual(["binaries/", "nodes/", `nodes/${id}`]);
   expect((await TestProject.open(archive)).outline()).toBe('Chair "A"\n');
+});
+
+it("publishes every kind of object, 3D text and drawings included, with all their binaries", async () => {
+  const id = await api.saveProject(await prepareSave("Chair"));
+  vi.spyOn(console, "warn").mockImplementation(() => {}); // the archive leaves out empty lightmaps
+  const project = buildEveryKind();
+  const nodesToSave = await project.save({
+    thumbnail: { blob: new Blob(["image"]) },
+    publish: true,
+    subset: true,
+  });
+  const snapshot = await api.saveProject({
+    projectId: nodesToSave.rootNodes[0],
+    originalProjectId: id,
+    nodesToSave,
+  });
+  await api.putProps(id, { published: [snapshot] });
+  const archive = await send(`https://app.${PLATFORM_DOMAIN}/p/${uuidToUuidBase62(id)}/download`);
+  const outline = (await TestProject.open(await archive.arrayBuffer())).outline();
+  expect(outline).toMatch(/Lettering.*Logo/);
+  expect(outline).toBe(project.outline());
+});
+
+it.each([
+  ["DONE", [], "DONE"],
+  ["ERROR", [], "ERROR"],
+  ["READY", ["RUNNING", "DONE"], "DONE"],
+  ["RUNNING", ["RUNNING", "ERROR"], "ERROR"],
+] as const)("waits for a job that is %s and then %j", async (status, later, outcome) => {
+  intercept(async (url) =>
+    Response.json({ jobId: url.split("/job/")[1], status: later[requests.length - 1] }),
+  );
+  const waiting = expect(api.checkRepo2JobStatus({ jobId: "7", status }));
+  await (outcome === "DONE" ? waiting.resolves : waiting.rejects).toEqual({ jobId: "7", status: outcome });
+  expect(requests).toHaveLength(later.length);
 });
 
 it("writes only documents that the schema accepts", async () => {

@@ -57,6 +57,18 @@ it("imports nothing that the framing page couldn't embed or fetch itself", async
   expect(console.error).toHaveBeenLastCalledWith(expect.stringContaining("not specified as a whitelisted"));
 });
 
+it("imports a project from its workspace's own domain", async () => {
+  const { app, send } = await openFramed();
+  const workspace = { id: "studio", uuid: "studio", customDomain: "3d.shop.example" };
+  app.identityManager.workspace = workspace as never;
+  vi.spyOn(app, "getProjectInfo").mockResolvedValue({ published: ["copy"], folder: { workspace } } as never);
+  const fetch = vi.spyOn(window, "fetch").mockResolvedValue(new Response("", { status: 404 }));
+  await send("importProject", "lamp");
+  expect(fetch.mock.calls[0][0]).toBe(
+    "https://3d.shop.example/api/qelt-resources/v1/public/shared_project/copy",
+  );
+});
+
 it("posts an event once, however many clients have asked for it", async () => {
   const { app, posted, send } = await openFramed();
   for (let client = 0; client < 2; client++) await send("addEventListener", { eventType: "mouse_up" });

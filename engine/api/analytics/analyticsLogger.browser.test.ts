@@ -37,6 +37,19 @@ it("logs the page view and the active time, with the location and only a hash of
   expect(others).toEqual([]);
 });
 
+it("logs the events of marked elements for other sources", async () => {
+  const sent = recordRequests("geoip({})");
+  vi.spyOn(console, "info").mockImplementationOnce(() => {});
+  const logger = new AnalyticsLogger({ source: "shop", user: { uuid: "ada" }, logPageView: false });
+  const marked = document.body.appendChild(document.createElement("div"));
+  marked.innerHTML = `<p id="buy" size="L" qelt-log-event="click" qelt-event-name="order" qelt-event-attrs="id, size ,none"><b></b></p>`;
+  marked.querySelector("b")?.click();
+  marked.remove();
+  logger.dispose();
+  await expect.poll(() => sent.at(-1)?.url).toMatch(/\/log\/pa\/ada\/shop\?event=order$/);
+  expect(sent.at(-1)?.body.info).toEqual({ attributes: { id: "buy", size: "L", none: "" } });
+});
+
 it("asks for no identity and logs nothing in a viewer that skips identity", async () => {
   const sent = recordRequests("");
   const { app } = await TestApp.open(new TestProject(), { width: 32, height: 32 });
