@@ -27,6 +27,8 @@ export class FrameLoop {
   private previousTime: number | null = null;
   private wasRequestedFrame = false;
   private isWoken = false;
+  /** The coming display frame has been drawn already. */
+  private isAhead = false;
 
   constructor(private readonly steps: FrameSteps) {}
 
@@ -35,11 +37,13 @@ export class FrameLoop {
     return this.frameRequest === null;
   }
 
-  /** The first frame runs at once. */
+  /** The first frame runs at once, in place of the coming display frame's, which would replace it unseen. */
   start(): void {
     if (this.isRunning) return;
     this.isRunning = true;
-    if (!this.isSuspended) this.runFrame(performance.now());
+    if (this.isSuspended) return;
+    this.runFrame(performance.now());
+    this.isAhead = !this.isAtRest;
   }
 
   stop(): void {
@@ -68,12 +72,16 @@ export class FrameLoop {
   private rest(): void {
     if (this.frameRequest !== null) cancelAnimationFrame(this.frameRequest);
     this.frameRequest = this.previousTime = null;
-    this.wasRequestedFrame = false;
+    this.wasRequestedFrame = this.isAhead = false;
   }
 
   private readonly runFrame = (time: number): void => {
     // Requested first, so that a frame that throws is tried again.
     this.frameRequest = requestAnimationFrame(this.runFrame);
+    if (this.isAhead) {
+      this.isAhead = false;
+      return;
+    }
     this.isWoken = false;
     const elapsed = Math.max(time - (this.previousTime ?? time), 0);
     this.previousTime = time;
