@@ -1,4 +1,4 @@
-import { FBX_ARRAY_TYPES, FBX_BINARY_MAGIC } from "../../formats/fbx/constants";
+import { type FBX_ARRAY_TYPES, FBX_BINARY_MAGIC } from "../../formats/fbx/constants";
 import type { FbxFields } from "./fbxScene";
 
 // The bytes of a binary FBX file. Typed arrays are little-endian wherever the engine runs, as the format is.
@@ -32,22 +32,25 @@ const getSize = (pieces: readonly Piece[]) => pieces.reduce((sum, piece) => sum 
 const withLength = (code: string, bytes: Piece) => [encode(code), Uint32Array.of(bytes.byteLength), bytes];
 
 /** Arrays are never compressed. */
-function encodeArray(code: "d" | "i", values: ArrayLike<number>): FbxProperty {
-  const array = code === "d" ? new FBX_ARRAY_TYPES.d(values) : new FBX_ARRAY_TYPES.i(values);
+function encodeArray(code: keyof typeof FBX_ARRAY_TYPES, array: Piece & ArrayLike<unknown>): FbxProperty {
   return [encode(code), Uint32Array.of(array.length, 0, array.byteLength), array];
 }
 
 /** Encodes a value, by the type code of the format. */
 export const FbxPropertyEncoder = {
   C: (value: boolean): FbxProperty => [encode("C"), Uint8Array.of(Number(value))],
+  Y: (value: number): FbxProperty => [encode("Y"), Int16Array.of(value)],
   I: (value: number): FbxProperty => [encode("I"), Int32Array.of(value)],
   F: (value: number): FbxProperty => [encode("F"), Float32Array.of(value)],
   D: (value: number): FbxProperty => [encode("D"), Float64Array.of(value)],
   L: (value: number): FbxProperty => [encode("L"), BigInt64Array.of(BigInt(value))],
   S: (text: string): FbxProperty => withLength("S", encode(text)),
   R: (bytes: Piece): FbxProperty => withLength("R", bytes),
-  d: (values: ArrayLike<number>) => encodeArray("d", values),
-  i: (values: ArrayLike<number>) => encodeArray("i", values),
+  d: (values: ArrayLike<number>) => encodeArray("d", new Float64Array(values)),
+  f: (values: ArrayLike<number>) => encodeArray("f", new Float32Array(values)),
+  i: (values: ArrayLike<number>) => encodeArray("i", new Int32Array(values)),
+  l: (values: ArrayLike<number>) => encodeArray("l", BigInt64Array.from(values, BigInt)),
+  c: (values: ArrayLike<boolean>) => encodeArray("c", Uint8Array.from(values, Number)),
 } as const;
 
 const { I, F, D, L, S } = FbxPropertyEncoder;

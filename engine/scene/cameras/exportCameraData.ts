@@ -27,17 +27,38 @@ const LOOK_ALONG_NEGATIVE_Z = new Quaternion().setFromEuler(new Euler(Math.PI / 
 export class ExportCameraData extends ExportObjectData {
   constructor(
     boundCameraId: string,
-    readonly type: "perspective" | "orthographic",
+    public type: "perspective" | "orthographic",
     name: string,
-    readonly perspectiveSettings: ExportPerspective | null,
-    readonly orthographicSettings: ExportOrthographic | null,
+    public perspectiveSettings: ExportPerspective | null,
+    public orthographicSettings: ExportOrthographic | null,
     position?: Vector3,
     orientation?: Quaternion,
     scale?: Vector3,
-    readonly targetDistance = 0.1,
+    public targetDistance = 0.1,
     parent?: number,
   ) {
     super(boundCameraId, name, position, orientation, scale, parent);
+  }
+
+  isPerspective(): boolean {
+    return this.type === "perspective";
+  }
+
+  isOrthographic(): boolean {
+    return this.type === "orthographic";
+  }
+
+  /** The clone is a root. */
+  clone(): ExportCameraData {
+    return new ExportCameraData(this.boundLoId, this.type, this.name, null, null).copy(this);
+  }
+
+  copy(source: ExportCameraData): this {
+    this.type = source.type;
+    this.perspectiveSettings = source.perspectiveSettings;
+    this.orthographicSettings = source.orthographicSettings;
+    this.targetDistance = source.targetDistance;
+    return this.copyNameAndTransform(source);
   }
 
   override isEmpty(): boolean {

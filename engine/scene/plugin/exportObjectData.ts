@@ -52,6 +52,14 @@ export class ExportObjectData {
     matrix.decompose(this.position, this.quaternion, this.scale);
   }
 
+  protected copyNameAndTransform(source: ExportObjectData): this {
+    this.name = source.name;
+    this.position.copy(source.position);
+    this.quaternion.copy(source.quaternion);
+    this.scale.copy(source.scale);
+    return this;
+  }
+
   /** Whether the record is empty and can be left out of a file. */
   isEmpty(): boolean {
     return !this.hasChildren();
@@ -97,6 +105,22 @@ export class ExportMeshData extends ExportObjectData {
 
   static getMeshData(records: readonly ExportObjectData[]): ExportMesh[] {
     return records.filter((record) => record.hasGeometry());
+  }
+
+  /** The clone has no skin. */
+  clone(): ExportMeshData {
+    return new ExportMeshData(this.boundLoId, this.name, null).copy(this);
+  }
+
+  /** The geometry and the material are shared with the source. */
+  copy(source: ExportMeshData): this {
+    this.geometry = source.geometry;
+    this.material = source.material;
+    this.materialAlias = source.materialAlias;
+    this.parent = source.parent;
+    this.children = [...source.children];
+    this.morphWeights = [...source.morphWeights];
+    return this.copyNameAndTransform(source);
   }
 
   /** The id of the exported material; empty without one. */

@@ -1,0 +1,57 @@
+import { expect, test } from "vitest";
+import { Vector3 } from "../../core/math";
+import { UV_TYPE } from "../../geometry/geometry";
+import { makeMaterial, makeTexture } from "../../loading/testing/everyKind";
+import type { MaterialPBR } from "../../materials/materialPbr";
+import { box } from "../../render/testing/testModels";
+import { Camera } from "../../scene/cameras/camera";
+import { createExportCameraData } from "../../scene/cameras/exportCameraData";
+import { ExportMeshData } from "../../scene/plugin/exportObjectData";
+import { bakeTextureTransformation } from "./bakeRecords";
+import { ExportMaterialDataPBR, type ExportTextureConfig } from "./exportMaterialData";
+
+test("a clone of a mesh record shares only the geometry and the material", () => {
+  const mesh = new ExportMeshData("id", "Door", box(1), makeMaterial("Oak"), new Vector3(1, 2, 3));
+  Object.assign(mesh, { parent: 4, children: [5], morphWeights: [0.5] });
+  const clone = mesh.clone();
+  expect(clone).toEqual(mesh);
+  const keys = ["geometry", "material", "position", "children", "morphWeights"] as const;
+  expect(keys.filter((key) => clone[key] === mesh[key])).toEqual(["geometry", "material"]);
+});
+
+test("a clone of a camera record has its lens and pose", () => {
+  const camera = createExportCameraData(new Camera());
+  const clone = camera.clone();
+  expect(clone).toEqual(camera);
+  expect([clone.isPerspective(), clone.isOrthographic(), clone.quaternion === camera.quaternion]).toEqual([
+    true,
+    false,
+    false,
+  ]);
+});
+
+test("a texture's repeats are baked into copies of the geometry and the material", () => {
+  const [geometry, oak] = [box(1), makeMaterial("Oak", makeTexture("grain"))];
+  oak.colorConfig.mapping.repeatXExp.cachedValue = 3;
+  const mesh = new ExportMeshData("id", "Door", geometry, oak);
+  const original = mesh.clone();
+  bakeTextureTransformation([mesh]);
+  const describe = (record: ExportMeshData) => {
+    const us = record.geometry?.uvs.get(UV_TYPE.TEXCOORD0)?.filter((_, i) => i % 2 === 0) ?? [];
+    return [Math.max(...us) - Math.min(...us), (record.material as MaterialPBR).colorConfig.mapping.repeatX];
+  };
+  expect([original, mesh].map(describe)).toEqual([
+    [1, 3],
+    [3, 1],
+  ]);
+});
+
+test("all textures can be moved to the first UV set", () => {
+  const material = new ExportMaterialDataPBR();
+  material.lightmapConfig = { textureId: "light", uv: UV_TYPE.TEXCOORD1 } as ExportTextureConfig;
+  material.setAllTexturesToUV1();
+  expect([UV_TYPE.TEXCOORD0, UV_TYPE.TEXCOORD1].map((uv) => material.hasTextureOnUVs(uv))).toEqual([
+    true,
+    false,
+  ]);
+});
