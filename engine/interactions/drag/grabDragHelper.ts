@@ -1,4 +1,5 @@
 import type { Quaternion, Vector3 } from "../../core/math";
+import { getQuaternionDifference } from "../../core/math/mathHelpers";
 import type { Plugin } from "../../scene/plugin/plugin";
 import { DragHelper, type DragMove, type DragStart, getDragStart } from "./dragHelper";
 
@@ -24,7 +25,7 @@ export class GrabDragHelper extends DragHelper<GrabDragStart> {
     return this.move(
       (object) => this.initObject(object, point, orientation),
       (start) => {
-        const turn = orientation.clone().multiply(start.startGrabOrientationWorld.clone().conjugate());
+        const turn = getQuaternionDifference(start.startGrabOrientationWorld, orientation);
         const offset = start.startObjectPositionWorld
           .clone()
           .sub(start.startGrabPositionWorld)

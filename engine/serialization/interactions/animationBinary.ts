@@ -1,3 +1,4 @@
+import { readUint32, writeFloat32, writeUint8, writeUint32 } from "../../core/files/byteBuffer";
 import { Quaternion, Vector3 } from "../../core/math";
 import { interpolationTypeFromNumber, interpolationTypeToNumber } from "../../core/math/interpolation";
 import type { KeyframeValue, KeyframeValues } from "../../interactions/animation/keyframe";
@@ -39,12 +40,11 @@ export function writeContainer(blocks: readonly Uint8Array[]): Bytes {
   const bytes = new Uint8Array(blocks.reduce((size, block) => size + 4 + block.length, CONTAINER.headerSize));
   const view = viewOf(bytes);
   bytes.set([...CONTAINER.magic, VERSION]);
-  view.setUint32(CONTAINER.countAt, blocks.length, true);
-  let offset = CONTAINER.headerSize;
+  let offset = writeUint32(blocks.length, view, CONTAINER.countAt);
   for (const block of blocks) {
-    view.setUint32(offset, block.length, true);
-    bytes.set(block, offset + 4);
-    offset += 4 + block.length;
+    offset = writeUint32(block.length, view, offset);
+    bytes.set(block, offset);
+    offset += block.length;
   }
   return bytes;
 }
@@ -53,16 +53,18 @@ export function writeContainer(blocks: readonly Uint8Array[]): Bytes {
 export function readContainer(bytes: Uint8Array): Bytes[] {
   if (!startsWith(bytes, CONTAINER.magic)) throw new Error("arraybuffer not from animation");
   const view = viewOf(bytes);
-  const readNumber = (offset: number) => {
-    if (offset + 4 > bytes.length) throw new Error(CUT_SHORT);
-    return view.getUint32(offset, true);
+  const cursor = { offset: CONTAINER.countAt };
+  const readNumber = () => {
+    if (cursor.offset + 4 > bytes.length) throw new Error(CUT_SHORT);
+    return readUint32(view, cursor);
   };
   const blocks: Bytes[] = [];
-  for (let count = readNumber(CONTAINER.countAt), offset = CONTAINER.headerSize; count > 0; count--) {
-    const end = offset + 4 + readNumber(offset);
+  for (let count = readNumber(); count > 0; count--) {
+    const length = readNumber();
+    const end = cursor.offset + length;
     if (end > bytes.length) throw new Error(CUT_SHORT);
-    blocks.push(new Uint8Array(bytes.subarray(offset + 4, end)));
-    offset = end;
+    blocks.push(new Uint8Array(bytes.subarray(cursor.offset, end)));
+    cursor.offset = end;
   }
   return blocks;
 }
@@ -82,17 +84,15 @@ export function writeBlock(channel: KeyframeChannel): Uint8Array {
   const bytes = new Uint8Array(BLOCK.headerSize + keys.length * getKeySize(components, hasTangents));
   const view = viewOf(bytes);
   bytes.set([...BLOCK.magic, VERSION, type, Number(hasTangents)]);
-  view.setUint32(BLOCK.countAt, keys.length, true);
 
-  let offset = BLOCK.headerSize;
+  let offset = writeUint32(keys.length, view, BLOCK.countAt);
   const writeValue = (value: KeyframeValue | undefined) => {
     const numbers = typeof value === "object" ? value.toArray() : [value];
-    for (let i = 0; i < components; i++, offset += 4) view.setFloat32(offset, numbers[i] ?? Number.NaN, true);
+    for (let i = 0; i < components; i++) offset = writeFloat32(numbers[i] ?? Number.NaN, view, offset);
   };
   for (const key of keys) {
-    view.setFloat32(offset, key.time, true);
-    view.setUint8(offset + KEY.interpolationAt, interpolationTypeToNumber(key.interpolationType));
-    offset += KEY.valueAt;
+    offset = writeFloat32(key.time, view, offset);
+    offset = writeUint8(interpolationTypeToNumber(key.interpolationType), view, offset);
     writeValue(key.value);
     if (!hasTangents) continue;
     // A slope of 0 is stored as missing, which plays the same.

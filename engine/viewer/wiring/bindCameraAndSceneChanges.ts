@@ -16,6 +16,10 @@ export function bindCameraAndSceneChanges(app: App): void {
     // The follow-up would sweep away materials whose users haven't been loaded yet.
     if (!app.isImporting) library.onLibraryObjectChange(change);
   });
+  // Such an object is simply not drawn, or keeps its last shape.
+  connections.connect(changes.sigLibraryObjectError, ({ self, text, error }) =>
+    console.warn(`${self.getName()}: ${text}`, error ?? ""),
+  );
   connections.connect(changes.sigMaterialObjectChange, requestRender);
   connections.connect(library.rendererSettings.background.sigChange, requestRender);
   // A texture that arrives after the scene is shown emits nothing. Its failure is logged by those who wait for it.

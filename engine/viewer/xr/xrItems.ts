@@ -1,4 +1,5 @@
-import { Matrix4, Quaternion, Vector3 } from "../../core/math";
+import { Matrix4, Vector3 } from "../../core/math";
+import { getRotationBetweenDirections } from "../../core/math/mathHelpers";
 import { createSphere } from "../../geometry/builders/sphere";
 import { MaterialPBR } from "../../materials/materialPbr";
 import type { RenderScene } from "../../render/scene/renderScene";
@@ -80,7 +81,7 @@ export class XRItems {
       const gaze = FORWARD.clone().transformDirection(view.transform).transformDirection(this.toScene);
       const distance = vector.copy(hit).applyMatrix4(view.sceneTransformMatrix).distanceTo(view.headPosition);
       const size = vector.setScalar((2 * distance) / xr.placement.getScale(xr.settings));
-      const matrix = new Matrix4().compose(hit, new Quaternion().setFromUnitVectors(FORWARD, gaze), size);
+      const matrix = new Matrix4().compose(hit, getRotationBetweenDirections(gaze, FORWARD), size);
       const marker = isPinching ? models.targetIntersectionPressed : models.targetIntersection;
       marker.collectRenderTasks(scene, matrix, null);
     }
