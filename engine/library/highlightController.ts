@@ -10,13 +10,16 @@ import { Selection } from "../scene/selection/selection";
 
 /** The objects that interactions highlight, each with at most one fill and one stroke. */
 export class HighlightController {
-  private readonly highlighted = new Map<Plugin, Map<HighlightType, HighlightSettings>>();
+  private readonly pHighlightedObjects = new Map<Plugin, Map<HighlightType, HighlightSettings>>();
   /** The strokes, ready to be handed to every frame. */
   private readonly outlines = new Map<Plugin, SelectionTask>();
 
   /** Colours the object and all below it. */
   add(object: Plugin, settings: HighlightSettings): void {
-    this.highlighted.set(object, (this.highlighted.get(object) ?? new Map()).set(settings.type, settings));
+    this.pHighlightedObjects.set(
+      object,
+      (this.pHighlightedObjects.get(object) ?? new Map()).set(settings.type, settings),
+    );
     const color = new Vector4(...settings.color.toArray(), settings.opacity);
     if (settings.type === HighlightType.FILL) {
       object.setHighlightColorRecursively(color);
@@ -31,16 +34,16 @@ export class HighlightController {
   remove(object: Plugin): void {
     object.setHighlightColorRecursively(null);
     object.setHighlightStrokeColorRecursively(null);
-    this.highlighted.delete(object);
+    this.pHighlightedObjects.delete(object);
     this.outlines.delete(object);
   }
 
   clear(): void {
-    for (const object of this.highlighted.keys()) this.remove(object);
+    for (const object of this.pHighlightedObjects.keys()) this.remove(object);
   }
 
   getHighlitedObjects(): ReadonlyMap<Plugin, ReadonlyMap<HighlightType, HighlightSettings>> {
-    return this.highlighted;
+    return this.pHighlightedObjects;
   }
 
   /** Adds the strokes to a frame; objects draw their fill themselves. */
@@ -55,11 +58,11 @@ export class HighlightController {
   ): boolean {
     if (!object.data && object.type !== "ALL" && object.type !== "ANY") return false;
     const areHighlighted = (objects: readonly Plugin[]) =>
-      objects.every((member) => this.highlighted.has(member));
+      objects.every((member) => this.pHighlightedObjects.has(member));
     let isActive = false;
     if (isObjectOrSelection(target)) isActive = areHighlighted(getObjects(target));
     else if (object.type === "ALL") isActive = areHighlighted(allObjects);
-    else if (object.type === "ANY") isActive = this.highlighted.size > 0;
+    else if (object.type === "ANY") isActive = this.pHighlightedObjects.size > 0;
     return isActive === (type === InteractionHighlightConditionType.HIGHLIGHT_ACTIVE);
   }
 }

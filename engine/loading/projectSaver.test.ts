@@ -45,6 +45,9 @@ it("writes only what has changed since the project was stored", async () => {
   expect(moved.nodes[0].binaryDependencies).toEqual([first.binaries[0].name]);
   expect(new Set(moved.activeNodes)).toEqual(new Set(ids));
 
+  saver.clearVerifiedBinaryHashes();
+  expect((await project.save({ saveSpec })).binaries).toHaveLength(1);
+  saver.markBinaryHashesVerified(first.binaries.map(({ name }) => name));
   table.getGeometry().markTransformed();
   expect((await project.save({ saveSpec })).binaries).toHaveLength(1);
 

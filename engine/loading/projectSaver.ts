@@ -62,7 +62,7 @@ export class ProjectSaver {
   private abortReason: SaveAbortReason = SaveAbortReason.Default;
   private retries = 0;
   private lastSaveHealReport = createSaveHealReport();
-  private lastPayloadRepairReport = createPayloadRepairReport();
+  private lastIncrementalPayloadRepairReport = createPayloadRepairReport();
 
   constructor(
     private readonly library: SceneLibrary,
@@ -111,16 +111,16 @@ export class ProjectSaver {
   }
 
   getLastIncrementalPayloadRepairReport(): PayloadRepairReport {
-    return this.lastPayloadRepairReport;
+    return this.lastIncrementalPayloadRepairReport;
   }
 
   /** Declares that storage has these binaries, so that saves leave them out while they are unchanged. */
   markBinaryHashesVerified(hashes: Iterable<string>): void {
-    for (const hash of hashes) this.knownHashes.verified.add(hash);
+    for (const hash of hashes) this.knownHashes.verifiedHashesThisSession.add(hash);
   }
 
   clearVerifiedBinaryHashes(): void {
-    this.knownHashes.verified.clear();
+    this.knownHashes.verifiedHashesThisSession.clear();
   }
 
   private async save(request: SaveRequest): Promise<ProjectPayload | null> {
@@ -128,7 +128,7 @@ export class ProjectSaver {
     const { projectInfo, subset = false, thumbnail } = request;
     installReportHooks(this.nodeSerializerMap, library);
     this.lastSaveHealReport = createSaveHealReport();
-    this.lastPayloadRepairReport = createPayloadRepairReport();
+    this.lastIncrementalPayloadRepairReport = createPayloadRepairReport();
     if (library.shouldRunSaveHeal()) {
       library.healAllDanglingReferences(this.lastSaveHealReport);
       library.markSaveHealCompleted();
@@ -141,7 +141,7 @@ export class ProjectSaver {
     });
     const data = await this.writeScene(writer, request);
     addAuthorCredit(projectInfo, request.authorId);
-    this.lastPayloadRepairReport = await forceIncludeMissingNodes(
+    this.lastIncrementalPayloadRepairReport = await forceIncludeMissingNodes(
       library,
       writer,
       data.nodeDependencies,
@@ -256,9 +256,9 @@ export class ProjectSaver {
 
     const removed = healDanglingNodeDependencies(nodes, available, active);
     this.lastSaveHealReport.removedNodeRefs = removed;
-    this.lastPayloadRepairReport.healedDeadRefCount = removed.length;
-    this.lastPayloadRepairReport.payloadNodeCountAfter = nodes.length;
-    if (removed.length > 0) addRepairReason(this.lastPayloadRepairReport, "dead_ref_healed");
+    this.lastIncrementalPayloadRepairReport.healedDeadRefCount = removed.length;
+    this.lastIncrementalPayloadRepairReport.payloadNodeCountAfter = nodes.length;
+    if (removed.length > 0) addRepairReason(this.lastIncrementalPayloadRepairReport, "dead_ref_healed");
 
     await checkConsistency(nodes, available, skipErrors ? errors : null);
     if (errors.length > 0) this.errorCallback(new SerializationError(errors.join(", ")));

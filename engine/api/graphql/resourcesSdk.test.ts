@@ -5,7 +5,7 @@ import { FilePurpose } from "../enums";
 import { processFileOrRefs } from "../records/fileUploads";
 import { fakeFetch } from "../testing/fakeFetch";
 import { EndpointResolver } from "./endpointResolver";
-import { ResourcesSDK, repoSdk } from "./resourcesSdk";
+import { ResourcesSDK, repoSdk, workspaceSdk } from "./resourcesSdk";
 
 const PRODUCTION = `https://www.orbiden.example${GRAPHQL_PATH}`;
 const status = (code: number, body = "") => new Response(body, { status: code });
@@ -74,6 +74,12 @@ it.each([
 ])("rejects failed responses (%#)", async (response, error) => {
   fakeFetch(() => response);
   await expect((await repoSdk("www"))("query")({ user: { id: true } })).rejects.toMatchObject(error);
+});
+
+it("sends workspace queries to the same endpoint", async () => {
+  const requests = fakeFetch(() => ({ data: {} }));
+  await (await workspaceSdk("www"))("query")({ user: { id: true } });
+  expect(requests.map(({ url }) => url)).toEqual([PRODUCTION]);
 });
 
 it("sends files as a multipart request", async () => {

@@ -1,4 +1,5 @@
 import { describe, expect, it, onTestFinished, vi } from "vitest";
+import { deployment } from "../../core/platform/deployment";
 import { QeltEvent } from "../../core/qeltEvent";
 import { UndoRedo } from "../../core/undoRedo";
 import { DataSet } from "../../expressions/dataSet";
@@ -9,7 +10,6 @@ import type { MaterialPBR } from "../../materials/materialPbr";
 import { AnimatedTexture } from "../../textures/animatedTexture";
 import { Sound } from "../../textures/sound";
 import { QeltFont } from "../../ui/model/qeltFont";
-import { webFontService } from "../../ui/model/webFontList";
 import { Customizer } from "../../ui/model/widgets/customizer";
 import { ImageData } from "../../ui/model/widgets/imageData";
 import { material, mesh, names, TestScene } from "../testing/testScene";
@@ -152,9 +152,9 @@ describe("web fonts", () => {
   it("tries again after a failure, and not after a success", async () => {
     onTestFinished(() => {
       vi.restoreAllMocks();
-      webFontService.key = "";
+      deployment.webFontService.key = "";
     });
-    webFontService.key = "key";
+    deployment.webFontService.key = "key";
     vi.spyOn(console, "error").mockReturnValue();
     const files = { regular: "https://fonts.example/a.woff", "600": "https://fonts.example/b.woff" };
     const fetched = vi
@@ -227,6 +227,19 @@ describe("players", () => {
       this.shown = time;
     };
   }
+
+  it("runs previews on a timer only while one plays", () => {
+    vi.useFakeTimers();
+    onTestFinished(() => void vi.useRealTimers());
+    const [{ textures }, texture] = [new TestScene(), new Flipbook(new Blob(), null, "Flipbook")];
+    textures.previewTextureAnimator.canPlay();
+    textures.previewTextureAnimator.playTextureAnimation(texture);
+    vi.advanceTimersByTime(50);
+    expect(texture.shown).toBeGreaterThan(0);
+    textures.previewTextureAnimator.pauseTextureAnimations([texture]);
+    vi.advanceTimersByTime(50);
+    expect(vi.getTimerCount()).toBe(0);
+  });
 
   it("follows a texture through its states, and restores a paused one at its own time", async () => {
     const [scene, texture] = [new TestScene(), new Flipbook(new Blob(), null, "Flipbook")];

@@ -10,8 +10,8 @@ export class SoundLibrary extends KeyedLibrary<Sound> {
   /** Emits while the sound is still in the library. */
   readonly sigSoundDisposed = new Signal<{ readonly id: string; readonly sound: Sound }>();
   /** Includes the sounds that have played to their end. */
-  private readonly playing = new Set<Sound>();
-  private readonly paused = new Set<Sound>();
+  private readonly pPlayingSounds = new Set<Sound>();
+  private readonly pPausedSounds = new Set<Sound>();
 
   add(sound: Sound | null | undefined): boolean {
     if (!sound || this.contains(sound)) return false;
@@ -38,39 +38,39 @@ export class SoundLibrary extends KeyedLibrary<Sound> {
   }
 
   getPlayingSounds(): Sound[] {
-    return [...this.playing];
+    return [...this.pPlayingSounds];
   }
 
   getPausedSounds(): Sound[] {
-    return [...this.paused];
+    return [...this.pPausedSounds];
   }
 
   /** Resumes a paused sound; otherwise starts a new source, over any that plays. Volume and loop apply to that alone. */
   async playSound(sound: Sound, volume?: number, loop?: boolean): Promise<void> {
-    if (!(this.paused.has(sound) && sound.hasAudioSources())) {
+    if (!(this.pPausedSounds.has(sound) && sound.hasAudioSources())) {
       const wasStored = this.getById(sound.databaseId) === sound;
       await sound.generateAudio(loop, volume);
       // Removed while it was being decoded: nothing could stop it later.
       if (wasStored && this.getById(sound.databaseId) !== sound) return sound.stop();
     }
     sound.resume();
-    this.playing.add(sound);
-    this.paused.delete(sound);
+    this.pPlayingSounds.add(sound);
+    this.pPausedSounds.delete(sound);
   }
 
   pausePlayingSound(sound: Sound): void {
-    if (this.playing.has(sound)) this.addSoundToPaused(sound);
+    if (this.pPlayingSounds.has(sound)) this.addSoundToPaused(sound);
   }
 
   /** Pauses a sound whatever its state, as a stored configuration asks. */
   addSoundToPaused(sound: Sound): void {
-    this.playing.delete(sound);
+    this.pPlayingSounds.delete(sound);
     sound.pause();
-    this.paused.add(sound);
+    this.pPausedSounds.add(sound);
   }
 
   stopPlayingSound(sound: Sound): void {
-    if (this.playing.delete(sound) || this.paused.delete(sound)) sound.stop();
+    if (this.pPlayingSounds.delete(sound) || this.pPausedSounds.delete(sound)) sound.stop();
   }
 
   stopSounds(sounds: readonly Sound[] = this.getAll()): void {
@@ -81,12 +81,12 @@ export class SoundLibrary extends KeyedLibrary<Sound> {
     const sound = object?.data as Sound | null | undefined;
     if (!sound) return false;
     const mustHold = !!getMetConditionType(additionalData);
-    const isStarted = this.playing.has(sound);
+    const isStarted = this.pPlayingSounds.has(sound);
     switch (type) {
       case InteractionSoundConditionType.SOUND_STOPPED:
-        return mustHold === (!isStarted && !this.paused.has(sound));
+        return mustHold === (!isStarted && !this.pPausedSounds.has(sound));
       case InteractionSoundConditionType.SOUND_PAUSED:
-        return mustHold === this.paused.has(sound);
+        return mustHold === this.pPausedSounds.has(sound);
       case InteractionSoundConditionType.SOUND_FINISHED:
         return mustHold === (isStarted && !sound.hasAudioSources());
       case InteractionSoundConditionType.SOUND_PLAYING:
@@ -99,7 +99,7 @@ export class SoundLibrary extends KeyedLibrary<Sound> {
   /** Stops no sound. */
   override clear(): void {
     super.clear();
-    this.playing.clear();
-    this.paused.clear();
+    this.pPlayingSounds.clear();
+    this.pPausedSounds.clear();
   }
 }

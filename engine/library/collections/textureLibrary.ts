@@ -33,7 +33,7 @@ export class TextureLibrary extends KeyedLibrary<QeltTexture> {
   readonly sigTextureDisposed = new Signal<TextureDisposal>();
   readonly sigTextureRemoved = new Signal<QeltTexture>();
   /** Null while stale. */
-  private texturesByType: Map<TextureType, QeltTexture[]> | null = null;
+  private texturesByTypeMap: Map<TextureType, QeltTexture[]> | null = null;
   private previewTimer: ReturnType<typeof setInterval> | null = null;
 
   constructor() {
@@ -70,7 +70,7 @@ export class TextureLibrary extends KeyedLibrary<QeltTexture> {
 
   atomicAdd(texture: QeltTexture): void {
     this.entries.set(texture.databaseId, texture);
-    this.texturesByType = null;
+    this.texturesByTypeMap = null;
     this.sigTextureAdded.emit(texture);
   }
 
@@ -80,7 +80,7 @@ export class TextureLibrary extends KeyedLibrary<QeltTexture> {
     texture.sigDisposeTexture.emit();
     this.sigTextureDisposed.emit({ id, texture, undoredo });
     this.entries.delete(id);
-    this.texturesByType = null;
+    this.texturesByTypeMap = null;
     this.sigTextureRemoved.emit(texture);
   }
 
@@ -94,20 +94,20 @@ export class TextureLibrary extends KeyedLibrary<QeltTexture> {
 
   /** Whether textures came or went since the last lookup by type. */
   hasChanged(): boolean {
-    return this.texturesByType === null;
+    return this.texturesByTypeMap === null;
   }
 
   getTexturesByTypes(types: readonly TextureType[]): QeltTexture[] {
     if (this.hasChanged()) this.updateTextureFilterCache();
-    return types.flatMap((type) => this.texturesByType?.get(type) ?? []);
+    return types.flatMap((type) => this.texturesByTypeMap?.get(type) ?? []);
   }
 
   updateTextureFilterCache(): void {
-    this.texturesByType = new Map();
+    this.texturesByTypeMap = new Map();
     for (const texture of this.entries.values()) {
-      const ofType = this.texturesByType.get(texture.getType());
+      const ofType = this.texturesByTypeMap.get(texture.getType());
       if (ofType) ofType.push(texture);
-      else this.texturesByType.set(texture.getType(), [texture]);
+      else this.texturesByTypeMap.set(texture.getType(), [texture]);
     }
   }
 
@@ -157,7 +157,7 @@ export class TextureLibrary extends KeyedLibrary<QeltTexture> {
   /** Neither emits nor disposes the textures. */
   override clear(): void {
     super.clear();
-    this.texturesByType = null;
+    this.texturesByTypeMap = null;
     this.textureAnimator.clearAll();
     this.previewTextureAnimator.clearAll();
     this.updatePreviewTimer();

@@ -13,14 +13,14 @@ const EMPTY_HASH = "da39a3ee5e6b4b0d3255bfef95601890afd80709";
 /** What a saver remembers of binaries from one save to the next. */
 export class KnownHashes {
   /** The hash that was last written for each binary name. */
-  readonly byName = new Map<string, string>();
+  readonly binaryIdToHashMap = new Map<string, string>();
   /** Hashes that the platform's storage is known to have. */
-  readonly verified = new Set<string>();
+  readonly verifiedHashesThisSession = new Set<string>();
 
   /** The hash of a binary that needs no writing, because storage has it. A name that is not an id is a hash. */
   getVerified(name: string | null | undefined): string | undefined {
-    const hash = name && isValidUuid4(name) ? this.byName.get(name) : name;
-    return hash && this.verified.has(hash) ? hash : undefined;
+    const hash = name && isValidUuid4(name) ? this.binaryIdToHashMap.get(name) : name;
+    return hash && this.verifiedHashesThisSession.has(hash) ? hash : undefined;
   }
 }
 
@@ -45,7 +45,7 @@ export class BinaryWriter {
       this.hashes.set(blob, hash);
       this.add(blob, hash, `${label} ${hash}`);
     }
-    this.known.byName.set(name, hash);
+    this.known.binaryIdToHashMap.set(name, hash);
     return hash;
   }
 

@@ -92,3 +92,15 @@ it("takes a variable's input for a change, but not its value", () => {
   variable.input = "2";
   expect(tracker.shouldSaveVariableNode(variable.databaseId)).toBe(true);
 });
+
+it("can be told that some nodes, or all, need saving", () => {
+  const [tracker, libraryObjectIds] = [new ChangesTracker(), ["a", "b"]];
+  const read = () => [tracker.getShouldSave(), libraryObjectIds.filter(tracker.shouldSaveModelNode)];
+  tracker.resetAll({ libraryObjectIds });
+  tracker.markNodesDirty([]);
+  expect(read()).toEqual([false, []]);
+  tracker.markNodesDirty(["b"]);
+  expect(read()).toEqual([true, ["b"]]);
+  tracker.markAllDirty();
+  expect(read()).toEqual([true, ["a", "b"]]);
+});
