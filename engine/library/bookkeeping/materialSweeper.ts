@@ -36,8 +36,12 @@ export class MaterialSweeper {
       library.interactions.removeMaterialFromAll(material, null, materials, undoredo);
     }
     // The used textures include those of the remaining materials, the hotspots and the user interface.
+    // An authored texture that an uploaded image hides comes back with the base state.
+    const authoredIds = new Set(
+      [...used].flatMap((material) => [...(library.pBaseStateMap.get(material)?.values() ?? [])]),
+    );
     for (const texture of getUnreferencedTextures(textures.getAll(), library.getAllUsedTextures())) {
-      textures.remove(texture, undoredo);
+      if (!authoredIds.has(texture.getDatabaseId())) textures.remove(texture, undoredo);
     }
     this.sweptLists = new WeakMap(
       library.getAllRecursive().map((object) => [object, object.getMaterialList()]),
