@@ -157,3 +157,10 @@ it("reports links that can't be fetched and leaves the data set as it was", asyn
   await expect(data.syncLinkData()).rejects.toThrow("no link");
   failure.mockRestore();
 });
+
+it("fills short rows up, but not to billions of cells", () => {
+  const { columns, rowCount } = parseCSV("a,b,c\nd");
+  const table = new DataSet(columns, rowCount);
+  expect([table.getColumnCount(), table.getRowCount(), table.getRow(1)]).toEqual([3, 2, ["d", "", ""]]);
+  expect(() => parseStoredTable(",".repeat(100_000) + "\n".repeat(100_000))).toThrow("too large");
+});

@@ -156,8 +156,11 @@ function parseJsonRows(text: string): (Cell | null)[][] | null {
   }
 }
 
+/** Short rows are filled up, so one long row and many empty ones would turn 200 KB into ten billion cells. */
+const MAX_PADDING_CELLS = 4_000_000;
+
 /**
- * Reads CSV text. Malformed quoting loses characters but never fails: what stands between the end of a field and
+ * Reads CSV text. Malformed quoting loses characters but doesn't fail: what stands between the end of a field and
  * the next delimiter or line break is skipped.
  */
 export function parseCSV(text: string, delimiter = ","): TableInfo {
@@ -180,6 +183,9 @@ export function parseCSV(text: string, delimiter = ","): TableInfo {
     isRowOpen = end[1] !== undefined;
   }
   const columnCount = rows.reduce((count, row) => Math.max(count, row.length), 0);
+  if (columnCount * rows.length > text.length + MAX_PADDING_CELLS) {
+    throw new RangeError(`The table is too large: ${columnCount} columns by ${rows.length} rows`);
+  }
   const columns = Array.from({ length: columnCount }, (_, column) =>
     rows.map((row) => toCell(row[column] ?? "")),
   );

@@ -1,7 +1,7 @@
 import type { LibraryObject } from "../core/libraryObject";
 import { Signal } from "../core/signal";
 import type { EntityObject } from "./expressionEntity";
-import { type ExpressionValue, isList } from "./expressionValue";
+import { type ExpressionValue, isList, isOversized } from "./expressionValue";
 
 export const EXP_TYPE = {
   UNARY: "UNARY",
@@ -173,6 +173,12 @@ export abstract class ExpressionNode {
       if (node.parent === null) node.parent = this;
       else node.sigChange.connect(this.eval, this);
     }
+  }
+
+  /** For a result that can be larger than its operands. */
+  protected setBoundedResult(value: ExpressionValue): void {
+    if (isOversized(value)) this.addError("The value is too large.");
+    else this.result = value;
   }
 
   /** Evaluates the children and collects their errors. Returns true when there were none. */

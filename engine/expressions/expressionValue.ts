@@ -27,3 +27,21 @@ export function isList(value: ExpressionValue): value is readonly ExpressionValu
 export function toText(value: ExpressionValue): string {
   return String(value ?? "#Invalid");
 }
+
+/** In characters. Formulas that double one another's strings or lists would fill the memory within 40 steps. */
+const MAX_VALUE_SIZE = 2 ** 24;
+/** How many characters an element of a list counts as. */
+const ELEMENT_SIZE = 16;
+
+export function isOversized(value: ExpressionValue): boolean {
+  return subtractSize(value, MAX_VALUE_SIZE) < 0;
+}
+
+/** Stops as soon as the budget is negative: lists that share their elements are far larger than their memory. */
+function subtractSize(value: ExpressionValue, budget: number): number {
+  if (typeof value === "string") return budget - value.length;
+  if (!isList(value)) return budget;
+  for (let i = 0; i < value.length && budget >= 0; i++)
+    budget = subtractSize(value[i], budget - ELEMENT_SIZE);
+  return budget;
+}

@@ -155,7 +155,7 @@ export abstract class FunctionExpressionNode<Source = void> extends ExpressionNo
       this.checkNumberOfArgs();
       if (!this.hasErrors()) this.checkTypesOfArgs();
     }
-    if (!this.hasErrors()) this.result = this.compute(this.args.map(({ value }) => value));
+    if (!this.hasErrors()) this.setBoundedResult(this.compute(this.args.map(({ value }) => value)));
   }
 
   private checkNumberOfArgs(): void {

@@ -115,7 +115,7 @@ export class BinaryExpressionNode extends ExpressionNode {
   }
 
   protected evalDef(): void {
-    if (this.evalChildren()) this.result = this.execOperation(this.left.value, this.right.value);
+    if (this.evalChildren()) this.setBoundedResult(this.execOperation(this.left.value, this.right.value));
   }
 
   private execOperation(left: ExpressionValue, right: ExpressionValue): ExpressionValue {
@@ -253,7 +253,8 @@ export class ConcatExpressionNode extends PartsExpressionNode {
   }
 
   protected evalDef(): void {
-    if (this.evalChildren()) this.result = this.expressions.map((part) => toText(part.value)).join("");
+    if (this.evalChildren())
+      this.setBoundedResult(this.expressions.map((part) => toText(part.value)).join(""));
   }
 }
 
@@ -268,7 +269,7 @@ export class ArrayExpressionNode extends PartsExpressionNode {
   }
 
   protected evalDef(): void {
-    if (this.evalChildren()) this.result = this.expressions.map((element) => element.value);
+    if (this.evalChildren()) this.setBoundedResult(this.expressions.map((element) => element.value));
   }
 }
 

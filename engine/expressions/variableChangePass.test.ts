@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from "vitest";
+import { beforeEach, expect, it, vi } from "vitest";
 import { Expression } from "./expression";
 import { EXPRESSION_ENTITY_TYPE } from "./expressionEntity";
 import { ExpressionInterpreter } from "./interpreter";
@@ -128,4 +128,17 @@ it("follows a variable that a listener sets during the pass, but not for ever", 
   });
   count.input = "1";
   expect(count.value).toBeLessThan(1000);
+});
+
+it.each([
+  ["lists", (name: string) => `[${name}, ${name}]`],
+  ["strings", (name: string) => `${name} + ${name}`],
+  ["templates", (name: string) => `\`\${${name}}\${${name}}\``],
+  ["lookups", (name: string) => `GET(['${name}', '${name}'], 'value')`],
+])("stops %s that double from one variable to the next", (_, double) => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  add("v0", "'ab'");
+  for (let i = 1; i <= 40; i++) add(`v${i}`, double(`v${i - 1}`));
+  expect(variables.flatMap(({ expression }) => expression.errors)).toContain("The value is too large.");
+  expect(String(variables[3].value).replaceAll(",", "")).toBe("ab".repeat(8));
 });
