@@ -121,6 +121,19 @@ it("keeps the old archive when the new one can't be written", async () => {
   expect(logged).toHaveBeenCalledOnce();
 });
 
+it("leaves no archive behind when the user signs out while it is written", async () => {
+  bodies = { "https://a.example/x": archive };
+  const { files, clearAllLocalProjectDownloads } = phoneFiles(phone);
+  const { Filesystem } = phone.Plugins;
+  const writeFile = Filesystem.writeFile.bind(Filesystem);
+  Filesystem.writeFile = async (options) => {
+    await clearAllLocalProjectDownloads();
+    return writeFile(options);
+  };
+  await expect(files.downloadProject("p1", "https://a.example/x")).rejects.toThrow("aborted");
+  expect([...phone.files.keys()]).toEqual([]);
+});
+
 it.each([
   [1048576, ["write 1048576"]],
   [1048577, ["write 1048576", "append 1"]],

@@ -90,6 +90,9 @@ export function phoneFiles(shell: PhoneShell): LocalProjects {
           });
           throw error;
         }
+        // A sign-out during the write has swept the folder before the archive was in it.
+        if (signal.aborted) await folder.delete(filePath);
+        signal.throwIfAborted();
         const marker = snapshotMarker(filePath);
         if (fromSharedProject) await folder.write(marker, new TextEncoder().encode("1")).catch(() => {});
         else await folder.delete(marker);
