@@ -1,6 +1,6 @@
 import { useMutation, useMutationState, useQuery, useQueryClient } from "@tanstack/react-query";
 import { type DownloadedProject, sanitizeDownloadedProjects } from "../../shared/downloadedProject";
-import { mergeDownloadedProject } from "../platform/mergeDownloadedProject";
+import { mergeDownloadedProject } from "../../shared/mergeDownloadedProject";
 import { normalizeError } from "../platform/normalizeError";
 import { usePlatform } from "../platform/usePlatform";
 import { DOWNLOAD_MUTATION_KEY } from "./cancelDownloads";

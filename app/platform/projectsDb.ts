@@ -1,5 +1,5 @@
 import type { DownloadedProject } from "../../shared/downloadedProject";
-import { mergeDownloadedProject } from "./mergeDownloadedProject";
+import { mergeDownloadedProject } from "../../shared/mergeDownloadedProject";
 import { oneAtATime } from "./oneAtATime";
 
 /** The key under which a phone and a plain browser keep the registry. */

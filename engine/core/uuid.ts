@@ -1,3 +1,5 @@
+import { shortIdToUuid, uuidToShortId } from "../../shared/shortId";
+
 const HEX = "0123456789abcdef";
 const DASH = 45;
 /** The character codes of the id being written; a flat string takes a tenth of a concatenated one. */
@@ -6,7 +8,6 @@ const characters = new Array<number>(36).fill(DASH);
 // Not anchored: a name that contains an id counts as one.
 const uuidV4Regex = /[0-9A-F]{8}-[0-9A-F]{4}-4[0-9A-F]{3}-[89AB][0-9A-F]{3}-[0-9A-F]{12}/;
 const base62Regex = /^[0-9a-zA-Z]{22}$/;
-const BASE62 = "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
 
 /** How many ids one request for random bytes serves; every object of a scene needs some twenty. */
 const POOLED_IDS = 256;
@@ -73,25 +74,11 @@ export function isValidUuidBase62(str: string): boolean {
 
 /** The 22-character form of a UUID that project links carry. */
 export function uuidToUuidBase62(uuid: string): string {
-  let number = BigInt(`0x${uuid.replaceAll("-", "")}`);
-  let digits = "";
-  while (number > 0n) {
-    digits = BASE62[Number(number % 62n)] + digits;
-    number /= 62n;
-  }
-  return digits.padStart(22, "0").slice(-22);
+  return uuidToShortId(uuid).padStart(22, "0").slice(-22);
 }
 
 export function uuidBase62ToUuid(uuidBase62: string): string {
-  let number = 0n;
-  if (isValidUuidBase62(uuidBase62)) {
-    for (const character of uuidBase62) number = number * 62n + BigInt(BASE62.indexOf(character));
-  } else {
-    number = 1n << 128n;
-  }
-  if (number >= 1n << 128n) throw new Error("Invalid base 62 Uuid");
-  return number
-    .toString(16)
-    .padStart(32, "0")
-    .replace(/^(.{8})(.{4})(.{4})(.{4})(.{12})$/, "$1-$2-$3-$4-$5");
+  const uuid = isValidUuidBase62(uuidBase62) ? shortIdToUuid(uuidBase62) : null;
+  if (uuid === null) throw new Error("Invalid base 62 Uuid");
+  return uuid;
 }

@@ -1,6 +1,7 @@
 import { readFileSync, renameSync } from "node:fs";
 import { isBareIdentifier } from "../../shared/bareIdentifier";
 import type { DownloadedProject } from "../../shared/downloadedProject";
+import { mergeDownloadedProject } from "../../shared/mergeDownloadedProject";
 import { isRecord } from "../../shared/qelt3/ids";
 import { replaceFileSync } from "../lib/replaceFile";
 import type { UserData } from "../lib/userData";
@@ -27,10 +28,7 @@ export class DownloadedRegistry {
     if (!isBareIdentifier(project?.uuid)) {
       throw new Error("Refusing a project id that is not a bare identifier");
     }
-    this.change((projects) => {
-      const index = projects.findIndex(({ uuid }) => uuid === project.uuid);
-      return index < 0 ? [...projects, project] : projects.with(index, project);
-    });
+    this.change((projects) => mergeDownloadedProject(projects, project));
   }
 
   remove(uuid: string): void {

@@ -1,3 +1,4 @@
+import { isHttpUrl } from "../../../shared/url/external";
 import { BrowserInfo } from "../../core/page/browserInfo";
 import type { InteractionLibrary } from "../interactionLibrary";
 import type { LinkData } from "../model/additionalData";
@@ -20,11 +21,11 @@ export class LinkActions {
     const { library } = this;
     const source = { link: data.currentProject ? "" : data.link };
     if (data.currentProject) library.sigGetDirectProjectLink.emit(source);
-    const url = parseWebUrl(source.link);
-    if (url === null) {
+    if (!isHttpUrl(source.link)) {
       console.log("link is invalid:", source.link);
       return undefined;
     }
+    const url = new URL(source.link);
     if (data.currentProject && data.currentSceneConfiguration) {
       const shareable: ShareableStateData = {};
       library.sigGetShareableStateData.emit(shareable);
@@ -62,15 +63,6 @@ export class LinkActions {
     if (BrowserInfo.isIOS()) copyThroughTextArea(url.href);
     else await navigator.clipboard.writeText(url.href);
     console.log("link copied", url.href);
-  }
-}
-
-function parseWebUrl(text: string): URL | null {
-  try {
-    const url = new URL(text);
-    return url.protocol === "http:" || url.protocol === "https:" ? url : null;
-  } catch {
-    return null;
   }
 }
 

@@ -1,3 +1,4 @@
+import { ensureSuffix } from "../../core/files/fileNames";
 import type { GeometryBake } from "../../core/geometryBake";
 import { sceneObjects } from "../../core/sceneObjects";
 import { type Recorder, runEdit } from "../../core/undoRedo";
@@ -11,7 +12,7 @@ import { setTransformFromMatrix } from "../../scene/plugin/pluginTransform";
 import { GeometryUV1Data } from "../collections/geometryUV1Data";
 import { getClippingPlanes } from "../objectKinds";
 import type { SceneLibrary } from "../sceneLibrary";
-import { checkGeometry, describeObject, withSuffix } from "./meshEdits";
+import { checkGeometry, describeObject } from "./meshEdits";
 import { getReferencedObjects, moveReferences, replaceClippingTargets } from "./objectReferences";
 import { type Place, remove } from "./treeEdits";
 
@@ -72,7 +73,7 @@ class Bakery {
     const { baked, undoredo } = this;
     const { parent } = baked;
     const root = this.addSubtree(tree, { next: baked, parent }, baked);
-    root.setName(withSuffix(tree.name, " - baked"));
+    root.setName(ensureSuffix(tree.name, " - baked"));
     if (parent instanceof ObjectSwitcher && parent.getActiveChild() === baked) {
       runEdit(
         undoredo,

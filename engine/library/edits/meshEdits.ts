@@ -1,4 +1,5 @@
 import { ErrorReportType } from "../../core/enums";
+import { ensureSuffix } from "../../core/files/fileNames";
 import { type Recorder, runEdit } from "../../core/undoRedo";
 import { bufferGeometryToStructured, structuredGeometryToBuffer } from "../../geometry/conversions";
 import { getSplitSelectionGeometry } from "../../geometry/edits/getSplitSelectionGeometry";
@@ -15,10 +16,6 @@ import { findPanelHolder } from "./grouping";
 import { remove } from "./treeEdits";
 
 export type MeshGeometry = BufferObject["geometry"];
-
-export function withSuffix(name: string, suffix: string): string {
-  return name.endsWith(suffix) ? name : name + suffix;
-}
 
 export const describeObject = (object: Plugin) => ({
   objectType: object.getType(),
@@ -118,7 +115,7 @@ export function splitObject(
   );
   library.materialSweeper.batch(() => {
     for (const piece of pieces) {
-      piece.setName(names.getNextAvailable(withSuffix(object.getName(), " - piece")));
+      piece.setName(names.getNextAvailable(ensureSuffix(object.getName(), " - piece")));
       names.add(piece.getName());
       library.add(piece, undoredo, true, object, object.parent);
       piece.setPosition(object.getPosition());

@@ -1,5 +1,6 @@
 // The lists of the full editor's material, texture and bake panels. The viewer itself reads none of them.
 
+import { TexturePreviewFilterId as FILTER } from "../../core/enums";
 import { namesAsValues } from "../../core/namesAsValues";
 import type { QeltTexture, TextureType } from "../../textures/qeltTexture";
 import {
@@ -67,17 +68,17 @@ export const SINGLE_CHANNEL_CONFIG_PANELS = [
 ] as const;
 
 export const CONFIG_PANEL_FILTERS = [
-  { mat: PANEL.BASE_COLOR, filter: "baseColor" },
-  { mat: PANEL.EMISSION, filter: "emission" },
-  { mat: PANEL.LIGHT_MAP, filter: "lightmap" },
-  { mat: PANEL.REFLECTIVITY, filter: "reflectivity" },
-  { mat: PANEL.THINFILM, filter: "thinfilm" },
-  { mat: PANEL.OPACITY, filter: "opacity" },
-  { mat: PANEL.REFRACTION_THICKNESS_MAP, filter: "opacity" },
-  { mat: PANEL.NORMAL_MAP, filter: "flipG" },
-  { mat: PANEL.ROUGHNESS, filter: "channelG" },
-  { mat: PANEL.METALNESS, filter: "channelB" },
-  { mat: PANEL.AMBIENT_OCCLUSION, filter: "channelR" },
+  { mat: PANEL.BASE_COLOR, filter: FILTER.BASE_COLOR },
+  { mat: PANEL.EMISSION, filter: FILTER.EMISSION },
+  { mat: PANEL.LIGHT_MAP, filter: FILTER.LIGHT_MAP },
+  { mat: PANEL.REFLECTIVITY, filter: FILTER.REFLECTIVITY },
+  { mat: PANEL.THINFILM, filter: FILTER.THINFILM },
+  { mat: PANEL.OPACITY, filter: FILTER.OPACITY },
+  { mat: PANEL.REFRACTION_THICKNESS_MAP, filter: FILTER.OPACITY },
+  { mat: PANEL.NORMAL_MAP, filter: FILTER.FLIP_G },
+  { mat: PANEL.ROUGHNESS, filter: FILTER.CHANNEL_G },
+  { mat: PANEL.METALNESS, filter: FILTER.CHANNEL_B },
+  { mat: PANEL.AMBIENT_OCCLUSION, filter: FILTER.CHANNEL_R },
 ] as const;
 
 export const BAKER_QUALITY_OPTIONS = [

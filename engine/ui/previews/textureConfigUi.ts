@@ -1,4 +1,4 @@
-import type { OBJECT_FIT } from "../../core/enums";
+import { type OBJECT_FIT, TexturePreviewFilterId } from "../../core/enums";
 import type { Vector3 } from "../../core/math";
 import { AlphaMode } from "../../materials/materialEnums";
 import { MP4Texture } from "../../textures/mp4Texture";
@@ -111,7 +111,7 @@ export function getUiFilterString(filters: UiFilters): string {
   const { svgFilterId, invert } = filters;
   const svgFilter = svgFilterId ? ` url(#${svgFilterId})` : "";
   // That filter inverts a normal map, to which no colour filter applies.
-  if (svgFilterId?.includes("flipG")) return invert ? svgFilter : "";
+  if (svgFilterId?.includes(TexturePreviewFilterId.FLIP_G)) return invert ? svgFilter : "";
   return getFilterString(toFractions(filters)) + svgFilter;
 }
 

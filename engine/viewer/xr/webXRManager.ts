@@ -1,5 +1,5 @@
 import { Matrix4, Vector3, Vector4 } from "../../core/math";
-import { BrowserInfo } from "../../core/page/browserInfo";
+import { isAppleVisionPro } from "../../core/page/device";
 import { Signal } from "../../core/signal";
 import type { SceneLibrary } from "../../library/sceneLibrary";
 import type { WebXRSettings } from "../../library/settings/viewerSettings";
@@ -55,7 +55,7 @@ export class WebXRManager {
   readonly xrHandEvents: XRHandEvents;
   readonly models = new XRModels();
   /** A headset that calls itself a Mac points by gaze, and reports a pointer only during a pinch. */
-  readonly isVisionPro = BrowserInfo.isMacOS() && navigator.maxTouchPoints === 5;
+  readonly isVisionPro = isAppleVisionPro();
   placement = new XRPlacement();
   lightEstimation: XRLightEstimation | null = null;
   isAR = false;

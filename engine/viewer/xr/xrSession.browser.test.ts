@@ -1,7 +1,6 @@
 import { afterEach, beforeAll, expect, it, onTestFinished, vi } from "vitest";
 import { commands, page } from "vitest/browser";
 import { Matrix4, Quaternion, Vector3 } from "../../core/math";
-import { BrowserInfo } from "../../core/page/browserInfo";
 import type { ApiContext } from "../../embed/apiContext";
 import { viewOperations } from "../../embed/operations/viewOperations";
 import { InteractionAction } from "../../interactions/model/interactionAction";
@@ -397,9 +396,8 @@ it("prefers what a fingertip touches, puts the scene on an open palm, and leaves
 }, 60_000);
 
 it("drags what the eyes look at on a headset that points by gaze", async () => {
-  vi.spyOn(BrowserInfo, "isMacOS").mockReturnValue(true);
   vi.spyOn(navigator, "maxTouchPoints", "get").mockReturnValue(5);
-  const { viewer, xr, press } = await open();
+  const { viewer, xr, press } = await open({ userAgent: "Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7)" });
   headset.device.primaryInputMode = "hand";
   await press(true);
   await stepBack();

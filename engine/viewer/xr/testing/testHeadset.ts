@@ -13,9 +13,9 @@ export class TestHeadset {
   /** Where a finger on the screen points at the floor, in the session's space. */
   touchHit: Vector3 | null = null;
 
-  constructor({ ar = false, stereo = true } = {}) {
+  constructor({ ar = false, stereo = true, userAgent = metaQuest3.userAgent } = {}) {
     const supportedSessionModes = ["inline", "immersive-vr", ...(ar ? ["immersive-ar"] : [])];
-    this.device = new XRDevice({ ...metaQuest3, supportedSessionModes } as typeof metaQuest3, {
+    this.device = new XRDevice({ ...metaQuest3, supportedSessionModes, userAgent } as typeof metaQuest3, {
       stereoEnabled: stereo,
     });
     this.device.installRuntime({ forceInstall: true });

@@ -1,4 +1,4 @@
-import type { DownloadedProject } from "../../shared/downloadedProject";
+import type { DownloadedProject } from "./downloadedProject";
 
 /** Returns a copy of the list with the project replaced or appended. */
 export function mergeDownloadedProject(
