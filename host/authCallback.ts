@@ -43,7 +43,7 @@ export class AuthCallback {
   }
 
   /** Never rejects: the page polls for its session anyway. */
-  async handle(url: string): Promise<void> {
+  async handleAuthCallback(url: string): Promise<void> {
     try {
       await this.accept(url);
     } catch {

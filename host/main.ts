@@ -90,7 +90,7 @@ async function run(): Promise<void> {
   const policy = { "Content-Security-Policy": contentSecurityPolicy(isDev) };
   session.onResponseHeaders((url) => (/^(?:file:\/\/|http:\/\/localhost)/.test(url) ? policy : {}));
   session.setPermissionHandler(isPermissionGranted);
-  const handlers = registerBridgeHandlers();
+  const handlers = registerIpcHandlers();
   createWindow(handlers);
   app.on("activate", () => {
     if (outlivesWindow && mainWindow.current === null) createWindow(handlers);
@@ -99,7 +99,7 @@ async function run(): Promise<void> {
   bootLog("createWindow returned");
 }
 
-async function registerBridgeHandlers(): Promise<object> {
+async function registerIpcHandlers(): Promise<object> {
   // Both run while the browser starts: a process's first request is slow, and the page's first screen waits for
   // one.
   const { ProjectFiles } = await import("./services/files");
@@ -130,7 +130,7 @@ function reportFailure(summary: string, error: unknown): void {
 }
 
 function openDeepLink(url: string | undefined): void {
-  if (url) authCallback.handle(url);
+  if (url) authCallback.handleAuthCallback(url);
 }
 
 function reportReady(): void {

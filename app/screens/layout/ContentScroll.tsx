@@ -1,6 +1,6 @@
 import { type RefObject, useLayoutEffect } from "react";
 
-const SCROLL_STATE_KEY = "layout:content-scroll-positions";
+const CONTENT_SCROLL_STATE_KEY = "layout:content-scroll-positions";
 const SCROLL_RESTORE_MAX_FRAMES = 24;
 const SCROLL_RESTORE_TOLERANCE_PX = 1;
 
@@ -10,7 +10,7 @@ export type ScrollPositions = Record<string, number>;
 export function readStoredContentScrollPositions(): ScrollPositions {
   if (typeof window === "undefined") return {};
   try {
-    const stored: unknown = JSON.parse(sessionStorage.getItem(SCROLL_STATE_KEY) ?? "{}");
+    const stored: unknown = JSON.parse(sessionStorage.getItem(CONTENT_SCROLL_STATE_KEY) ?? "{}");
     if (typeof stored !== "object" || stored === null || Array.isArray(stored)) return {};
     return Object.fromEntries(Object.entries(stored).filter(([, offset]) => typeof offset === "number"));
   } catch {
@@ -50,7 +50,7 @@ export function ContentScroll({ area, location, positions }: ContentScrollProps)
       element.removeEventListener("scroll", remember);
       if (frame === 0) remember();
       else positions[location] = target; // left before the position was restored
-      sessionStorage.setItem(SCROLL_STATE_KEY, JSON.stringify(positions));
+      sessionStorage.setItem(CONTENT_SCROLL_STATE_KEY, JSON.stringify(positions));
     };
   }, [area, location, positions]);
   return null;

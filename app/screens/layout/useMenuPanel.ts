@@ -1,8 +1,8 @@
 import { startTransition, useCallback, useEffect, useState } from "react";
 
-const MENU_STATE_KEY = "layout:narrow-show-menu";
+const NARROW_LAYOUT_MENU_STATE_KEY = "layout:narrow-show-menu";
 
-const readShowMenu = (): boolean => sessionStorage.getItem(MENU_STATE_KEY) !== "false";
+const readShowMenu = (): boolean => sessionStorage.getItem(NARROW_LAYOUT_MENU_STATE_KEY) !== "false";
 
 /** Which of the narrow layout's two panels shows; the menu until the user has chosen. */
 export function useMenuPanel(isNarrow: boolean) {
@@ -14,7 +14,7 @@ export function useMenuPanel(isNarrow: boolean) {
   }
 
   useEffect(() => {
-    if (isNarrow) sessionStorage.setItem(MENU_STATE_KEY, String(showMenu));
+    if (isNarrow) sessionStorage.setItem(NARROW_LAYOUT_MENU_STATE_KEY, String(showMenu));
   }, [isNarrow, showMenu]);
 
   return {
