@@ -7,6 +7,7 @@ import {
   isPoisonedNumericExpressionInput,
   roundToDecimals,
   sanitizeNumericExpressionInput,
+  shallowCopy,
 } from "./valueHelpers";
 
 it("compares floats strictly below the tolerance and rounds halves upwards", () => {
@@ -62,3 +63,9 @@ it.each([Number.NaN, Number.NEGATIVE_INFINITY, "null", " undefined ", "1e+21", "
     expect(isPoisonedNumericExpressionInput(String(input))).toBe(true);
   },
 );
+
+it("shares the values of a record with its shallow copy", () => {
+  const record = { list: [1] };
+  expect(shallowCopy(record)).not.toBe(record);
+  expect(shallowCopy(record).list).toBe(record.list);
+});

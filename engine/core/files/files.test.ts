@@ -98,3 +98,8 @@ it("recognises staff by their email domain", () => {
     ["a@orbiden.example", "a@orbiden.example.com", "a@my-orbiden.example", null].map(isInternalAccountEmail),
   ).toEqual([true, false, false, false]);
 });
+
+it("gives the text of a serialization error under all of its names", () => {
+  const error = new SerializationError("cut short");
+  expect([error.message, error.error, error.getMessage()]).toEqual(["cut short", "cut short", "cut short"]);
+});

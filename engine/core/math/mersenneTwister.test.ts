@@ -14,6 +14,10 @@ it("gives the reference integers, also after a thousand and more draws", () => {
   expect(generator.genrand_res53()).toBe(0.9562863929915079);
 });
 
+it("drops the lowest bit for an integer of 31 bits", () => {
+  expect(new MersenneTwister(1000).genrand_int31()).toBe(1403572953);
+});
+
 it.each([
   [undefined, 0],
   [Number.NaN, 0],

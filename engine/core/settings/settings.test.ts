@@ -1,6 +1,7 @@
 import { expect, it, vi } from "vitest";
 import { FontSettings } from "./fontSettings";
 import { PreviewControlsSettings } from "./previewControlsSettings";
+import { QELT_ENV } from "./projectDefaults";
 import { ProjectInfo, type ProjectScene } from "./projectInfo";
 
 it("takes over from the last context what a new one is not given", async () => {
@@ -83,4 +84,24 @@ it("describes the open project", () => {
   const next = info.regenerateModelUuidToSave();
   expect([info.getFailedLoadID(), info.getModelUuidAsSaved()]).toEqual([scene.id, next]);
   expect(info.getAppConfig().defaultEnvironmentId).toBe("501c3b30-8d1d-451f-a847-348f793623ee");
+});
+
+it("keeps one project file for each purpose", () => {
+  const info = new ProjectInfo();
+  info.addProjectFile({ purpose: "old" });
+  info.replaceProjectFiles([
+    { purpose: "logo", urls: ["a"] },
+    { purpose: "usdz" },
+    { purpose: "logo", urls: ["b"] },
+  ]);
+  info.removeProjectFile("usdz");
+  expect(info.getAllProjectFiles()).toEqual([{ purpose: "logo", urls: ["b"] }]);
+  expect([info.getProjectFile("logo")?.urls, info.getProjectFile("old")]).toEqual([["b"], undefined]);
+});
+
+it("knows who owns the project, whether it may be changed, and where it runs", () => {
+  const info = new ProjectInfo();
+  info.setOwnerId("ada");
+  info.setReadonly(true);
+  expect([info.getOwnerId(), info.getReadonly(), info.getQeltEnvironment()]).toEqual(["ada", true, QELT_ENV]);
 });

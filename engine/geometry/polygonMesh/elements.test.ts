@@ -188,6 +188,7 @@ describe("a face", () => {
     expect(face.vertices).toEqual([d, c, b, a]);
     expect(face.edges).toEqual([cd, bc, ab, da]);
     expect(face.normals.every(({ z }) => z === -1)).toBe(true);
+    expect(face.associatedFaces[UV_TYPE.TEXCOORD0]).toBe(face.getAssociatedFace(UV_TYPE.TEXCOORD0));
     expect(face.getAssociatedFace(UV_TYPE.TEXCOORD0)!.vertices.map(({ x, y }) => [x, y])).toEqual([
       [0, 1],
       [1, 1],
@@ -219,4 +220,39 @@ describe("a face", () => {
     const tangent = makeFace(...corners(3)).getTangentAtVertex(0, 1, 2, new Vector3(0, 0, 1), result);
     expect([tangent.toArray(), result.x]).toEqual([[1, 0, 0, 1], 7]);
   });
+});
+
+it("finds the neighbours of a face by their edges and corners", () => {
+  const mesh = makeGrid(2, 2);
+  const [face, right, above, diagonal] = mesh.facesSet;
+  const [corner] = mesh.verticesSet;
+  const shared = edgeOf(mesh, 1, 4);
+  expect(face.getEdgeToFace(right)).toBe(shared);
+  expect(face.getEdgeToFace(diagonal)).toBeNull();
+  expect(face.getOppositeEdge(shared)).toBe(edgeOf(mesh, 0, 3));
+  expect(face.getEdgeWithoutVertex(corner)).toBe(shared);
+  expect([...face.getNeighboursThroughVertices()].map(({ id }) => id)).toEqual([
+    right.id,
+    above.id,
+    diagonal.id,
+  ]);
+  expect(corner.getFaceWithVertices(face.vertices)).toBe(face);
+  expect(corner.getFaceWithVertices(right.vertices)).toBeNull();
+  expect(mesh.getIndexMaps().faceIndexMap.get(above)).toBe(2);
+  expect(mesh.getIndexMapsInverted().faceIndexMap.get(2)).toBe(above);
+});
+
+it("compares edges and faces by identity and by position, in either direction", () => {
+  const mesh = makeGrid(2, 1);
+  const edge = edgeOf(mesh, 0, 1);
+  const others = [
+    new Edge(edge.end, edge.start),
+    new Edge(edge.end.clone(), edge.start.clone()),
+    edgeOf(mesh, 1, 2),
+  ];
+  expect(others.map((other) => edge.isEquivalent(other))).toEqual([true, false, false]);
+  expect(others.map((other) => edge.isCoordinateEquivalent(other))).toEqual([true, true, false]);
+  const [quad] = mesh.facesSet;
+  const half = makeFace([0, 0], [1, 0], [1, 1]);
+  expect([quad.hasEqualVertices(half), half.hasEqualVertices(quad)]).toEqual([true, false]);
 });
