@@ -266,6 +266,7 @@ describe.each([
     expect(await api.removeObjects("New")).toHaveLength(8);
     expect([await api.getPrimitives("New"), await api.getText3d("New")]).toEqual([null, null]);
 
+    expect(await api.setText3d("Sign", { fontFamily: "Unknown" })).toMatchObject({ fontFamily: "Inter" });
     const text = await api.setText3d("Sign", { text: "Ho", textHeight: "UPPERCASE", amount: 3 });
     expect(text).toMatchObject({
       text: "Ho",

@@ -29,6 +29,8 @@ export const deployment = {
   skipLoadWorkspaceIds: [] as readonly string[],
   /** Responds with a script that passes the visitor's rough location to `geoip`. */
   geoIpUrl: `https://www.${PLATFORM_DOMAIN}/geoip`,
+  /** The service that lists web fonts. Without a key it is never called, and scenes have only their own fonts. */
+  webFontService: { url: "https://www.googleapis.com", key: "" } as { url: string; key: string },
   dashboardUrl: `https://www.${PLATFORM_DOMAIN}/dashboard/`,
   sharingHelpUrl: `https://www.${PLATFORM_DOMAIN}/help/sharing/`,
 } as const;

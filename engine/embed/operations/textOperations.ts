@@ -1,3 +1,4 @@
+import { deployment } from "../../core/platform/deployment";
 import { Text3D } from "../../objects/text/text3D";
 import type { ApiContext, ObjectRequest } from "../apiContext";
 import { type Text3dJson, textToJson } from "../json/textJson";
@@ -22,7 +23,7 @@ export const textOperations = {
     const { text, fontFamily, weight, fontSize, distanceX, distanceY, textAlign, textHeight } = changes;
     const { curveSegments, amount, contourOffset } = changes;
     const namesFont = Boolean(fontFamily || weight);
-    if (namesFont) await app.whileAlive(fonts.initGoogleFonts());
+    if (namesFont && deployment.webFontService.key) await app.whileAlive(fonts.initGoogleFonts());
     const object = requireObject(app.library, objectNameOrId);
     if (!(object instanceof Text3D))
       throw new Error("Is not possible to set a text 3d values from a non text 3d object.");

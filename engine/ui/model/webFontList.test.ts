@@ -1,5 +1,8 @@
 import { afterEach, expect, it, vi } from "vitest";
-import { loadGoogleFontsList, webFontService } from "./webFontList";
+import { deployment } from "../../core/platform/deployment";
+import { loadGoogleFontsList } from "./webFontList";
+
+const { webFontService } = deployment;
 
 afterEach(() => {
   vi.restoreAllMocks();

@@ -1,5 +1,4 @@
-/** The service that lists web fonts, as the engine's host sets it. Without a key it is never called. */
-export const webFontService = { url: "https://www.googleapis.com", key: "" };
+import { deployment } from "../../core/platform/deployment";
 
 /** A family of the list. */
 export interface WebFontFamily {
@@ -11,7 +10,7 @@ export interface WebFontFamily {
 }
 
 async function fetchFamilies(): Promise<readonly WebFontFamily[]> {
-  const { url, key } = webFontService;
+  const { url, key } = deployment.webFontService;
   if (key === "") throw new Error("The web-font service has no key");
   const query = new URLSearchParams({ sort: "popularity", key });
   const response = await fetch(`${url}/webfonts/v1/webfonts?${query}`, {
