@@ -61,6 +61,19 @@ const edgesOf = (texture: AnimatedTexture) => {
   return [pixelAt(pixels, 0, 0), pixelAt(pixels, pixels.width - 1, 0)];
 };
 
+it("refuses a huge GIF, and plays through frames without pixels", async () => {
+  const file = createGif({ x: 0, color: 1, delay: 10 }, { x: 2, color: 2, delay: 10 });
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  const huge = bytes.slice().fill(0xff, 6, 10);
+  await expect(new GIFTexture(new Blob([huge]), "a.gif").load()).rejects.toThrow("too large");
+
+  const secondFrameWidth = bytes.lastIndexOf(0x2c) + 5;
+  const texture = new GIFTexture(new Blob([bytes.with(secondFrameWidth, 0)]));
+  await texture.load();
+  texture.changeFrame(150);
+  expect(edgesOf(texture)).toEqual([RED, RED]);
+});
+
 it("shows the frame of a time, put together of all before it", async () => {
   const texture = await loadGif(
     { x: 0, color: 1, delay: 10 },
@@ -231,6 +244,14 @@ it("plays a video with its sound", async () => {
   texture.changeFrame(0);
   await expect.poll(() => edgesOf(texture).map(isRed)).toEqual([true, false]);
   expect(texture.clone().getVolume()).toBe(0.5);
+
+  const animator = new TextureAnimator();
+  animator.changePlayingTextureVolume(texture, 0.1);
+  expect(texture.getVolume()).toBe(0.5);
+  animator.playTextureAnimation(texture);
+  animator.changePlayingTextureVolume(texture, 0.2);
+  texture.mute(true);
+  expect(texture.getVolume()).toBe(0.2);
 });
 
 it("leaves videos without sound muted", async () => {

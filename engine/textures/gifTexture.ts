@@ -5,7 +5,7 @@ import type { Vector3 } from "../core/math";
 import { AnimatedTexture } from "./animatedTexture";
 import type { FilterRequest } from "./image/filters";
 import { convertImageDataToNormalMap } from "./image/normalMap";
-import { createCanvas, createEmptyImageData, getReadableContext } from "./image/pixelBuffers";
+import { createCanvas, createEmptyImageData, getReadableContext, MAX_DRAWN_SIDE } from "./image/pixelBuffers";
 import { QeltTexture, TextureType } from "./qeltTexture";
 
 /** GIF disposal methods: what happens to a frame before the next one is drawn. */
@@ -77,6 +77,9 @@ export class GIFTexture extends AnimatedTexture {
 
   private async decode(): Promise<void> {
     const reader = new GifReader(new Uint8Array(await this.blob.arrayBuffer()));
+    if (Math.max(reader.width, reader.height) > MAX_DRAWN_SIDE) {
+      throw new Error(`The animated image "${this.name}" is too large`);
+    }
     this.reader = reader;
     this.frames = Array.from({ length: reader.numFrames() }, (_, i) => {
       const { x, y, width, height, delay, disposal } = reader.frameInfo(i);
@@ -113,7 +116,8 @@ export class GIFTexture extends AnimatedTexture {
     let pixels = createEmptyImageData(screen.width, screen.height);
     this.reader?.decodeAndBlitFrameRGBA(index, pixels.data);
     if (this.isNormalMap()) pixels = convertImageDataToNormalMap(pixels);
-    const surface = createCanvas(width, height);
+    // The size is the file's word, and a surface without pixels can't be drawn.
+    const surface = createCanvas(Math.min(width, screen.width) || 1, Math.min(height, screen.height) || 1);
     getReadableContext(surface).putImageData(new ImageData(pixels.data, screen.width, screen.height), -x, -y);
     return surface;
   }

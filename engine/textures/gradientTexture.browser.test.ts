@@ -85,3 +85,14 @@ it("takes the colours of another gradient without moving", () => {
     [1, 0.5, 1],
   ]);
 });
+
+it.each([1e300, Number.POSITIVE_INFINITY, Number.NaN])("draws stops at the position %s", (y) => {
+  const items = [stop(0, 0.5, 0.5), stop(1, 0.5, y)];
+  for (const texture of [new LinearGradientTexture(items), new RadialGradientTexture(items)]) {
+    expect(pixelAt(texture, 0, 0)[3]).toBe(255);
+  }
+});
+
+it("limits its resolution", () => {
+  expect(new LinearGradientTexture(undefined, "a", null, 1e9).getUsedResolution()).toBe(8192);
+});

@@ -1,5 +1,5 @@
 import type { Size } from "../core/files/svgSize";
-import { type Color, type Vector2, Vector3 } from "../core/math";
+import { type Color, Vector2, Vector3 } from "../core/math";
 import { toColor } from "../core/math/colorMath";
 import { EasingUtils } from "../core/math/easing";
 import { clamp01 } from "../core/valueHelpers";
@@ -8,6 +8,7 @@ import {
   createBlobFromImageData,
   getImageDataFromCanvasElement,
   getReadableContext,
+  MAX_DRAWN_SIDE,
 } from "./image/pixelBuffers";
 import { QeltTexture, TextureChangeType } from "./qeltTexture";
 
@@ -17,6 +18,8 @@ const FULL_RESOLUTION = 1024;
 
 /** The transition between two stops is drawn in straight pieces of about this length, in sizes of the texture. */
 const EASING_STEP = 0.1;
+/** Positions further out than this, in sizes of the texture, only occur in damaged files. */
+const MAX_COORDINATE = 100;
 
 /** A colour, with channels from 0 to 1, and its position on the texture, from 0 to 1 and from the top left. */
 export interface ColorItem {
@@ -27,6 +30,10 @@ export interface ColorItem {
 /** As projects store it: a multiple of 1/255. */
 function toStoredChannel(channel: number): number {
   return Math.round(clamp01(Number.isFinite(channel) ? channel : 0.5) * 255) / 255;
+}
+
+function limitCoordinate(value: number): number {
+  return Math.min(Math.max(Number(value) || 0, -MAX_COORDINATE), MAX_COORDINATE);
 }
 
 /** A square colour gradient. Its first and last colour stop also define where it begins and ends. */
@@ -91,7 +98,7 @@ export abstract class GradientTexture extends QeltTexture {
   }
 
   getUsedResolution(): number {
-    return this.resolution === -1 ? FULL_RESOLUTION : this.resolution;
+    return this.resolution > 0 ? Math.min(this.resolution, MAX_DRAWN_SIDE) : FULL_RESOLUTION;
   }
 
   override canHaveFilters(): boolean {
@@ -137,7 +144,7 @@ export abstract class GradientTexture extends QeltTexture {
   private addItems(items: readonly ColorItem[]): void {
     this.items = items.map(({ color: { x, y, z }, position }) => ({
       color: new Vector3(toStoredChannel(x), toStoredChannel(y), toStoredChannel(z)),
-      position,
+      position: new Vector2(limitCoordinate(position.x), limitCoordinate(position.y)),
     }));
     this.updateResolution();
   }

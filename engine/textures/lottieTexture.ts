@@ -1,6 +1,6 @@
 import type { Size } from "../core/files/svgSize";
 import { AnimatedTexture } from "./animatedTexture";
-import { createCanvas, getReadableContext } from "./image/pixelBuffers";
+import { createCanvas, getReadableContext, MAX_DRAWN_SIDE } from "./image/pixelBuffers";
 import { Lottie, type LottieAnimation, type LottieJson } from "./lottie";
 import { QeltTexture, TextureType } from "./qeltTexture";
 
@@ -68,8 +68,9 @@ export class LottieTexture extends AnimatedTexture {
   private async prepare(resolution: number): Promise<void> {
     if (this.json === null) return;
     const { width, height } = this.getOriginalSize();
-    const scale = resolution > 0 ? resolution / this.getOriginalResolution() : 1;
-    const canvas = createCanvas(Math.round(width * scale), Math.round(height * scale));
+    const original = this.getOriginalResolution();
+    const scale = Math.min(resolution > 0 ? resolution : original, MAX_DRAWN_SIDE) / original;
+    const canvas = createCanvas(Math.round(width * scale) || 1, Math.round(height * scale) || 1);
     this.canvas ??= canvas;
     const animation = await Lottie.Instance.loadAnimation({
       renderer: "canvas",

@@ -11,6 +11,8 @@ it.each([
   ['width="200" height="100"', 50, 50, 25],
   ['width="100" height="300"', 1000, 334, 1000],
   ['viewBox="0 0 20 10"', 512, 512, 256],
+  ['width="40000" height="10"', -1, 8192, 3],
+  ['width="4000" height="1"', 1e9, 8192, 3],
   ["", -1, 300, 150],
   ["", undefined, 1024, 1024],
 ])("draws a drawing with %s at resolution %s", async (attributes, resolution, width, height) => {

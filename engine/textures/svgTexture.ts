@@ -1,7 +1,7 @@
 import { blobToDataUrl } from "../core/files/binary";
 import { createSVGBlobFromSVGElement, readSvgFileAsSVGElement } from "../core/files/svgFile";
 import type { Size } from "../core/files/svgSize";
-import { getReadableContext, loadImageFromUrl } from "./image/pixelBuffers";
+import { getReadableContext, loadImageFromUrl, MAX_DRAWN_SIDE } from "./image/pixelBuffers";
 import { createOwnedObjectUrl } from "./ownedObjectUrl";
 import { QeltTexture, TextureType } from "./qeltTexture";
 import { sanitizeSvg } from "./sanitizeSvg";
@@ -73,9 +73,11 @@ export class SVGTexture extends StillTexture {
 
   private getDrawnSize(): Size {
     const { width, height } = this.size;
-    if (!(this.resolution > 0)) return width === 0 && height === 0 ? DEFAULT_SIZE : this.size;
+    const wanted = this.resolution > 0 ? this.resolution : Math.max(width, height);
+    if (wanted === 0) return DEFAULT_SIZE;
+    const resolution = Math.min(wanted, MAX_DRAWN_SIDE);
     const side = (length: number, longer: number) =>
-      length < longer ? Math.ceil((this.resolution * length) / longer) : this.resolution;
+      length < longer ? Math.ceil((resolution * length) / longer) : resolution;
     return { width: side(width, height), height: side(height, width) };
   }
 

@@ -37,6 +37,9 @@ export async function blobHasWhiteAlpha(blob: Blob): Promise<boolean> {
 
 // Drawing surfaces
 
+/** The longest side of a surface whose size a file declares: a few bytes could otherwise ask for gigabytes. */
+export const MAX_DRAWN_SIDE = 8192;
+
 export function createCanvas(width = 0, height = 0): HTMLCanvasElement {
   const canvas = createHTMLCanvasElement();
   if (canvas === undefined) throw new Error("Pictures can't be drawn without a page");
@@ -120,13 +123,21 @@ function getUtilityContext(): WebGLRenderingContext {
   return utilityGLcontext;
 }
 
-/** The pixels of an image, read through the GPU because drawing surfaces lose the colour of transparent ones. */
 export function getImageDataFromImageElement(image: HTMLImageElement): PixelBuffer {
   const { naturalWidth: width, naturalHeight: height } = image;
   const gl = getUtilityContext();
-  if (Math.max(width, height) > gl.getParameter(gl.MAX_TEXTURE_SIZE)) {
-    return getImageDataFromCanvasElement(createCanvasFromImage(image));
-  }
+  return Math.max(width, height) > gl.getParameter(gl.MAX_TEXTURE_SIZE)
+    ? getImageDataFromCanvasElement(createCanvasFromImage(image))
+    : createImageDataFromElement(image, width, height);
+}
+
+/** Reads through the GPU, because drawing surfaces lose the colour of transparent pixels. */
+export function createImageDataFromElement(
+  image: HTMLImageElement | HTMLCanvasElement,
+  width: number,
+  height: number,
+): PixelBuffer {
+  const gl = getUtilityContext();
   const buffer = createEmptyImageData(width, height);
   const texture = gl.createTexture();
   const framebuffer = gl.createFramebuffer();
