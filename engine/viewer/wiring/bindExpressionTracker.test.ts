@@ -94,3 +94,12 @@ it("gives loaded formulas their owner, and the new names of variables that clash
   await project.import(archive, QeltImportType.WITH_ADDING_TO_LIBRARY);
   expect(project.get("Box").getPosition().x).toBe(7);
 });
+
+it("follows the formulas that place a background image", async () => {
+  await project.import(await project.pack(), QeltImportType.WITH_ADDING_TO_LIBRARY);
+  const shift = addVariable("shift", "1");
+  const { offsetXExp } = project.library.rendererSettings.background.imageOptions.mapping;
+  offsetXExp.input = "shift / 2";
+  shift.input = "4";
+  expect(offsetXExp.value).toBe(2);
+});

@@ -22,6 +22,7 @@ export function bindExpressionTracker({
   const tracker = new ExpressionTracker();
   const pass = new VariableChangePass(() => library.variableLibrary.getAll());
   const { background } = library.rendererSettings;
+  const backgroundOwners = [background, background.imageOptions];
   connections.add(() => tracker.clear());
 
   const follow = (
@@ -45,7 +46,9 @@ export function bindExpressionTracker({
   );
   connections.connect(changes.sigMaterialObjectChange, followAsSelf);
   connections.connect(changes.sigInteractionChange, (change) => follow(change));
-  connections.connect(background.sigChange, () => tracker.noteChange(background));
+  connections.connect(background.sigChange, () => {
+    for (const owner of backgroundOwners) tracker.noteChange(owner);
+  });
 
   connections.connect(changes.sigDataSetChange, (change) => {
     const { self, type } = change;
@@ -68,7 +71,7 @@ export function bindExpressionTracker({
     }
   });
   connections.connect(loader.sigLoaded, () => {
-    tracker.addOwner(background);
+    for (const owner of backgroundOwners) tracker.addOwner(owner);
     tracker.interpretAll();
   });
 }

@@ -97,7 +97,7 @@ function createTextureStep({
     inUse = null;
   };
   connections.connect(changes.sigLibraryObjectChange, ({ type }) => type === "TRANSFORM" || forget());
-  connections.connect(changes.sigMaterialObjectChange, forget);
+  connections.connect(changes.sigMaterialObjectChange, ({ type }) => type === "APPEARANCE" || forget());
   connections.connect(changes.sigUserInterfaceChange, forget);
   connections.connect(changes.sigInteractionChange, forget);
   connections.connect(library.rendererSettings.background.sigChange, forget);
