@@ -55,8 +55,9 @@ it("finds the same hits and distances as a search of all triangles", () => {
     const parameters = triangles.map(
       ({ vertices }) => getRayTriangleIntersection(start, direction, vertices, 1, 90) ?? 90,
     );
-    const { hit, maxParam } = tree.rayIntersect(start, direction, 1, 90);
+    const { hit, hitnode, maxParam } = tree.rayIntersect(start, direction, 1, 90);
     expect([maxParam, hit !== null]).toEqual([Math.min(...parameters), maxParam < 90]);
+    expect(hitnode?.triangles ?? [null]).toContain(hit);
     if (hit) hits++;
     const distances = triangles.map(({ vertices }) => getPointToTriangleDistance(start, vertices));
     expect(tree.getDistanceToPoint(start, 5)).toBe(Math.min(5, ...distances));

@@ -23,7 +23,7 @@ const center = new Vector3();
 const size = new Vector3();
 
 /** A ray and the nearest triangle that it hits. */
-export interface KDRay<T> {
+export interface KDRay<T extends TreeTriangle> {
   readonly start: Vector3Like;
   /** Parameters count in its length, which need not be 1. */
   readonly direction: Vector3Like;
@@ -31,6 +31,8 @@ export interface KDRay<T> {
   /** The parameter of the hit; without one, the bound that was given. */
   maxParam: number;
   hit: T | null;
+  /** The leaf in which the hit was found. */
+  hitnode: KDTTree<T> | null;
 }
 
 /** Splits space in two, again and again, to find triangles by their place. A triangle may be in several leaves. */
@@ -45,7 +47,8 @@ export class KDTTree<T extends TreeTriangle> {
 
   constructor(triangles: readonly T[], depthLeft: number, boundingBox: Readonly<Box3>) {
     this.boundingBox = boundingBox.clone().expandByScalar(BOX_MARGIN);
-    const split = depthLeft > 0 && triangles.length > 2 ? splitTriangles(triangles, this.boundingBox) : null;
+    const split =
+      depthLeft > 0 && triangles.length > 2 ? classifyTriangles(triangles, this.boundingBox) : null;
     if (split === null) {
       this.triangles = filterTriangles(triangles, this.boundingBox);
       return;
@@ -61,7 +64,7 @@ export class KDTTree<T extends TreeTriangle> {
 
   /** Finds the nearest hit, from either side, between two parameters. Of equally near ones a leaf's last counts. */
   rayIntersect(start: Vector3Like, direction: Vector3Like, minParam: number, maxParam: number): KDRay<T> {
-    const ray: KDRay<T> = { start, direction, minParam, maxParam, hit: null };
+    const ray: KDRay<T> = { start, direction, minParam, maxParam, hit: null, hitnode: null };
     if (isBoxOnRay(ray, this.boundingBox)) this.trace(ray, minParam, maxParam);
     return ray;
   }
@@ -73,7 +76,7 @@ export class KDTTree<T extends TreeTriangle> {
       for (const triangle of this.triangles) {
         const end = Math.min(to, ray.maxParam);
         const parameter = getRayTriangleIntersection(start, direction, triangle.vertices, from, end);
-        if (parameter !== null) [ray.hit, ray.maxParam] = [triangle, parameter];
+        if (parameter !== null) [ray.hit, ray.hitnode, ray.maxParam] = [triangle, this, parameter];
       }
       return ray.hit !== null;
     }
@@ -126,7 +129,7 @@ export class KDTTree<T extends TreeTriangle> {
   }
 }
 
-function isBoxOnRay({ start, direction, maxParam }: KDRay<unknown>, { min, max }: Box3): boolean {
+function isBoxOnRay({ start, direction, maxParam }: KDRay<TreeTriangle>, { min, max }: Box3): boolean {
   let [entry, exit] = [-Number.MAX_VALUE, Number.MAX_VALUE];
   for (const axis of AXES) {
     const [low, high] = [min[axis] - start[axis], max[axis] - start[axis]];
@@ -153,7 +156,7 @@ interface Split<T> {
 }
 
 /** Splits the longest side of a box at the lowest search cost; null when no split pays off. */
-function splitTriangles<T extends TreeTriangle>(triangles: readonly T[], box: Box3): Split<T> | null {
+function classifyTriangles<T extends TreeTriangle>(triangles: readonly T[], box: Box3): Split<T> | null {
   const { x, y, z } = box.getSize(size);
   const axis = x > y && x > z ? "x" : y > z ? "y" : "z";
   const lows = triangles.map(({ vertices: [a, b, c] }) => Math.min(a[axis], b[axis], c[axis]));
@@ -166,8 +169,7 @@ function splitTriangles<T extends TreeTriangle>(triangles: readonly T[], box: Bo
     const candidate = box.min[axis] * (1 - share) + box.max[axis] * share;
     const leftCount = lows.reduce((count, low) => (low <= candidate ? count + 1 : count), 0);
     const rightCount = highs.reduce((count, high) => (high >= candidate ? count + 1 : count), 0);
-    const [left, right] = splitBox(box, axis, candidate);
-    const cost = getSurface(left) * leftCount + getSurface(right) * rightCount;
+    const cost = getCostEstimate(splitBox(box, axis, candidate), leftCount, rightCount);
     if (cost < lowestCost) {
       lowestCost = cost;
       position = candidate;
@@ -176,8 +178,8 @@ function splitTriangles<T extends TreeTriangle>(triangles: readonly T[], box: Bo
 
   const left = triangles.filter((_, i) => lows[i] <= position);
   const right = triangles.filter((_, i) => highs[i] >= position);
-  if (left.length + right.length >= MAX_GROWTH * triangles.length) return null;
-  return { axis, position, sides: [left, right] };
+  const hasEnoughBranching = left.length + right.length < MAX_GROWTH * triangles.length;
+  return hasEnoughBranching ? { axis, position, sides: [left, right] } : null;
 }
 
 function splitBox({ min, max }: Box3, axis: Axis, position: number): [left: Box3, right: Box3] {
@@ -186,6 +188,10 @@ function splitBox({ min, max }: Box3, axis: Axis, position: number): [left: Box3
   left.max[axis] = position;
   right.min[axis] = position;
   return [left, right];
+}
+
+function getCostEstimate([left, right]: readonly Box3[], leftCount: number, rightCount: number): number {
+  return getSurface(left) * leftCount + getSurface(right) * rightCount;
 }
 
 function getSurface(box: Box3): number {

@@ -4,7 +4,6 @@ import { type Recorder, runEdit } from "../../core/undoRedo";
 import { PrimitiveSquarePlane } from "../../objects/primitives/primitiveSquarePlane";
 import { ObjectSwitcher } from "../../scene/groups/objectSwitcher";
 import type { Plugin } from "../../scene/plugin/plugin";
-import { QeltFont } from "../../ui/model/qeltFont";
 import { getClippingPlanes, isHotspot } from "../objectKinds";
 import type { SceneLibrary } from "../sceneLibrary";
 import { flattenTrees, isInSubtree } from "../treeNodes";
@@ -85,8 +84,7 @@ function addAssetsOf({ materials, fonts, textures }: SceneLibrary, object: Plugi
     }
     for (const material of [object.getActiveMaterial(), ...object.getMaterialList()]) materials.add(material);
   }
-  const font = object.getFont();
-  if (font instanceof QeltFont) fonts.addFont(font);
+  fonts.addFont(object.getFont());
   if (isHotspot(object)) textures.add(object.settings.textureConfig.texture);
 }
 

@@ -188,3 +188,14 @@ describe("the place of a camera", () => {
     expect(camera.equalsInView(other)).toBe(expected);
   });
 });
+
+it("hands out copies of its settings, and takes their values back", () => {
+  const [common, depthOfField] = [camera.getCommonSettings(), camera.getDepthOfFieldSettings()];
+  common.clipFar = 500;
+  depthOfField.enabled = true;
+  const read = () => [camera.getCommonSettings().clipFar, camera.getDepthOfFieldSettings().enabled];
+  expect(read()).toEqual([20000, false]);
+  camera.setCommonSettings(common);
+  camera.setDepthOfFieldSettings(depthOfField);
+  expect(read()).toEqual([500, true]);
+});

@@ -18,19 +18,19 @@ interface Visual {
 }
 
 /** By type; stored projects may name others. */
-const VISUALS: Readonly<Partial<Record<string, Visual>>> = {
-  [EmptyObjectType.GROUP]: { data: {}, createGeometry: () => null },
-  [EmptyObjectType.AXES]: { data: { size: 100 }, createGeometry: getAxesGeometry },
-  [EmptyObjectType.BOX]: { data: { size: 100 }, createGeometry: createBoxGeometry },
-};
+const VISUALS = new Map<string, Visual>([
+  [EmptyObjectType.GROUP, { data: {}, createGeometry: () => null }],
+  [EmptyObjectType.AXES, { data: { size: 100 }, createGeometry: getAxesGeometry }],
+  [EmptyObjectType.BOX, { data: { size: 100 }, createGeometry: createBoxGeometry }],
+]);
 
 export function getDefautaultVisualaDataByType(type: string): VisualData | null {
-  const visual = VISUALS[type];
+  const visual = VISUALS.get(type);
   return visual ? { ...visual.data } : null;
 }
 
 export function getDefautaultGeomatryByType(type: string): QeltBufferGeometry | null {
-  return VISUALS[type]?.createGeometry() ?? null;
+  return VISUALS.get(type)?.createGeometry() ?? null;
 }
 
 /** Three lines of length 1 that cross in the origin, as the edges of flat triangles. */

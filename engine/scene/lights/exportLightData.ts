@@ -33,12 +33,12 @@ export class ExportLightData extends ExportObjectData {
   constructor(
     boundLightId: string,
     name: string,
-    readonly type: "directional" | "point" | "spot" | "rectangle",
+    public type: "directional" | "point" | "spot" | "rectangle",
     color = new Vector3(1, 1, 1),
     /** From 0 to 100, as users set it. */
-    readonly intensity = 1,
-    readonly range: number | null = null,
-    readonly spot: ExportSpot | null = null,
+    public intensity = 1,
+    public range: number | null = null,
+    public spot: ExportSpot | null = null,
     readonly tube: ExportTube | null = null,
     readonly rectangle: ExportRectangle | null = null,
     readonly hemisphere: ExportHemisphere | null = null,
@@ -49,6 +49,23 @@ export class ExportLightData extends ExportObjectData {
   ) {
     super(boundLightId, name, position, orientation, scale, parent);
     this.color = color.clone();
+  }
+
+  /** The clone is a root. */
+  clone(): ExportLightData {
+    const { boundLoId, name, type, color, intensity, range, spot, tube, rectangle, hemisphere } = this;
+    const values = [color, intensity, range, spot, tube, rectangle, hemisphere] as const;
+    return new ExportLightData(boundLoId, name, type, ...values).copy(this);
+  }
+
+  /** The values of tubes, rectangles and hemispheres stay. */
+  copy(source: ExportLightData): this {
+    this.type = source.type;
+    this.color.copy(source.color);
+    this.intensity = source.intensity;
+    this.range = source.range;
+    this.spot = source.spot;
+    return this.copyNameAndTransform(source);
   }
 
   override isEmpty(): boolean {

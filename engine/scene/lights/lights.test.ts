@@ -10,6 +10,7 @@ import {
 } from "../outlines/outlineMaterials";
 import { TestObject } from "../testing/testObjects";
 import { DirectionalLight, DirectionalLightSettings } from "./directionalLight";
+import type { ExportLightData } from "./exportLightData";
 import type { Light } from "./light";
 import type { LightSettings } from "./lightSettings";
 import { PointLight, PointLightSettings } from "./pointLight";
@@ -294,4 +295,23 @@ it("exports the values of its kind", () => {
     expect(record.position).toEqual(new Vector3(0, 0, 200));
     expect(record.isEmpty()).toBe(false);
   }
+});
+
+it("clones and copies exported records", () => {
+  const [spot] = new SpotLight().getExportObjects() as ExportLightData[];
+  const [point] = new PointLight().getExportObjects() as ExportLightData[];
+  expect(spot.clone()).toEqual(spot);
+  expect(spot.clone().color).not.toBe(spot.color);
+  expect(point.copy(spot)).toMatchObject({ type: "spot", spot: spot.spot, position: spot.position });
+  expect(point.boundLoId).not.toBe(spot.boundLoId);
+});
+
+it("has a place and a target, but no pivot, size or surface to edit", () => {
+  const light = new SpotLight();
+  light.setPosition(new Vector3(1, 2, 3));
+  expect(round(light.getLocalLightPosition())).toEqual([1, 2, 3]);
+  expect(light.targetPoint.getLocalSizeExpression()).toBeNull();
+  expect([light.canResetPivot(), light.canHaveTextureProjection(), light.hasModificators()]).not.toContain(
+    true,
+  );
 });

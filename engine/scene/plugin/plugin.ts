@@ -22,6 +22,7 @@ import type { ExpressionVector3 } from "../../expressions/expressionVector3";
 import type { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
 import { MaterialAssignable } from "../../materials/materialAssignable";
 import type { MaterialInterface } from "../../materials/materialInterface";
+import type { QeltFont } from "../../ui/model/qeltFont";
 import type { Selectable } from "../handles/selectable";
 import type { ReflectionSelection, RenderScene, RenderSceneOptions, UV1Library } from "../sceneServices";
 import { NO_UVS, type UnwrappedUVs } from "../uvProjection/uv0Packing";
@@ -794,7 +795,7 @@ export abstract class Plugin<
   }
 
   /** The font that the object's text is set in. */
-  getFont(): object | null {
+  getFont(): QeltFont | null {
     return null;
   }
 

@@ -48,6 +48,27 @@ describe("selecting", () => {
     expect([selection.getRevision(), selection.getFirstAddedFace()]).toEqual([3, null]);
   });
 
+  it("knows the last part of each kind", () => {
+    selectParts(selection).addFace(right);
+    expect(selection.getLastAddedEdge()).toBe(edge);
+    expect(selection.getLastAddedFace()).toBe(right);
+    expect(selection.getLastAddedSubObject()).toBe(handle);
+  });
+
+  it("holds elements of the user interface in order", () => {
+    const other = {} as UserInterface;
+    selection.addUserInterfaces([element, other]);
+    expect(selection.getFirstAddedUserInterface()).toBe(element);
+    expect(selection.getLastAddedUserInterface()).toBe(other);
+    expect([element, element].map((removed) => selection.removeUserInterface(removed))).toEqual([
+      true,
+      false,
+    ]);
+    expect(selection.getFirstAddedUserInterface()).toBe(other);
+    selection.clearUserInterfaces();
+    expect(selection.getLastAddedUserInterface()).toBeNull();
+  });
+
   it.each<[string, () => void, emitted: string[]]>([
     ["no vertex", () => selection.addVertex(null), []],
     ["no vertices", () => selection.addVertices([null, null]), []],
@@ -64,6 +85,10 @@ describe("selecting", () => {
     ],
     ["the end of a face", () => selection.removeFace(left), ["2v, 1e, 0f, 1so, 0o, 2sp"]],
     ["the end of a face that isn't selected", () => selection.removeFace(right), []],
+    ["the end of a handle", () => selection.removeSubObject(handle), ["2v, 1e, 1f, 0so, 0o, 2sp"]],
+    ["the end of all handles", () => selection.clearSubObjects(), ["2v, 1e, 1f, 0so, 0o, 2sp"]],
+    ["the end of a splat point", () => selection.removeSplatPoint(5), ["2v, 1e, 1f, 1so, 0o, 1sp"]],
+    ["the end of all splat points", () => selection.clearSplatPoints(), ["2v, 1e, 1f, 1so, 0o, 0sp"]],
     ["the end of all objects", () => selection.clearObjects(), ["2v, 1e, 1f, 1so, 0o, 2sp"]],
     ["the end of everything", () => selection.clear(), ["0v, 0e, 0f, 0so, 0o, 0sp"]],
   ])("emits %s after a selection of parts", (_, change, changes) => {

@@ -173,10 +173,11 @@ export class Selection {
   }
 
   removeObject(object: Plugin): boolean {
-    if (!this.sets.object.delete(object)) return false;
-    this.switchToObjectMode();
-    this.change();
-    return true;
+    return this.removeWhole(this.sets.object, object);
+  }
+
+  removeUserInterface(userInterface: UserInterface): boolean {
+    return this.removeWhole(this.sets.userInterface, userInterface);
   }
 
   removeSplatPoint(index: number): boolean {
@@ -187,6 +188,13 @@ export class Selection {
     const isRemoved = set.delete(element);
     if (isRemoved) this.change();
     return isRemoved;
+  }
+
+  private removeWhole<T>(set: Set<T>, element: T): boolean {
+    if (!set.delete(element)) return false;
+    this.switchToObjectMode();
+    this.change();
+    return true;
   }
 
   // Clearing always emits

@@ -2,37 +2,51 @@ import { Vector3 } from "../../core/math";
 import { filterImageDataSaturate } from "./filters";
 import { createEmptyImageData, type PixelBuffer } from "./pixelBuffers";
 
+const SAMPLE_SIZE = 200;
+/** The share of a normal map's pixels that may be no normals. */
+const TOLERATED_SHARE = 0.15;
+
 /** Returns the image itself when it is a normal map already, else a normal map made from it. */
-export function convertImageDataToNormalMap(image: PixelBuffer): PixelBuffer {
-  return verifyCorrectnessOfNormalMap(image) ? image : generateNormalMap(image);
+export function convertImageDataToNormalMap(image: PixelBuffer, verify = true): PixelBuffer {
+  return verify && verifyCorrectnessOfNormalMap(image).isNormalMap ? image : generateNormalMap(image);
 }
 
-/** Judges by a random sample whether the colours are normals: of length 1 and facing the viewer. */
-function verifyCorrectnessOfNormalMap({ width, height, data }: PixelBuffer): boolean {
+/**
+ * Judges by a random sample whether the colours are normals: of length 1 and facing the viewer. The distance is that
+ * of their average length from 1.
+ */
+export function verifyCorrectnessOfNormalMap(
+  image: PixelBuffer,
+  threshold = 0.16,
+): { isNormalMap: boolean; distance: number } {
+  const sample = randomPixelsFromTexture(image);
+  const tolerated = TOLERATED_SHARE * sample.length;
+  if (sample.filter(({ z }) => z < 128).length > tolerated) return { isNormalMap: false, distance: 1 };
+  const lengths = sample.map((color) => colorToXYZ(color).length());
+  const ofWrongLength = lengths.filter((length) => Math.abs(length - 1) > 0.5).length;
+  const distance = Math.abs(1 - lengths.reduce((sum, length) => sum + length, 0) / lengths.length);
+  return { isNormalMap: distance <= threshold || (ofWrongLength <= tolerated && distance <= 0.35), distance };
+}
+
+function randomPixelsFromTexture({ width, height, data }: PixelBuffer): Vector3[] {
   const pixelCount = width * height;
-  const sampleSize = Math.min(200, pixelCount);
-  const tolerated = 0.15 * sampleSize;
-  const normal = new Vector3();
-  let facingAway = 0;
-  let ofWrongLength = 0;
-  let lengths = 0;
-  for (let sample = 0; sample < sampleSize; sample++) {
-    const i = 4 * Math.floor(Math.random() * pixelCount);
-    if (data[i + 2] < 128 && ++facingAway > tolerated) return false;
-    const length = normal
-      .fromArray(data, i)
-      .multiplyScalar(2 / 255)
-      .subScalar(1)
-      .length();
-    if (Math.abs(length - 1) > 0.5) ofWrongLength++;
-    lengths += length;
-  }
-  const distance = Math.abs(1 - lengths / sampleSize);
-  return distance <= 0.16 || (ofWrongLength <= tolerated && distance <= 0.35);
+  return Array.from({ length: Math.min(SAMPLE_SIZE, pixelCount) }, () =>
+    new Vector3().fromArray(data, 4 * Math.floor(Math.random() * pixelCount)),
+  );
 }
 
-/** Uses the brightness as heights. Turns the image grey in place. */
-export function generateNormalMap(image: PixelBuffer): PixelBuffer {
+/** From bytes to components between -1 and 1, in place. */
+function colorToXYZ(color: Vector3): Vector3 {
+  return color.multiplyScalar(2 / 255).subScalar(1);
+}
+
+/** The inverse of `colorToXYZ`, in place. */
+function XYZToColor(normal: Vector3): Vector3 {
+  return normal.addScalar(1).multiplyScalar(255 / 2);
+}
+
+/** Uses the brightness as heights, which the bias scales. Turns the image grey in place. */
+export function generateNormalMap(image: PixelBuffer, bias = 1): PixelBuffer {
   filterImageDataSaturate(image, 0);
   const { width, height, data } = image;
   const heightAt = (x: number, y: number) => {
@@ -53,11 +67,8 @@ export function generateNormalMap(image: PixelBuffer): PixelBuffer {
       const left = topLeft + 2 * heightAt(x - 1, y) + bottomLeft;
       const top = topLeft + 2 * heightAt(x, y - 1) + topRight;
       const bottom = bottomLeft + 2 * heightAt(x, y + 1) + bottomRight;
-      normal.set((left - right) / 255, (bottom - top) / 255, 1).normalize();
-      normal
-        .addScalar(1)
-        .multiplyScalar(255 / 2)
-        .toArray(map.data, i);
+      normal.set((left - right) / 255, (bottom - top) / 255, 1 / bias).normalize();
+      XYZToColor(normal).toArray(map.data, i);
       map.data[i + 3] = 255;
     }
   }
