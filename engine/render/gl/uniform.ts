@@ -1,5 +1,6 @@
 import type { Matrix3, Matrix4 } from "../../core/math";
 import { TextureTarget } from "./renderTargets";
+import { getScratchFloat32Array } from "./scratchArrays";
 import type { WebGLContext } from "./webglContext";
 
 type Upload = (gl: WebGLRenderingContext, location: WebGLUniformLocation, values: never) => void;
@@ -109,14 +110,13 @@ export class Uniform {
   }
 
   setMatrix(matrix: Readonly<Matrix3 | Matrix4>): void {
-    if (this.storeAll(0, matrix.elements)) this.flush();
+    if (this.storeAll(matrix.elements)) this.flush();
   }
 
   setMatrices(matrices: readonly Matrix4[]): void {
-    let changed = false;
-    for (let i = 0; i < matrices.length; i++)
-      changed = this.storeAll(16 * i, matrices[i].elements) || changed;
-    if (changed) this.flush();
+    const packed = getScratchFloat32Array(16 * matrices.length);
+    for (let i = 0; i < matrices.length; i++) packed.set(matrices[i].elements, 16 * i);
+    this.setArray(packed);
   }
 
   /** Fills an array from its start. Surplus values are ignored. */
@@ -142,13 +142,13 @@ export class Uniform {
     return true;
   }
 
-  private storeAll(offset: number, source: readonly number[]): boolean {
+  private storeAll(source: readonly number[]): boolean {
     const { values } = this;
-    const count = Math.min(source.length, values.length - offset);
+    const count = Math.min(source.length, values.length);
     let i = 0;
-    while (i < count && values[offset + i] === Math.fround(source[i])) i++;
+    while (i < count && values[i] === Math.fround(source[i])) i++;
     if (i >= count) return false;
-    for (; i < count; i++) values[offset + i] = source[i];
+    for (; i < count; i++) values[i] = source[i];
     return true;
   }
 
