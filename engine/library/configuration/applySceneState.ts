@@ -51,6 +51,7 @@ class SceneStateLoader {
   private readonly lookAts: WorkList<LookAtRecord>;
   private readonly findLibraryMaterial: ItemFinder<MaterialInterface>;
   private readonly pending: Set<Plugin>;
+  private readonly elements = new Set<UserInterface>();
 
   constructor(
     private readonly library: SceneLibrary,
@@ -129,6 +130,8 @@ class SceneStateLoader {
 
   /** A floating element is also put back at the object that it was opened at. */
   private showElement(aim: Aim, element: UserInterface): void {
+    if (this.elements.has(element)) return; // the next record with its name is another element's
+    this.elements.add(element);
     const record = this.setVisibility(element);
     const relativeTo = record?.visible && record.relativeTo && this.findAnchor(aim, record);
     if (!relativeTo) return;

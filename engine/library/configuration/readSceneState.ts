@@ -1,3 +1,4 @@
+import { STATE_MATERIAL_FIELDS } from "../../core/stateFields";
 import {
   InteractionMaterialSwitcherActionType,
   InteractionObjectNodeActionType,
@@ -60,13 +61,32 @@ function describeUpload(material: MaterialPBR): UploadedImageRecord[] {
   return names.length > 0 ? [{ material: material.getName(), ...Object.fromEntries(names) }] : [];
 }
 
-/** The materials whose uploaded images are on show just as the records list them. */
-export function findListedUploads(library: SceneLibrary, records: readonly ProjectState[]): MaterialPBR[] {
-  return [...getAims(library)].flatMap(({ action, target }) => {
-    if (action.type !== "UPLOAD_IMAGE" || !(target instanceof MaterialPBR)) return [];
-    const upload = describeUpload(target);
-    return upload.length > 0 && withoutRecords(upload, records).length === 0 ? [target] : [];
+/** The uploaded images that are on show, each with the authored texture that it hides. */
+export function getUploads(library: SceneLibrary) {
+  return [...getAims(library)].flatMap(({ action, target: material }) => {
+    if (action.type !== "UPLOAD_IMAGE" || !(material instanceof MaterialPBR)) return [];
+    const slots = [
+      [STATE_MATERIAL_FIELDS.COLOR_TEXTURE_ID, material.colorConfig],
+      [STATE_MATERIAL_FIELDS.OPACITY_TEXTURE_ID, material.opacityConfig],
+      [STATE_MATERIAL_FIELDS.EMISSION_TEXTURE_ID, material.emissionConfig],
+    ] as const;
+    return slots.flatMap(([field, { texture }]) => {
+      const authoredId = library.getBaseValue(material, field) as string | null;
+      if (!texture || texture.getDatabaseId() === authoredId) return [];
+      return [{ material, texture, authored: library.textures.getById(authoredId ?? "") }];
+    });
   });
+}
+
+/**
+ * The materials whose uploaded images are on show just as the records list them. Records hold names only, so the name
+ * of the authored texture always stands for that texture.
+ */
+export function findListedUploads(library: SceneLibrary, records: readonly ProjectState[]): MaterialPBR[] {
+  return getUploads(library)
+    .filter(({ texture, authored }) => texture.getName() !== authored?.getName())
+    .map(({ material }) => material)
+    .filter((material) => withoutRecords(describeUpload(material), records).length === 0);
 }
 
 function describeTarget(library: SceneLibrary, aim: Aim, target: ObjectOrSelection): ProjectState[] {
@@ -103,14 +123,14 @@ function describeTarget(library: SceneLibrary, aim: Aim, target: ObjectOrSelecti
     }));
 }
 
-/** The elements that enabled interactions show or hide. Of several with one name, only the first is listed. */
+/** The elements that enabled interactions show or hide. Those with one name are told apart by their order. */
 export function getFUIVisibilityState(library: SceneLibrary, placements: Placements): VisibilityRecord[] {
-  const records = new Map<string, VisibilityRecord>();
+  const records = new Map<UserInterface, VisibilityRecord>();
   for (const { interaction, action, target } of getAims(library)) {
     if (!(target instanceof UserInterface) || interaction.isDisabled()) continue;
-    if (!isOneOf(InteractionObjectNodeActionType, action.type) || records.has(target.getName())) continue;
+    if (!isOneOf(InteractionObjectNodeActionType, action.type) || records.has(target)) continue;
     const anchor = placements.get(target);
-    records.set(target.getName(), {
+    records.set(target, {
       name: target.getName(),
       object_instanceId: target.instanceId,
       visible: target.isVisible(),

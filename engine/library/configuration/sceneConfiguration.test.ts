@@ -4,10 +4,11 @@ import { Vector3 } from "../../core/math";
 import { Variable } from "../../expressions/variable";
 import { Animation } from "../../interactions/animation/animation";
 import { TransformationState } from "../../interactions/transitions/transformationState";
-import { makeTexture } from "../../loading/testing/everyKind";
+import { makeMaterial, makeTexture } from "../../loading/testing/everyKind";
 import { Camera } from "../../scene/cameras/camera";
 import { PluginSelection } from "../../scene/selection/pluginSelection";
 import { Customizer } from "../../ui/model/widgets/customizer";
+import { DYNAMIC_STATE } from "../settings/viewerSettings";
 import { at, group, material, mesh, plugin, switcher, TestScene } from "../testing/testScene";
 import type { SceneConfiguration } from "./stateRecords";
 
@@ -190,6 +191,31 @@ describe("scene configurations", () => {
     expect(uploadAndLoad("sketch", () => plain)).toBeUndefined();
   });
 
+  it("tell uploaded images of one name from each other and from the authored one", () => {
+    const authored = makeTexture("image.jpg");
+    const print = makeMaterial("Print", authored);
+    const scene = new TestScene(mesh("Shirt", print));
+    const slots = { color: true, opacity: false, emission: false };
+    scene.onClick("UPLOAD_IMAGE", { type: "MATERIAL", data: print }, slots);
+    scene.zintaraSettings.arSettings.dynamicGeneration = DYNAMIC_STATE.ON;
+    scene.generateBaseStateMap();
+    const plain = scene.getShareableProjectConfiguration(new Map());
+    const upload = () => {
+      scene.interactions.sigImgUploadActionRequest.emit({ m: print, t: makeTexture("image.jpg"), ...slots });
+      return scene.getConfigurationIdentifier();
+    };
+    const identifiers = [scene.getConfigurationIdentifier(), upload(), upload()];
+    expect(new Set(identifiers).size).toBe(3);
+
+    scene.materialSweeper.sweep(null, true);
+    scene.loadSceneConfiguration(plain);
+    expect(print.colorConfig.texture).toBe(authored);
+    expect(scene.getConfigurationIdentifier()).toBe(identifiers[0]);
+    upload();
+    scene.applyAndDiscardBaseStateMap();
+    expect([print.colorConfig.texture === authored, scene.pBaseStateMap.size]).toEqual([true, 0]);
+  });
+
   function configure() {
     const chair = openChair();
     const { scene, choose, actions, cushion, seat, spin, panel, camera } = chair;
@@ -286,4 +312,26 @@ describe("scene configurations", () => {
     scene.setARSelectionById(seat.databaseId);
     expect(scene.getConfigurationIdentifier()).toBe(hash("[]selection"));
   });
+});
+
+it("loads a configuration by names alone, without a warning, and tells panels of one name apart", () => {
+  const { scene, choose, panel, seat } = openChair();
+  const twin = new Customizer(undefined, "Panel");
+  scene.uiLibrary.add(twin);
+  twin.name = panel.getName();
+  for (const data of [panel, twin]) scene.onClick("VISIBILITY_HIDE", { type: "UI", data });
+  scene.generateBaseStateMap();
+  twin.setVisible(false);
+  scene.setCurrentConfigurationState({ msChanges: choose("Seat", "Blue") });
+  const text = JSON.stringify(scene.getShareableProjectConfiguration(new Map()), (key, value) =>
+    key.endsWith("instanceId") ? undefined : value,
+  );
+  const warn = vi.spyOn(console, "warn");
+  scene.loadSceneConfiguration(JSON.parse(text));
+  expect([panel.isVisible(), twin.isVisible(), seat.getActiveMaterial()?.getName()]).toEqual([
+    true,
+    false,
+    "Blue",
+  ]);
+  expect(warn).not.toHaveBeenCalled();
 });

@@ -5,7 +5,7 @@ import type { Plugin } from "../../scene/plugin/plugin";
 import type { SceneLibrary } from "../sceneLibrary";
 import { DYNAMIC_STATE } from "../settings/viewerSettings";
 import { rewind } from "./baseState";
-import { findListedUploads, type Placements } from "./readSceneState";
+import { findListedUploads, getUploads, type Placements } from "./readSceneState";
 import { type ProjectState, type SceneConfiguration, withoutRecords } from "./stateRecords";
 
 const getCameraKey = (camera: Plugin) => camera.instanceId || camera.getName();
@@ -32,6 +32,10 @@ export function getShareableConfiguration(
     : configuration;
 }
 
+/** As a host writes it, or as it comes from another engine. */
+const byNames = (record: ProjectState) =>
+  Object.fromEntries(Object.entries(record).filter(([key]) => !key.endsWith("_instanceId"))) as ProjectState;
+
 /**
  * Starts from the base state, so that earlier choices don't matter; only sounds and pending actions go on, and
  * uploaded images stay where the configuration lists them. The caller runs `loadPendingTransformations` afterwards.
@@ -42,7 +46,9 @@ export function loadConfiguration(library: SceneLibrary, configuration: SceneCon
   library.highlightController.clear();
   library.zintaraPendingTransformationsToLoad.length = 0;
   const applied = library.setCurrentConfigurationState(library.projectStatesToCurrStateProps(projectStates));
-  library.setProjectStateFromConfiguration(withoutRecords(projectStates, applied));
+  library.setProjectStateFromConfiguration(
+    withoutRecords(projectStates, [...applied, ...applied.map(byNames)]),
+  );
   library.setProjectExtraStateDataFromConfiguration(configuration);
 }
 
@@ -61,6 +67,9 @@ export function getConfigurationIdentifier(
     ...(dynamicGeneration === DYNAMIC_STATE.ON ? library.getSceneState(selection, true) : []),
   ];
   if (!selection && states.length === 0) return "";
-  const text = JSON.stringify(states) + (selection ? "selection" : "");
+  // The states give only the names of uploaded images, and many visitors have an "image.jpg".
+  const uploads = dynamicGeneration === DYNAMIC_STATE.ON ? getUploads(library) : [];
+  const uploadIds = uploads.map(({ texture }) => texture.getDatabaseId()).join();
+  const text = JSON.stringify(states) + (selection ? "selection" : "") + uploadIds;
   return uint8ArrayToHexString(sha256(new TextEncoder().encode(text)).subarray(0, IDENTIFIER_BYTES));
 }
