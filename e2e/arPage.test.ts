@@ -1,7 +1,9 @@
 import { readFileSync } from "node:fs";
 import { type Browser, chromium, type Page } from "playwright";
 import { afterAll, beforeAll, expect, it } from "vitest";
+import { SAMPLE_PROJECTS } from "../localPlatform/sample/storedSamples";
 import { findChromium } from "../scripts/chromium.mjs";
+import { uuidToShortId } from "../shared/shortId";
 import { shot, TestEnvironment } from "./testEnvironment";
 
 const WAIT = { timeout: 45_000 };
@@ -66,5 +68,22 @@ it("turns XR on for a project, starts a session with one tap, and returns to the
   expect(await page.locator("#xrDomOverlayRoot [aria-label='Exit XR']").count()).toBe(1);
   await page.evaluate("device.activeSession.end()");
   await expectStatus(page, "Could not reopen the app automatically.");
+  await page.close();
+}, 120_000);
+
+it("gives a phone the model of a project that has no AR files yet, from the bare AR button", async () => {
+  const id = SAMPLE_PROJECTS.find(({ view }) => view.ar?.enabled)?.id ?? "";
+  const page = await browser.newPage({ viewport: { width: 280, height: 520 }, userAgent: "Android" });
+  await page.goto(`${environment.platform.url}/p/${uuidToShortId(id)}?ar_only=1`);
+  await page.getByRole("button", { name: "AR button" }).click(WAIT);
+  await page.waitForURL(`**/viewer-ar/v1/?model=${id}&*`, WAIT);
+  await page.locator("body[data-state=ready]").waitFor(WAIT);
+  await shot(page, "ar-files");
+  const [download] = await Promise.all([
+    page.waitForEvent("download"),
+    page.getByText("View in your room").click(WAIT),
+  ]);
+  const file = readFileSync(await download.path());
+  expect([file.toString("latin1", 0, 4), file.includes("Frame")]).toEqual(["glTF", true]);
   await page.close();
 }, 120_000);

@@ -1,7 +1,7 @@
 import type { App } from "../../engine/viewer/index";
 import { errorMessage } from "../platform/normalizeError";
 import { loadProjectViaFile } from "../viewer/engineHost/loadProjectFile";
-import { parseSceneConfiguration } from "../viewer/engineHost/sceneConfiguration";
+import { applySceneConfiguration, parseSceneConfiguration } from "../viewer/engineHost/sceneConfiguration";
 import { ENGINE_INIT_OPTIONS, loadEngineModule } from "../viewer/engineHost/startEngine";
 import { waitForSceneReady } from "../viewer/engineHost/waitForSceneReady";
 import { hideArStatus, setArStatus, showArError } from "./arStatus";
@@ -32,15 +32,13 @@ function applyXrOptions({ library }: App, query: URLSearchParams): void {
 }
 
 /** Never rejects: the project is then shown as it was published. */
-async function applySceneConfigurationFromUrl({ library }: App, configUrl: string): Promise<void> {
+async function applySceneConfigurationFromUrl(app: App, configUrl: string): Promise<void> {
   try {
     const response = await fetch(configUrl, { cache: "no-store" });
     if (!response.ok) throw new Error(`${response.status} ${response.statusText}`);
     const configuration = parseSceneConfiguration(await response.text());
     if (!configuration) return console.warn("[AR] scene configuration was not usable", { configUrl });
-    for (const object of library.getAll()) object.clearTemporaryMaterials();
-    library.loadSceneConfiguration(configuration as Parameters<typeof library.loadSceneConfiguration>[0]);
-    library.loadPendingTransformations();
+    applySceneConfiguration(app, configuration);
     console.log("[AR] applied scene configuration", { states: configuration.projectStates.length });
   } catch (error) {
     console.warn("[AR] could not apply the scene configuration", error);

@@ -15,6 +15,7 @@ import type { ViewerNavState } from "../screens/viewerNavState";
 import { Button } from "../ui/Button";
 import { PhoneAr } from "./ar/PhoneAr";
 import type { ZintaraViewerHandle } from "./engineHost/engineHandle";
+import type { SceneConfiguration } from "./engineHost/sceneConfiguration";
 import { useSceneFile } from "./preparation/useSceneFile";
 import { CRASH_GUARD_MESSAGE, clearViewerCrashGuard } from "./preparation/viewerCrashGuard";
 import { useOpenLink } from "./useOpenLink";
@@ -54,6 +55,7 @@ export function NativeScene({
   });
   const engine = useRef<ZintaraViewerHandle>(null);
   const [isHandedOff, setHandedOff] = useState(false);
+  const [configuration, keepConfiguration] = useState<SceneConfiguration>();
   useImperativeHandle(ref, () => ({ halt: () => engine.current?.halt() }), []);
   const handleOpenLink = useOpenLink(projectId, navState, setNotice);
   useEffect(() => void loadEngineHost().catch(() => {}), []); // a failure shows when it is rendered
@@ -92,6 +94,7 @@ export function NativeScene({
             <ZintaraViewer
               ref={engine}
               fileUrl={scene.url}
+              configuration={configuration}
               onLoaded={() => {
                 clearViewerCrashGuard(projectId);
                 setLoaded(true);
@@ -109,7 +112,7 @@ export function NativeScene({
           )}
           {isPhoneShell() && (
             <PhoneAr
-              {...{ projectId, navState, engine, isLoaded, isHandedOff, setHandedOff }}
+              {...{ projectId, navState, engine, isLoaded, isHandedOff, setHandedOff, keepConfiguration }}
               sceneUrl={scene.url}
             />
           )}

@@ -1,8 +1,7 @@
 /** The sample projects in the form in which the platform stores saved ones. */
-import type { Content, Snapshot, StoredNode, StoredProject } from "../state/storedProject";
+import type { Snapshot, StoredProject } from "../state/storedProject";
 import { getBinary } from "./binaries";
 import { namedId } from "./namedId";
-import { readScene } from "./scenes";
 import { type Project, WORKSPACES, type Workspace } from "./workspaces";
 
 const AR_SETTINGS = {
@@ -15,25 +14,6 @@ const AR_SETTINGS = {
 };
 
 export const UPLOAD_STAGE = "uploadStage";
-
-function withoutLimits(camera: StoredNode): StoredNode {
-  const data = camera.data as { settings: { settingsPreviewControls: object }[] };
-  const [settings] = data.settings;
-  const settingsPreviewControls = { ...settings.settingsPreviewControls, enabled: false };
-  return { ...camera, data: { ...data, settings: [{ ...settings, settingsPreviewControls }] } };
-}
-
-/** Only a camera: that of a sample, without its limits. The engine lights it with the default environment. */
-export function readUploadStage(): Content {
-  const { scene, nodes } = readScene("tableLamp", (hash) => hash) as unknown as Content;
-  const { orbitSettings } = scene.settings as { orbitSettings: { mainCameraIdx: number } };
-  const cameraId = (scene.nodeDependencies as string[])[orbitSettings.mainCameraIdx];
-  const settings = { orbitSettings: { mainCameraIdx: 0 } };
-  return {
-    scene: { type: "SCENE", childrenDependencyIndices: [], nodeDependencies: [cameraId], settings },
-    nodes: nodes.filter(({ id }) => id === cameraId).map(withoutLimits),
-  };
-}
 
 /** What every viewer may import. The engine knows the ids of the workspace, the folders and the project. */
 export const SHARED_LIBRARY: Workspace = {

@@ -87,7 +87,7 @@ it("gives iOS a USDZ file", async () => {
   expect(new TextDecoder().decode(phone.files.get("ar/model.usdz"))).toMatch(/^PK.*#usda/s);
 }, 60_000);
 
-it("hands the project to Android's AR page and takes it back, after failures that it explains", async () => {
+it("hands the project to Android's AR page and takes it back as it was configured, after failures that it explains", async () => {
   const engines = vi.spyOn(App.prototype, "loadExternalProject").mock.contexts as App[];
   const getLibrary = () => engines[engines.length - 1].library;
   const phone = await open("android");
@@ -119,9 +119,10 @@ it("hands the project to Android's AR page and takes it back, after failures tha
   await expect.poll(findButton, WAIT).not.toBeNull();
   expect(peekViewerRestore()).toBeNull();
 
-  // Another engine can apply the configuration, as the page's does.
   const configUrl = new URLSearchParams(phone.calls[0]).get("qeltConfig") ?? "";
-  expect(getLibrary().getByName("Red")?.isVisible()).toBe(true);
-  getLibrary().loadSceneConfiguration(await (await fetch(configUrl)).json());
+  expect((await (await fetch(configUrl)).json()).projectStates).toContainEqual({
+    name: "Red",
+    visible: false,
+  });
   expect(getLibrary().getByName("Red")?.isVisible()).toBe(false);
 }, 90_000);

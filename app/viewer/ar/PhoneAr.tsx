@@ -11,6 +11,7 @@ import { usePlatform } from "../../platform/usePlatform";
 import { clearViewerRestore, markViewerRestore } from "../../screens/start/viewerRestore";
 import type { ViewerNavState } from "../../screens/viewerNavState";
 import type { ZintaraViewerHandle } from "../engineHost/engineHandle";
+import { parseSceneConfiguration, type SceneConfiguration } from "../engineHost/sceneConfiguration";
 import { nextFrame, sleep } from "../engineHost/waitForSceneReady";
 import { useArMeta } from "./useArMeta";
 import { useSceneButton } from "./useSceneButton";
@@ -30,6 +31,8 @@ interface PhoneArProps {
   /** While the AR page has the project, the screen releases its own engine. */
   readonly isHandedOff: boolean;
   setHandedOff(isHandedOff: boolean): void;
+  /** For the engine that the screen builds after a hand-off. */
+  keepConfiguration(configuration: SceneConfiguration | undefined): void;
 }
 
 function useArSupport(projectId: string): boolean {
@@ -98,6 +101,7 @@ export function PhoneAr({
   isLoaded,
   isHandedOff,
   setHandedOff,
+  keepConfiguration,
 }: PhoneArProps) {
   const { graphql } = usePlatform().api;
   const isOnline = useOnlineStatus();
@@ -130,6 +134,7 @@ export function PhoneAr({
     if (!engine.current) return; // the user has left meanwhile
 
     markViewerRestore(projectId, navState);
+    keepConfiguration(parseSceneConfiguration(sceneConfig ?? ""));
     setHandedOff(true);
     await nextFrame();
     await nextFrame();

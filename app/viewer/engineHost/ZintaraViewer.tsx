@@ -8,6 +8,7 @@ import { ViewerLoadingOverlay } from "../ViewerLoadingOverlay";
 import { ViewerMessage } from "../ViewerMessage";
 import { CONTEXT_LOST_MESSAGE, LOAD_FAILED_MESSAGE } from "../viewerMessages";
 import { createEngineQueries, type ZintaraViewerHandle } from "./engineHandle";
+import type { SceneConfiguration } from "./sceneConfiguration";
 import { loadEngineModule, startEngine } from "./startEngine";
 import { useRepaintOnResume } from "./useRepaintOnResume";
 import styles from "./ZintaraViewer.module.css";
@@ -43,6 +44,8 @@ interface ZintaraViewerProps {
   readonly ref?: Ref<ZintaraViewerHandle>;
   /** A new URL restarts the engine. */
   readonly fileUrl: string;
+  /** Read when the engine starts. */
+  readonly configuration?: SceneConfiguration;
   /** The first frame is drawn. */
   onLoaded(): void;
   onError(message: string): void;
@@ -112,7 +115,8 @@ export default function ZintaraViewer(props: ZintaraViewerProps) {
       });
     }
 
-    startEngine({ host: host.current, fileUrl, readBase64, signal, onStarted }).then(
+    const { configuration } = latest();
+    startEngine({ host: host.current, configuration, fileUrl, readBase64, signal, onStarted }).then(
       () => {
         rememberStart();
         if (signal.aborted) return;

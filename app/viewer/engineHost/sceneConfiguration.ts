@@ -1,3 +1,4 @@
+import type { App } from "../../../engine/viewer/index";
 import { isRecord } from "../../../shared/qelt3/ids";
 
 /** What the user has chosen and started in a scene. */
@@ -36,4 +37,10 @@ export function sanitizeSceneConfiguration(configuration: SceneConfiguration): S
     configuration,
   ) as SceneConfiguration;
   return rest;
+}
+
+export function applySceneConfiguration({ library }: App, configuration: SceneConfiguration): void {
+  for (const object of library.getAll()) object.clearTemporaryMaterials();
+  library.loadSceneConfiguration(configuration as Parameters<typeof library.loadSceneConfiguration>[0]);
+  library.loadPendingTransformations();
 }

@@ -4,6 +4,7 @@ import { hasPhonePageScheme, isIosPhoneShell } from "../../platform/shellKind";
 import ENGINE_HOST_STYLE from "./engineHost.css?inline";
 import { beginEngineInit } from "./engineInit";
 import { loadProjectFile, type ProjectSource, prefetchProjectFile } from "./loadProjectFile";
+import { applySceneConfiguration, type SceneConfiguration } from "./sceneConfiguration";
 import { waitForSceneReady } from "./waitForSceneReady";
 
 /** The engine asks for no identity, loads nothing by itself and takes input as a full page would. */
@@ -14,6 +15,8 @@ export const loadEngineModule = () => import("../../../engine/viewer/index");
 export interface EngineStart extends ProjectSource {
   /** Gets the shadow root that the engine lives in. */
   readonly host: HTMLElement;
+  /** Applied before the first frame shows. */
+  readonly configuration?: SceneConfiguration;
   /** Called once the engine has its empty scene, before the project loads. */
   onStarted(app: App): void;
 }
@@ -66,10 +69,12 @@ export async function startEngine(start: EngineStart): Promise<void> {
 
     bindAll(app);
     await app.loadProject();
+    app.renderer.loop.stop(); // nobody sees the empty scene, and loading the project starts the loop again
     mark("empty scene ready");
     start.onStarted(app);
     await loadProjectFile(app, start, reading);
     mark("project imported");
+    if (start.configuration) applySceneConfiguration(app, start.configuration);
 
     if (!isIosPhoneShell()) {
       app.assetManager.loadImagesByPurpose(undefined); // only a published project has files beside its scene

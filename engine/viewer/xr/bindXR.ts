@@ -31,7 +31,8 @@ function enterSession(app: App, xr: WebXRManager, connections: Listeners): void 
   };
   setActive(true);
   connections.add(() => setActive(false));
-  for (const wrapper of [ui.getHotspotsWrapper(), ui.getDockedWrapper()])
+  // Markers and floating panels are placed on the whole screen now, whatever is docked.
+  for (const wrapper of [ui.getHotspotsWrapper(), ui.getPopupWrapper(), ui.getDockedWrapper()])
     connections.add(lend(wrapper.element(), ui.webxrUI.webxrOverlay));
   xr.models.loadXRModels();
   bindXRHands(app, xr, connections);
@@ -96,6 +97,8 @@ export function bindXR(app: App, system: XRSystem, isEnabled: () => boolean): We
     app.hotspotBindings?.setXRVisibility(isVisible);
     ui.getPopupWrapper().setVisible(isVisible, true);
   });
+  // The session's framebuffer is gone for good, also when the context comes back.
+  connections.connect(renderer.sigContextLost, (isLost) => isLost && xr.sessionEnd());
   bindMessages(app, xr);
   connections.add(() => {
     xr.sessionEnd();

@@ -1,0 +1,50 @@
+import { createRoot } from "react-dom/client";
+import { expect, it, onTestFinished, vi } from "vitest";
+import { VIEW_QUERY } from "../../downloads/arMeta";
+import { type ArMetaSources, useArMeta } from "./useArMeta";
+
+it("prefers the platform's settings, keeps them when a refresh fails, and drops a late response", async () => {
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  const pending: { resolve(response: unknown): void; reject(error: Error): void }[] = [];
+  const graphql = (async (query: string) =>
+    query === VIEW_QUERY
+      ? new Promise((resolve, reject) => pending.push({ resolve, reject }))
+      : {}) as ArMetaSources["graphql"];
+  const respond = (index: number, ar: object) =>
+    pending[index].resolve({ data: { project: { view: { ar } } } });
+  let meta: ReturnType<typeof useArMeta> | undefined;
+  function Probe({ isOnline = true, arSceneScale = 2 }) {
+    meta = useArMeta({
+      projectId: "p",
+      isOnline,
+      graphql,
+      navState: { arSceneScale },
+      downloaded: undefined,
+    });
+    return null;
+  }
+  const root = createRoot(document.createElement("div"));
+  onTestFinished(() => {
+    root.unmount();
+    warn.mockRestore();
+  });
+
+  for (const [i, arSceneScale] of [2, 3].entries()) {
+    root.render(<Probe arSceneScale={arSceneScale} />);
+    await expect.poll(() => pending.length).toBe(i + 1);
+  }
+  respond(1, { enabled: true, button: { width: 90 } });
+  respond(0, { enabled: false });
+  const fetched = { enabled: true, scaling: false, sceneScale: 1, buttonWidth: 90 };
+  await expect.poll(() => meta).toMatchObject(fetched);
+  expect(meta?.buttonImage).toMatch(/^\/p\/arButton\/p.svg\|PROBE\|.*p.gif$/);
+
+  root.render(<Probe arSceneScale={4} />);
+  await expect.poll(() => pending.length).toBe(3);
+  pending[2].reject(new Error("No route"));
+  await expect.poll(() => warn.mock.calls.length).toBe(1);
+  expect(meta).toMatchObject(fetched);
+
+  root.render(<Probe arSceneScale={4} isOnline={false} />);
+  await expect.poll(() => meta).toMatchObject({ enabled: false, sceneScale: 4, buttonWidth: 90 });
+});
