@@ -93,6 +93,9 @@ it("reports a failed save, and saves the model once when it is dropped again", a
   await page.goto("/preview/");
   await page.getByText("Drop files here").waitFor();
   await shot(page, "preview-upload");
+  await drop("Chair.dae"); // accepted, but the engine has no reader for it
+  await page.getByText("Try this file in Kavrel").waitFor();
+  await button("Cancel").click();
   const repair = env.platform.injectFault("/upload/", 403);
   await drop("Chair.v2.GLB");
   await page.getByText("The project could not be saved").waitFor();

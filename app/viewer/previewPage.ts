@@ -34,6 +34,7 @@ let startTimeout: ReturnType<typeof setTimeout> | undefined;
 
 async function start(): Promise<void> {
   await app.loadProject();
+  await app.assetManager.defaultScenePromise; // or a quick drop would be saved without the stage
   startTimeout = setTimeout(() => showProblem(START_FAILED), START_TIMEOUT_MS);
   sigInput.emit({
     projectId: project,

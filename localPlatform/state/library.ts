@@ -1,13 +1,8 @@
 import { join } from "node:path";
 import { shortIdToUuid } from "../../shared/shortId";
 import { readScene } from "../sample/scenes";
-import {
-  ALL_WORKSPACES,
-  readUploadStage,
-  SAMPLE_PROJECTS,
-  SAMPLE_SNAPSHOTS,
-  UPLOAD_STAGE,
-} from "../sample/storedSamples";
+import { ALL_WORKSPACES, SAMPLE_PROJECTS, SAMPLE_SNAPSHOTS, UPLOAD_STAGE } from "../sample/storedSamples";
+import { readUploadStage } from "../sample/uploadStage";
 import type { Folder, Workspace } from "../sample/workspaces";
 import type { Account } from "./account";
 import { type BinaryStore, isHash } from "./binaryStore";

@@ -83,6 +83,7 @@ function markContents(library: SceneLibrary): (() => void)[] {
 /** A failure takes the imported contents out again, so that a second try doesn't save them twice. */
 async function importAndSave(app: App, files: readonly File[], onImported: () => void): Promise<void> {
   const { library } = app;
+  const objectCount = library.objects.length;
   const rollbacks = markContents(library);
   try {
     await app.loadExternalProject({
@@ -91,6 +92,8 @@ async function importAndSave(app: App, files: readonly File[], onImported: () =>
       moveSceneToCenterOnZ: true,
       fitToView: true,
     });
+    // The import only logs the files that it can't read.
+    if (library.objects.length === objectCount) throw new Error("The files hold no model");
     library.projectInfo.setName(files[0].name.replace(/\.[^./]+$/, ""));
     if (!failedUploads.has(app)) library.projectInfo.setModelUuidToSave(getUuidV4String());
     library.projectInfo.setPublished(undefined); // the snapshots of a project shown before are not this one's

@@ -25,7 +25,8 @@ const toError = (reason: unknown) => (reason instanceof Error ? reason : new Err
 export class AssetManager {
   private readonly defaultAssets: Promise<PromiseSettledResult<unknown>[]>;
   private readonly sharedFilesWithPurpose = new Map<string, Promise<FileData | null>>();
-  private defaultScenePromise: Promise<void> | null = null;
+  /** The import of the upload mode's stage, once it has started. */
+  defaultScenePromise: Promise<void> | null = null;
   private api: Pick<QeltApi, "importProject"> | null = null;
 
   constructor(assetsPath: string) {
