@@ -318,7 +318,7 @@ it("loads a configuration by names alone, without a warning, and tells panels of
   const { scene, choose, panel, seat } = openChair();
   const twin = new Customizer(undefined, "Panel");
   scene.uiLibrary.add(twin);
-  twin.name = panel.getName();
+  Object.assign(twin, { name: panel.getName() });
   for (const data of [panel, twin]) scene.onClick("VISIBILITY_HIDE", { type: "UI", data });
   scene.generateBaseStateMap();
   twin.setVisible(false);
