@@ -3,6 +3,12 @@ import { expect, it, onTestFinished, vi } from "vitest";
 import { VIEW_QUERY } from "../../downloads/arMeta";
 import { type ArMetaSources, useArMeta } from "./useArMeta";
 
+let meta: ReturnType<typeof useArMeta> | undefined;
+function Probe(sources: ArMetaSources) {
+  meta = useArMeta(sources);
+  return null;
+}
+
 it("prefers the platform's settings, keeps them when a refresh fails, and drops a late response", async () => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
   const pending: { resolve(response: unknown): void; reject(error: Error): void }[] = [];
@@ -12,25 +18,18 @@ it("prefers the platform's settings, keeps them when a refresh fails, and drops 
       : {}) as ArMetaSources["graphql"];
   const respond = (index: number, ar: object) =>
     pending[index].resolve({ data: { project: { view: { ar } } } });
-  let meta: ReturnType<typeof useArMeta> | undefined;
-  function Probe({ isOnline = true, arSceneScale = 2 }) {
-    meta = useArMeta({
-      projectId: "p",
-      isOnline,
-      graphql,
-      navState: { arSceneScale },
-      downloaded: undefined,
-    });
-    return null;
-  }
   const root = createRoot(document.createElement("div"));
+  const render = (arSceneScale: number, isOnline = true) =>
+    root.render(
+      <Probe projectId="p" downloaded={undefined} navState={{ arSceneScale }} {...{ isOnline, graphql }} />,
+    );
   onTestFinished(() => {
     root.unmount();
     warn.mockRestore();
   });
 
   for (const [i, arSceneScale] of [2, 3].entries()) {
-    root.render(<Probe arSceneScale={arSceneScale} />);
+    render(arSceneScale);
     await expect.poll(() => pending.length).toBe(i + 1);
   }
   respond(1, { enabled: true, button: { width: 90 } });
@@ -39,12 +38,12 @@ it("prefers the platform's settings, keeps them when a refresh fails, and drops 
   await expect.poll(() => meta).toMatchObject(fetched);
   expect(meta?.buttonImage).toMatch(/^\/p\/arButton\/p.svg\|PROBE\|.*p.gif$/);
 
-  root.render(<Probe arSceneScale={4} />);
+  render(4);
   await expect.poll(() => pending.length).toBe(3);
   pending[2].reject(new Error("No route"));
   await expect.poll(() => warn.mock.calls.length).toBe(1);
   expect(meta).toMatchObject(fetched);
 
-  root.render(<Probe arSceneScale={4} isOnline={false} />);
+  render(4, false);
   await expect.poll(() => meta).toMatchObject({ enabled: false, sceneScale: 4, buttonWidth: 90 });
 });
