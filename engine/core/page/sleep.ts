@@ -1,3 +1,12 @@
 export function sleep(ms: number): Promise<void> {
   return new Promise((resolve) => setTimeout(resolve, ms));
 }
+
+/** Settles with the work, or resolves when the time is up. Without a time it waits for as long as the work takes. */
+export async function waitAtMost(work: Promise<unknown>, ms: number | undefined): Promise<void> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const timeout = new Promise((resolve) => {
+    if (ms !== undefined) timer = setTimeout(resolve, ms);
+  });
+  await Promise.race([work, timeout]).finally(() => clearTimeout(timer));
+}
