@@ -47,7 +47,7 @@ const KEY_TYPES = { STEP: CONSTANT, LINEAR, CUBICSPLINE: HERMITE_NORMALIZED } as
 /** Saved tangents are rounded. */
 const TANGENT_TOLERANCE = 1e-3;
 /** Between two keys. A damaged angle would ask for more keys than there is memory. */
-const MAX_QUARTER_TURNS = 2 ** 14;
+const MAX_QUARTER_TURNS = 2 ** 12;
 
 /** The transforms and morph weights of an animation, for the records of an export; null when it moves none of them. */
 export function buildGltfAnimation(

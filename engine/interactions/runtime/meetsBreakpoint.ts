@@ -16,7 +16,7 @@ export function meetsBreakpoint(
   { width, height }: { readonly width: number; readonly height: number },
 ): boolean {
   const { operator, size } = condition.additionalData;
-  const compare = operator && COMPARISONS[operator];
+  const compare = operator && Object.hasOwn(COMPARISONS, operator) ? COMPARISONS[operator] : undefined;
   return (
     size !== undefined && Boolean(compare?.(condition.type === "BREAKPOINT_HEIGHT" ? height : width, size))
   );

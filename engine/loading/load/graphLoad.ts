@@ -9,6 +9,7 @@ import type { Camera } from "../../scene/cameras/camera";
 import { Plugin } from "../../scene/plugin/plugin";
 import type { Dependencies } from "../../serialization/nodeRecord";
 import { ExtinctSceneObjects } from "../../serialization/nodeSerializerMap";
+import { toTypeOf } from "../../serialization/records/fieldTable";
 import type { QeltTexture } from "../../textures/qeltTexture";
 import { UserInterface } from "../../ui/model/userInterface";
 import type { StoredItem } from "../storedItem";
@@ -42,6 +43,13 @@ export interface LoadDamage {
 
 /** Trees are walked recursively all over the engine, so a file must not make them deeper than the stack allows. */
 const MAX_DEPTH = 500;
+
+/** The environment, and what its formulas may read. */
+const READ_EARLY: ReadonlySet<NodeType> = new Set([
+  NodeType.VARIABLE,
+  NodeType.DATASET,
+  NodeType.ENVIRONMENT,
+]);
 
 const DROPPED_LIGHTS: ReadonlySet<unknown> = new Set([
   ExtinctSceneObjects.HDR_LIGHT,
@@ -130,6 +138,16 @@ export class GraphLoad {
     return dependencies;
   }
 
+  /** Reads a project's environment ahead of its turn, so that its image can be filtered while the meshes are read. */
+  async visitEnvironment({ data }: NodeInfo): Promise<void> {
+    for (const dependency of data.nodeDependencies) {
+      const node = this.deserializer.data.getNode(dependency);
+      // A background image would change its place among the scene's textures.
+      if (node && READ_EARLY.has(node.type) && node.data.nodeDependencies.length === 0)
+        await this.visit(dependency);
+    }
+  }
+
   /** The reference pass, once every node exists. */
   loadReferences(): void {
     for (const node of this.deserializer.data.getNodesWithRefs()) {
@@ -198,6 +216,8 @@ export class GraphLoad {
   }
 
   private loadNode(node: NodeInfo, dependencies: Dependencies): NodeResult {
+    // Names are sorted, searched and exported by all that has one.
+    if (node.data.name !== undefined) node.data.name = toTypeOf("", node.data.name);
     const libraryItem = this.options.keepLibraryItem && node.libraryItem === true;
     switch (node.type) {
       case NodeType.MODEL:

@@ -19,6 +19,8 @@ export interface ShapeSampling {
 }
 
 const UP = new Vector3(0, 0, 1);
+/** Offsetting compares every piece of an outline with every other. */
+const MAX_OFFSET_DIVISIONS = 100;
 
 /** The outline and then the holes, as far as they enclose anything at this sampling. */
 function sampleShape(shape: Shape, divisions: number) {
@@ -98,7 +100,7 @@ async function offsetShapes(
 ): Promise<readonly Shape[]> {
   const results: Shape[] = [];
   for (const shape of shapes) {
-    const loops = sampleShape(shape, divisions);
+    const loops = sampleShape(shape, Math.min(divisions, MAX_OFFSET_DIVISIONS));
     if (loops.length > 0) results.push(...groupByNesting(createLoops(await offsetOutlines(loops, offset))));
   }
   return results.length > 0 ? results : shapes;

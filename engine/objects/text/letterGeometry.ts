@@ -1,4 +1,5 @@
 import { ExtrudeGeometry, Matrix4, Quaternion, type Shape, ShapePath, Vector3 } from "../../core/math";
+import { clamp } from "../../core/valueHelpers";
 import { removeFacesWithZeroSurfaceAreaFromBufferGeometry } from "../../geometry/edits/cleanUp";
 import { UV_TYPE } from "../../geometry/geometry";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
@@ -27,6 +28,8 @@ export interface Letter {
 const ADVANCE_FACTOR = 0.9;
 /** Files may ask for any number. */
 const MAX_BEVEL_SEGMENTS = 100;
+/** Measuring curves that are many times longer never reaches its precision, and takes for ever. */
+const MAX_CONTOUR_OFFSET = 1e5;
 const UPRIGHT = new Matrix4().makeRotationX(Math.PI / 2);
 
 /** Outlines that overlap are united. Glyph paths have y down, the shapes have it up. */
@@ -70,7 +73,7 @@ export async function createLetterGeometry(
     ? extrudeWithBevel(shapes, depth, bevelSettings)
     : await bufferGeometryFromShapes(shapes, {
         depth,
-        offset: style.contourOffset,
+        offset: clamp(style.contourOffset, -MAX_CONTOUR_OFFSET, MAX_CONTOUR_OFFSET),
         divisions: style.curveSegments,
       });
   geometry.applyMatrix(UPRIGHT);

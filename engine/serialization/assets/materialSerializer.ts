@@ -119,7 +119,7 @@ export class MaterialSerializer {
       DataDeserializerHelper.updateMaterialChangedVersion(null);
       readShadowCatcher(material, getRequired(node, "shadowCatcherMaterial"), readSlot);
     }
-    material.setName(node.name);
+    material.setName(node.name ?? "");
     if (node.opacity !== undefined && node.opacity !== null)
       deserializeExpression(material.opacityExp, node.opacity);
     return material;

@@ -133,7 +133,7 @@ export class NurbsObjectSerializer extends LibraryObjectSerializer<NurbsObject> 
       (version >= 3 ? record.subshapes : null) ?? -1,
       !geometry,
     );
-    if (version >= 4) object.setBinaryHash(0, record.fileHash ?? "");
+    if (version >= 4) object.setBinaryHash(0, String(record.fileHash ?? ""));
     else if (shape) object.setBinaryHash(0, uint8ArrayToHexString(sha1(shape)));
 
     deserializeUVMapping(object, node);

@@ -1,9 +1,11 @@
 import type { BinaryData } from "../../core/files/binary";
 import type { Matrix4 } from "../../core/math";
+import { notifications } from "../../core/messages/notifications";
 import { DataSet, parseStoredTable } from "../../expressions/dataSet";
 import { bufferGeometryToStructured } from "../../geometry/conversions";
 import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
+import { isOneOf } from "../../interactions/model/interactionTypes";
 import { HDRImage } from "../../materials/hdrImage";
 import { SVGShapes } from "../../objects/svg/svgShapes";
 import { ImageTexture } from "../../textures/imageTexture";
@@ -11,7 +13,7 @@ import { isTextureLike } from "../../textures/isTextureLike";
 import type { QeltTexture } from "../../textures/qeltTexture";
 import { Sound } from "../../textures/sound";
 import { SVGTexture } from "../../textures/svgTexture";
-import { TextureConfig } from "../../textures/textureConfig";
+import { TextureConfig, WrapMode } from "../../textures/textureConfig";
 import { TextureMapSettings } from "../../textures/textureMapSettings";
 import { QeltFont } from "../../ui/model/qeltFont";
 import type { UserInterface } from "../../ui/model/userInterface";
@@ -146,7 +148,7 @@ export class DataDeserializerHelper {
           read(geometry);
         } catch (error) {
           const text = `Geometry for object "${node.name}" failed to load. <br />${error}`;
-          hooks.warningNotification?.({ title: "Import warning", text });
+          hooks.warningNotification?.({ title: notifications.IMPORT.WARNING.title(), text });
         }
       }
       this.deserializedGeometriesCache.set(id, geometry);
@@ -192,7 +194,7 @@ export class DataDeserializerHelper {
     if (!record) return null;
     const { version, imageDependencyIdx: index = -1, wrapping, mapping, postprocessing } = record;
     const config = new TextureConfig();
-    config.wrapping = wrapping ?? config.wrapping;
+    if (isOneOf(WrapMode, wrapping)) config.wrapping = wrapping;
     if (mapping) readFields(SLOT_MAPPING_FIELDS, mapping, config.mapping);
     if (postprocessing) readFields(FILTER_FIELDS, postprocessing, config.filters);
 
@@ -297,13 +299,15 @@ export class DataDeserializerHelper {
     const [id, data] = [names[index], binaries[index]];
     const known = this.deserializedFontsCache.get(id) ?? this.options.existingFonts?.get(id);
     if (known || !id || !data) return known ?? this.missingBinary(LibraryType.FONT, index);
-    const create = () => new QeltFont(toBlob(data, ""), fontFamily, String(fontWeight ?? ""), id);
+    const create = () =>
+      new QeltFont(toBlob(data, ""), String(fontFamily ?? ""), String(fontWeight ?? ""), id);
     return getOrAdd(this.deserializedFontsCache, id, create);
   }
 
   /** For older nodes, which name their font by its URL. */
   deserializeFontOld(fontFamily: string, fontWeight: string, url: string): QeltFont {
-    const create = () => this.options.existingFonts?.get(url) ?? new QeltFont(url, fontFamily, fontWeight);
+    const create = () =>
+      this.options.existingFonts?.get(url) ?? new QeltFont(url, String(fontFamily), fontWeight);
     return getOrAdd(this.deserializedFontsCache, url, create);
   }
 

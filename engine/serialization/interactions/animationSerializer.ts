@@ -116,7 +116,7 @@ export class AnimationSerializer {
       if (plugin)
         keyframes.set(
           plugin,
-          new Map(channels.map((channel) => [channel.type, readChannel(channel, blocks)])),
+          new Map(channels.map((channel) => [String(channel.type), readChannel(channel, blocks)])),
         );
       else console.warn("Serializer couldn't find animated object, skipping these keyframes");
     }

@@ -1,11 +1,12 @@
 import { Vector3 } from "../../core/math";
+import { MAX_CLONED_PIECES } from "../../modifiers/cloners/cloner";
 import { ParameterMode } from "../../modifiers/cloners/clonerSettings";
 import { GridCloner, GridClonerSettings } from "../../modifiers/cloners/gridCloner";
 import { LinearCloner, LinearClonerSettings } from "../../modifiers/cloners/linearCloner";
 import { ObjectCloner, ObjectClonerSettings } from "../../modifiers/cloners/objectCloner";
 import { RadialCloner, RadialClonerSettings } from "../../modifiers/cloners/radialCloner";
 import { Randomize, RandomizeDistribution, RandomizeSettings } from "../../modifiers/cloners/randomize";
-import { converted, orElse, plain, plainEach, type StoredRecord } from "../records/fieldTable";
+import { converted, field, orElse, plain, plainEach, type StoredRecord } from "../records/fieldTable";
 import type { LibraryObjectNode } from "../records/libraryObjectNode";
 import { deserializeVector3, type StoredVector3, serializeVector3 } from "../records/valueEncodings";
 import {
@@ -25,13 +26,27 @@ function vectors<Name extends string>(...names: Name[]) {
 /** The values are stored as they are in this mode, so assigning it converts nothing. */
 const PARAMETER_MODE = orElse(plain("parameterMode"), ParameterMode.endPoint);
 
+/** A count that no cloner can show is damage, and filling up to the limit would stall the page. */
+const isShowable = (count: number) => !(count > MAX_CLONED_PIECES);
+const COUNT = plain("count", "count", isShowable);
+const GRID_COUNT = required(
+  field<GridClonerSettings, StoredVector3>(
+    "count",
+    ({ count }) => serializeVector3(count),
+    (stored, settings) => {
+      const count = deserializeVector3(new Vector3(), stored);
+      if (isShowable(Math.ceil(count.x) * Math.ceil(count.y) * Math.ceil(count.z))) settings.count = count;
+    },
+  ),
+);
+
 export class LinearClonerSerializer extends ModifierSerializer<LinearCloner> {
   protected readonly format: ModifierFormat<LinearCloner> = {
     object: LinearCloner,
     settings: LinearClonerSettings,
     // Without either of its numbers, the row has no clones.
     fields: [
-      orElse(plain("count"), Number.NaN),
+      orElse(COUNT, Number.NaN),
       PARAMETER_MODE,
       ...vectors("stepOffset", "stepScale", "stepRotate", "stepRotatePosition"),
       orElse(plain("startOffset"), Number.NaN),
@@ -45,7 +60,7 @@ export class RadialClonerSerializer extends ModifierSerializer<RadialCloner> {
     settings: RadialClonerSettings,
     // Older nodes lack "keepPositions" and "helperMatrix": they set their clones on a circle around the origin.
     fields: [
-      plain("count"),
+      COUNT,
       PARAMETER_MODE,
       ...plainEach("angle", "align"),
       orElse(plain("keepPositions"), false),
@@ -64,7 +79,7 @@ export class GridClonerSerializer extends ModifierSerializer<GridCloner> {
   protected readonly format: ModifierFormat<GridCloner> = {
     object: GridCloner,
     settings: GridClonerSettings,
-    fields: [...vectors("count"), PARAMETER_MODE, ...vectors("stepOffset")],
+    fields: [GRID_COUNT, PARAMETER_MODE, ...vectors("stepOffset")],
   };
 }
 

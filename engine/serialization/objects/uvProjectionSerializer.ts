@@ -1,6 +1,7 @@
 import { Matrix4, Quaternion, Vector3 } from "../../core/math";
+import { isOneOf } from "../../interactions/model/interactionTypes";
 import { EmptyObject } from "../../scene/groups/emptyObject";
-import type { UV0Projection } from "../../scene/uvProjection/uv0Projection";
+import { ProjectionType, type UV0Projection } from "../../scene/uvProjection/uv0Projection";
 import { getRequired } from "../records/getRequired";
 import type { LibraryObjectNode } from "../records/libraryObjectNode";
 import { deserializeMatrix4 } from "../records/valueEncodings";
@@ -27,6 +28,7 @@ export class UVProjectionSerializer extends ObjectSerializer<EmptyObject> {
       scale,
     );
     const { type } = getRequired(record, "simpleDeformSettings");
+    if (!isOneOf(ProjectionType, type)) return;
     group.setUV0Projection({ type, align: "z", transform: { position, orientation, scale } });
   }
 

@@ -71,11 +71,28 @@ export function converted<Name extends string, Value, Stored>(
   );
 }
 
-const same = (value: unknown) => value;
+/** The stored value in the type of the held one, or undefined if it has no such form. Numbers and numerals convert. */
+export function toTypeOf(held: unknown, stored: unknown): unknown {
+  if (typeof stored === typeof held) return stored;
+  if (typeof held === "string") return typeof stored === "number" ? String(stored) : undefined;
+  if (typeof held !== "number") return stored;
+  return typeof stored === "string" && stored !== "" && Number.isFinite(+stored) ? +stored : undefined;
+}
 
-/** A property that is stored as it is. */
-export function plain<Name extends string>(name: Name, key: string = name): Field<Record<Name, unknown>> {
-  return converted(name, same, same, key);
+/** A property that is stored as it is. A stored value of another type, or one that `accepts` refuses, counts as missing. */
+export function plain<Name extends string>(
+  name: Name,
+  key: string = name,
+  accepts?: (value: never) => boolean,
+): Field<Record<Name, unknown>> {
+  return field<Record<Name, unknown>, unknown>(
+    key,
+    (target) => target[name],
+    (stored, target) => {
+      const value = toTypeOf(target[name], stored);
+      if (value !== undefined && accepts?.(value as never) !== false) target[name] = value;
+    },
+  );
 }
 
 /** Several properties that are stored as they are, under their own names. */

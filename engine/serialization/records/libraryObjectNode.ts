@@ -98,7 +98,7 @@ export function deserializeLibraryObject(object: Plugin, node: LibraryObjectNode
   object.setOrientation(quaternion, euler);
   object.setScale(scale);
 
-  object.setName(node.name);
+  object.setName(node.name ?? "");
   object.setInstanceId(node.instanceId || null);
   if (node.locked !== undefined) object.setLocked(node.locked);
   if (node.turnedOn !== undefined) object.setTurnedOn(node.turnedOn);

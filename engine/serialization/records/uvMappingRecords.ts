@@ -1,7 +1,12 @@
 import { Quaternion, Vector3 } from "../../core/math";
+import { isOneOf } from "../../interactions/model/interactionTypes";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { UnwrappedUVs } from "../../scene/uvProjection/uv0Packing";
-import type { ProjectionTransform, UV0Projection } from "../../scene/uvProjection/uv0Projection";
+import {
+  type ProjectionTransform,
+  ProjectionType,
+  type UV0Projection,
+} from "../../scene/uvProjection/uv0Projection";
 import { addDependency } from "../nodeRecord";
 import {
   deserializeQuaternion,
@@ -60,7 +65,7 @@ export function deserializeUVMapping(
   object: Plugin,
   { uvMapping }: { uvMapping?: UVMappingNode | null },
 ): void {
-  if (!uvMapping) return;
+  if (!uvMapping || !isOneOf(ProjectionType, uvMapping.type)) return;
   const { type, align, transform, unwrappingAndPacking } = uvMapping;
   object.setUV0Projection({
     type,
@@ -95,7 +100,7 @@ export function deserializeUnwrappedUV0Data(
 ): UnwrappedUVs {
   const unwrappedUVs = new Map<string, Float32Array>();
   for (const { index, uvs } of node.uvs) {
-    const id = index === undefined ? "" : referenceDependencies[index];
+    const id = index === undefined ? "" : referenceDependencies[Number(index)];
     if (id) unwrappedUVs.set(id, new Float32Array(uvs));
   }
   return unwrappedUVs;

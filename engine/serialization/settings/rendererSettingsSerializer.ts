@@ -3,7 +3,6 @@ import type { TwoRendererSettings } from "../../library/settings/twoRendererSett
 import {
   converted,
   type Field,
-  field,
   group,
   orElse,
   plain,
@@ -25,43 +24,36 @@ const member = <M extends Member>(name: M, fields: readonly Field<TwoRendererSet
 /** An effect that a project lacks didn't exist when the project was saved, so it is off. */
 const effect: typeof member = (name, fields) => orElse(member(name, fields), { enabled: false });
 
-/** Older projects store 0 for a count that they didn't have. */
-const count = <Name extends string>(name: Name) =>
-  field<Record<Name, number>, number>(
-    name,
-    (settings) => settings[name],
-    (stored, settings) => {
-      if (stored) settings[name] = stored;
-    },
-  );
+/** Far beyond what any editor offers. Such counts are damage, and would stall the GPU or exhaust its memory. */
+const MAX_COUNT = 1024;
+const MAX_SHADOW_MAP_SIZE = 8192;
+
+const count = <Name extends string>(name: Name, min = 0) =>
+  plain(name, name, (stored: number) => stored >= min && stored <= MAX_COUNT);
 
 const SWITCHES = [plain("enabled"), plain("enabledVisible", "visible")];
-const SAMPLE_COUNTS = plainEach("samples", "samplesOnStatic");
-const MSAA = [plain("samples"), ...SWITCHES];
+const SAMPLE_COUNTS = [count("samples"), count("samplesOnStatic")];
+const MSAA = [count("samples"), ...SWITCHES];
 
 const FIELDS: readonly Field<TwoRendererSettings>[] = [
   effect("pcssSettings", [
     ...SWITCHES,
-    ...plainEach(
-      "earlyBlockerExit",
-      "searchRadius",
-      "samples",
-      "rings",
-      "blockerPow",
-      "filterPow",
-      "blurRadius",
-    ),
+    ...plainEach("earlyBlockerExit", "searchRadius"),
+    count("samples"),
+    ...plainEach("rings", "blockerPow", "filterPow", "blurRadius"),
   ]),
   effect("ssrSettings", [
     ...SWITCHES,
-    ...plainEach("rays", "steps"),
-    count("raysOnStatic"),
-    count("stepsOnStatic"),
+    count("rays"),
+    count("steps"),
+    // Older projects store 0 for these.
+    count("raysOnStatic", 1),
+    count("stepsOnStatic", 1),
   ]),
   effect("ssaoSettings", [
     ...SWITCHES,
-    plain("samples"),
-    orElse(plain("rays"), 1),
+    count("samples"),
+    orElse(count("rays"), 1),
     ...plainEach("radius", "intensity", "resultPow", "bias"),
   ]),
   effect("fadingSettings", [...SWITCHES, ...plainEach("nearPlane", "density")]),
@@ -75,7 +67,9 @@ const FIELDS: readonly Field<TwoRendererSettings>[] = [
   },
   member("renderSettings", [
     ...plainEach("FXAA", "pixelScale", "editModePixelScale", "maxShadowDistance"),
-    converted("shadowMapSize", Number, (size: number) => (size <= 1 ? 1024 : size)),
+    converted("shadowMapSize", Number, (size: number) =>
+      size > 1 && size <= MAX_SHADOW_MAP_SIZE ? size : 1024,
+    ),
     orElse(plain("orderIndependentTransparencyForOpacity"), true),
     plain("fresnelIntensity"),
   ]),

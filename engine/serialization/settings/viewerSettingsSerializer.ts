@@ -127,7 +127,7 @@ function readAR(
   nodeDependencies: readonly string[],
 ): void {
   const ar = readFields(AR, stored, new ARSettings());
-  ar.exportedSelectionId = nodeDependencies[stored.nodeDependencieIdx ?? NO_DEPENDENCY] ?? null;
+  ar.exportedSelectionId = nodeDependencies[Number(stored.nodeDependencieIdx ?? NO_DEPENDENCY)] ?? null;
   if (stored.buttonSettings) ar.buttonSettings.image = held.buttonSettings.image;
   held.copy(ar);
 }

@@ -28,7 +28,7 @@ export function serializeUserInterface(element: UserInterface): UserInterfaceNod
 }
 
 export function deserializeUserInterface(element: UserInterface, node: UserInterfaceNode): void {
-  element.setName(node.name);
+  element.setName(node.name ?? "");
   element.setInstanceId(node.instanceId || null);
   element.setVisible(node.visible ?? true);
 }
