@@ -18,7 +18,6 @@ import type { ViewerServices } from "../runtime/viewerServices";
 
 /** A scene with its dispatcher and the viewer's frame step, but nothing that draws. */
 export class TestViewer {
-  readonly scene = new SceneLibrary();
   /** Looks along y and sees x and z from -10 to 10 at the origin. */
   readonly camera = new Camera();
   readonly canvas = { width: 1600, height: 900 };
@@ -39,10 +38,12 @@ export class TestViewer {
     getLogger: () => ({ logEvent: (event) => this.analytics.push(event) }),
     createProjectStateId: (projectId, state) => this.storeState(projectId, state),
   };
-  readonly dispatcher = new InteractionEventDispatcher(this.scene, this.services);
-  private readonly checker = new InteractionConditionChecker(this.scene, this.services);
+  readonly dispatcher: InteractionEventDispatcher;
+  private readonly checker: InteractionConditionChecker;
 
-  constructor() {
+  constructor(readonly scene = new SceneLibrary()) {
+    this.dispatcher = new InteractionEventDispatcher(scene, this.services);
+    this.checker = new InteractionConditionChecker(scene, this.services);
     this.camera.setView(new Vector3(0, -10, 0), new Vector3(), new Vector3(0, 0, 1));
     this.camera.setAspect(1);
     this.camera.setPerspectiveFOV(90);
