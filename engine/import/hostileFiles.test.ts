@@ -52,7 +52,7 @@ test.for<[string, File]>([
   ["beyond the end of its buffer", glb(({ json }) => Object.assign(json.accessors[0], { count: 2e9 }))],
   [
     "implausible size",
-    glb(({ json }) => Object.assign(json.accessors[0], { count: 2e9, bufferView: undefined })),
+    glb(({ json }) => Object.assign(json.accessors[0], { count: 6e6, bufferView: undefined })),
   ],
   ["refers to accessor 7", glb(({ primitive }) => Object.assign(primitive, { indices: 7 }))],
   [

@@ -17,6 +17,9 @@ const NORMALIZED_ONE: Partial<Record<ComponentType, number>> = {
 /** How many numbers a file may unfold to, and how many more for each of its bytes. Accessors can share bytes or have none. */
 const ALLOWED_NUMBERS = 2 ** 27;
 const ALLOWED_NUMBERS_PER_BYTE = 64;
+/** The same for accessors without bytes. In real files they are the zeros of sparse morph targets, beside a stored mesh. */
+const ALLOWED_ZEROS = 2 ** 21;
+const ALLOWED_ZEROS_PER_BYTE = 256;
 
 /** The item that an index of the document names. */
 export function getItem<T>(list: readonly T[] | undefined, index: number | undefined, kind: string): T {
@@ -35,6 +38,7 @@ const createRangeError = () => new ErrorImport("The file refers to data beyond t
 /** Reads the buffers of a document. Every range is checked before memory is allocated for it. */
 export class GltfAccessors {
   private readonly allowance: Allowance;
+  private readonly zeros: Allowance;
 
   constructor(
     private readonly json: GltfJson,
@@ -42,6 +46,7 @@ export class GltfAccessors {
   ) {
     const size = [...new Set(buffers)].reduce((sum, buffer) => sum + buffer.length, 0);
     this.allowance = new Allowance(ALLOWED_NUMBERS + ALLOWED_NUMBERS_PER_BYTE * size);
+    this.zeros = new Allowance(ALLOWED_ZEROS + ALLOWED_ZEROS_PER_BYTE * size);
   }
 
   get(index: number | undefined): GltfAccessor {
@@ -93,6 +98,7 @@ export class GltfAccessors {
     if (!Values || !isCount(width)) throw new ErrorImport("The file has an accessor of an unknown type.");
     if (!isCount(count) || !isCount(byteOffset)) throw createRangeError();
     if (bufferView === undefined || count === 0) {
+      this.zeros.spend(count * width);
       this.reserve(count * width);
       return new Values(count * width);
     }

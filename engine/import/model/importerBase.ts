@@ -87,7 +87,7 @@ function toImportError(cause: unknown, fileName: string): ErrorImport {
   const isMalformed =
     cause instanceof TypeError || cause instanceof RangeError || cause instanceof SyntaxError;
   const message = cause instanceof Error ? cause.message : String(cause);
-  return new ErrorImport(isMalformed ? html`The file ${fileName} is corrupted (${message}).` : message, {
+  return new ErrorImport(isMalformed ? html`The file ${fileName} is corrupted.` : message, {
     cause,
   });
 }
