@@ -251,6 +251,7 @@ export class ProjectLoader {
   }
 
   private async loadProject(load: GraphLoad, node: NodeInfo): Promise<SceneLoadedData | undefined> {
+    await load.visitEnvironment(node);
     const dependencies = await load.visitDependencies(node);
     if (!load.isAdding) return loadProjectNodeAsData(load, node, dependencies, this.sigProjectRef);
     loadProjectNodeIntoLibrary(load, node, dependencies);
