@@ -5,6 +5,8 @@ import type { ClippingPlane } from "../../objects/clipping/clippingPlane";
 import { BufferObject } from "../../scene/meshes/bufferObject";
 import type { SkinJoint } from "../../scene/meshes/skinJoint";
 import type { Plugin } from "../../scene/plugin/plugin";
+import { PluginSelection } from "../../scene/selection/pluginSelection";
+import { getClippingPlanes } from "../objectKinds";
 import type { SceneLibrary } from "../sceneLibrary";
 
 function getMentionedItems(interaction: Interaction): unknown[] {
@@ -52,6 +54,18 @@ export function dropReferences(
     if (highlighted.has(object)) library.highlightController.remove(object);
   }
   removeSkinsWithBones(library, objects, undoredo);
+  dropClippingTargets(library, objects, undoredo);
+}
+
+/** A plane without a target cuts everything, so one that loses its target gets an empty selection instead. */
+function dropClippingTargets(library: SceneLibrary, objects: ReadonlySet<unknown>, undoredo: Recorder): void {
+  for (const plane of getClippingPlanes(library.objects)) {
+    const target = plane.getTargetSelection();
+    if (!target || !objects.has(target) || objects.has(plane)) continue;
+    const nothing = new PluginSelection(target.getName());
+    library.pluginSelections.add(nothing, undoredo);
+    replaceClippingTargets([plane], target, nothing, undoredo);
+  }
 }
 
 /** Moves the references to an object, except those of animations, skins and clipping planes. */

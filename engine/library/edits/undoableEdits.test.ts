@@ -6,9 +6,12 @@ import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry
 import { Animation } from "../../interactions/animation/animation";
 import { AnimationSelection } from "../../interactions/animation/animationSelection";
 import { collectKeyframeIds } from "../../interactions/animation/keyframesMap";
+import { buildEveryKind } from "../../loading/testing/everyKind";
+import { TestProject } from "../../loading/testing/testProject";
 import { ClippingPlane } from "../../objects/clipping/clippingPlane";
 import { SkinJoint } from "../../scene/meshes/skinJoint";
 import { ViewType } from "../../scene/meshes/viewType";
+import type { PluginSelection } from "../../scene/selection/pluginSelection";
 import { Customizer } from "../../ui/model/widgets/customizer";
 import { GeometryUV1Data } from "../collections/geometryUV1Data";
 import { group, material, mesh, names, select, TestScene } from "../testing/testScene";
@@ -105,6 +108,22 @@ it("takes an object out of skins, clipping planes and the AR selection", () => {
     scene.removePluginFromARSelection(bone, scene.history);
   };
   expectEdit(scene, read, takeOut, [0, "Arm", undefined]);
+});
+
+it("leaves a clipping plane whose target is removed with nothing to cut, also after a save", async () => {
+  const [arm, plane] = [mesh("Arm"), new ClippingPlane()];
+  const scene = new TestScene(arm, plane);
+  plane.settings.targetSelection = arm;
+  const read = () => [plane.getTargetSelection() === arm, scene.pluginSelections.getAll().length];
+  expectEdit(scene, read, () => scene.remove(arm, scene.history), [false, 1]);
+
+  const project = buildEveryKind();
+  project.get<ClippingPlane>("Cut").settings.targetSelection = project.get("Bracket");
+  project.library.remove(project.get("Bracket"), null);
+  const target = (await TestProject.open(await project.pack()))
+    .get<ClippingPlane>("Cut")
+    .getTargetSelection();
+  expect([...(target as PluginSelection).getObjects()]).toEqual([]);
 });
 
 it("turns a polygon mesh into triangles", () => {
