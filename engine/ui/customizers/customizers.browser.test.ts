@@ -1,4 +1,4 @@
-import { beforeAll, expect, it } from "vitest";
+import { beforeAll, expect, it, onTestFinished, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { ViewCameraType } from "../../core/enums";
 import { Vector3 } from "../../core/math";
@@ -278,4 +278,17 @@ it("drops the panels and markers of a scene that was cleared", async () => {
   await open();
   app.api.clearScene();
   expect(host.shadowRoot?.querySelectorAll("qelt-customizer-popup, .hotspots")).toHaveLength(0);
+});
+
+it("renders the panels although a texture never settles", async () => {
+  await open();
+  const texture = await createTextureFromFile(await readTestFile("quadrants.png", "image/png"));
+  vi.spyOn(texture!, "load").mockReturnValue(new Promise(() => {}));
+  app.library.textures.add(texture);
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const rendered = Promise.all(app.customizersController.renderAllCustomizers());
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.useRealTimers();
+  expect(await rendered).not.toEqual([]);
 });

@@ -1,5 +1,6 @@
 import type { LibraryObject } from "../../core/libraryObject";
 import { Listeners } from "../../core/listeners";
+import { waitAtMost } from "../../core/page/sleep";
 import type { Recorder } from "../../core/undoRedo";
 import type { InteractionEventDispatcher } from "../../interactions/runtime/interactionEventDispatcher";
 import type { SceneLibrary } from "../../library/sceneLibrary";
@@ -27,6 +28,9 @@ import { getCustomizerOrder } from "./placement/getCustomizerOrder";
 import { isDocked } from "./styling/cssValues";
 import { SwitcherPreviews } from "./switcherPreviews";
 import { getReferencedObjects } from "./widgets/switcherChoices";
+
+/** A texture that neither loads nor fails must not keep the panels away. */
+const TEXTURE_WAIT_MS = 8000;
 
 export interface CustomizersOptions extends Omit<FuiControllerOptions, "getOperationMode" | "isInitialized"> {
   readonly interactionDispatcher: InteractionEventDispatcher;
@@ -294,7 +298,7 @@ export class CustomizersController {
     const { textures } = this.library;
     const added = textures.getAll().filter((texture) => !this.awaitedTextures.has(texture));
     for (const texture of added) this.awaitedTextures.add(texture);
-    if (added.length > 0) this.texturesLoaded = textures.awaitTextureLoad();
+    if (added.length > 0) this.texturesLoaded = waitAtMost(textures.awaitTextureLoad(), TEXTURE_WAIT_MS);
     return this.texturesLoaded;
   }
 }
