@@ -62,6 +62,7 @@ export default defineConfig({
       input: {
         index: resolve("app/index.html"),
         ar: resolve("app/ar.html"),
+        arFiles: resolve("app/viewer/arFilesPage.ts"),
         share: resolve("app/viewer/sharePage.ts"),
         preview: resolve("app/viewer/previewPage.ts"),
         embed: resolve("engine/embed/host/index.ts"),
