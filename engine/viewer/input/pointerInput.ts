@@ -44,7 +44,7 @@ export class PointerInput {
       },
       { passive: false },
     );
-    this.installMouse();
+    this.installMouse(connections);
     if (BrowserInfo.isTouchAvailable()) {
       const touch = new TouchController(canvas, isInPage);
       touch.settings.ignorePen = app.mouseController.settings.penAsMouse;
@@ -53,7 +53,7 @@ export class PointerInput {
     }
   }
 
-  private installMouse(): void {
+  private installMouse(connections: Listeners): void {
     const { app, objectDrag } = this;
     const { gizmoController: gizmo, selection } = app;
     const { mouseController: mouse, orbitControls: orbit, interactionsController: interactions } = app;
@@ -62,16 +62,7 @@ export class PointerInput {
     const hover = (event: MouseEvent, test: HoverTest) =>
       this.hover(pointerEventToCanvasPixel(app.renderer.canvas, event), test);
 
-    mouse.onEnter = (event) => interactions.applyInteractionsOnMouseEnterScene(hover(event, "cached"));
-    mouse.onLeave = () => interactions.applyInteractionsOnMouseExitScene();
-    mouse.onDown = ({ clientX, clientY, button }) => {
-      app.eventManager?.sigCanvasMouseDown.emit({ clientX, clientY, button });
-      this.hidePrompt("INTERACTION");
-    };
-    mouse.onUp = ({ clientX, clientY }) => app.eventManager?.sigCanvasMouseUp.emit({ clientX, clientY });
-    mouse.onMove = (event) => {
-      event.preventDefault();
-      const object = hover(event, "cached");
+    const reportHover = (object: Plugin | null, event: MouseEvent) => {
       gizmo.updateHandleHighlight(this.getHoveredHandle());
       app.eventManager?.reportHover(object?.getName() ?? null);
       const normalizedCoordinates = getPoint(event);
@@ -80,11 +71,38 @@ export class PointerInput {
         camera: orbit.getCamera(),
         normalizedCoordinates,
       });
+    };
+    // A move finds what lay under the pointer a frame ago. Where the pointer comes to rest, no move follows to catch up.
+    let lastMove: MouseEvent | null = null;
+    connections.connect(app.renderer.picking.sigRead, () => {
+      const event = lastMove;
+      if (!event) return;
+      lastMove = null;
+      const [formerObject, formerHandle] = [app.highlightedSet.getLastAddedObject(), this.getHoveredHandle()];
+      const object = hover(event, "cached");
+      if (object !== formerObject || this.getHoveredHandle() !== formerHandle) reportHover(object, event);
+    });
+
+    mouse.onEnter = (event) => interactions.applyInteractionsOnMouseEnterScene(hover(event, "cached"));
+    mouse.onLeave = () => {
+      lastMove = null;
+      interactions.applyInteractionsOnMouseExitScene();
+    };
+    mouse.onDown = ({ clientX, clientY, button }) => {
+      app.eventManager?.sigCanvasMouseDown.emit({ clientX, clientY, button });
+      this.hidePrompt("INTERACTION");
+    };
+    mouse.onUp = ({ clientX, clientY }) => app.eventManager?.sigCanvasMouseUp.emit({ clientX, clientY });
+    mouse.onMove = (event) => {
+      event.preventDefault();
+      lastMove = event;
+      reportHover(hover(event, "cached"), event);
       app.eventManager?.sigCanvasMouseMove.emit({ clientX: event.clientX, clientY: event.clientY });
       orbit.onMouseMove(event);
     };
 
     mouse.onDragStart = (event) => {
+      lastMove = null;
       this.pointerEngaged = true;
       // A pen may touch down without having hovered there.
       const isPen = (event as PointerEvent).pointerType === "pen";

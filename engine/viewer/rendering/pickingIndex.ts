@@ -1,3 +1,4 @@
+import { Signal } from "../../core/signal";
 import type {
   Selector,
   SelectorRenderer,
@@ -13,6 +14,8 @@ import { updateConstantScreenSizeItems } from "./viewSetup";
  * frames cost nothing extra while the pointer rests.
  */
 export class PickingIndex implements SelectorRenderer {
+  /** The frame loop has read what was last requested. */
+  readonly sigRead = new Signal();
   /** Collects the scene for the reads of the frame loop. */
   selector: Pick<Selector, "fillRenderOptions"> | null = null;
   private request: { readonly x: number; readonly y: number; readonly size: number } | null = null;
@@ -67,6 +70,7 @@ export class PickingIndex implements SelectorRenderer {
       this.isStale = false;
     }
     this.cachedSelectorIndex = glRenderer.getSelectorIndex(request.x, request.y, request.size);
+    this.sigRead.emit();
   }
 
   private draw(options: SelectorRenderOptions, view: SelectorXRView | null): void {

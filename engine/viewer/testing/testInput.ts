@@ -1,7 +1,7 @@
 import { onTestFinished } from "vitest";
 import { cdp } from "vitest/browser";
+import { sleep } from "../../core/async/sleep";
 import type { Vector2Like } from "../../core/math";
-import { sleep } from "../../core/page/sleep";
 
 interface PointerOptions {
   readonly button?: "left" | "middle" | "right";
@@ -43,12 +43,10 @@ export class TestInput {
     await this.mouse("mouseMoved", to, { pointerType });
   }
 
-  /** Hover tests lag one move behind. */
+  /** Hover tests lag one frame behind. */
   async hover(at: Vector2Like, options?: PointerOptions): Promise<void> {
-    for (const dx of [-1, 1, 0]) {
-      await this.move({ x: at.x + dx, y: at.y }, options);
-      await new Promise(requestAnimationFrame);
-    }
+    await this.move(at, options);
+    for (let i = 0; i < 2; i++) await new Promise(requestAnimationFrame);
   }
 
   async click(
