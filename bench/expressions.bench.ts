@@ -1,6 +1,6 @@
 import { EXPRESSION_ENTITY_TYPE } from "../engine/expressions/expressionEntity";
 import { ExpressionVector3 } from "../engine/expressions/expressionVector3";
-import { ExpressionInterpreter } from "../engine/expressions/interpreter";
+import { ExpressionInterpreter } from "../engine/expressions/language/interpreter";
 import { TypedExpression } from "../engine/expressions/typedExpression";
 import { Variable, VariableChangeType } from "../engine/expressions/variable";
 import { VariableChangePass } from "../engine/expressions/variableChangePass";

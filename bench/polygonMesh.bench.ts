@@ -2,7 +2,7 @@ import { Vector3 } from "../engine/core/math";
 import { bufferGeometryToStructured } from "../engine/geometry/conversions";
 import { StructuredGeometry } from "../engine/geometry/polygonMesh/structuredGeometry";
 import { Vertex } from "../engine/geometry/polygonMesh/vertex";
-import { weld } from "../engine/geometry/polygonMesh/weld";
+import { weld } from "../engine/geometry/polygonMesh/welding/weld";
 import { makeGrid } from "../engine/geometry/testing/testMeshes";
 import { getTriangulatedIndices } from "../engine/geometry/triangulation";
 import { makeGeometry, makeTorus } from "./torus";

@@ -6,12 +6,12 @@ import { InteractionAction } from "../engine/interactions/model/interactionActio
 import { InteractionTrigger } from "../engine/interactions/model/interactionTrigger";
 import type { ProjectPayload } from "../engine/loading/projectPayload";
 import { TestProject } from "../engine/loading/testing/testProject";
-import { HDRImage } from "../engine/materials/hdrImage";
+import { HDRImage } from "../engine/materials/environment/hdrImage";
 import { MaterialPBR } from "../engine/materials/materialPbr";
 import { PrimitiveBox } from "../engine/objects/primitives/primitiveBox";
-import { LottieTexture } from "../engine/textures/lottieTexture";
+import { LottieTexture } from "../engine/textures/animated/lottieTexture";
 import { Sound } from "../engine/textures/sound";
-import { SVGTexture } from "../engine/textures/svgTexture";
+import { SVGTexture } from "../engine/textures/svg/svgTexture";
 import { QeltFont } from "../engine/ui/model/qeltFont";
 import type { UserInterface } from "../engine/ui/model/userInterface";
 import { ButtonData } from "../engine/ui/model/widgets/buttonData";

@@ -7,7 +7,7 @@ import { GLTFLoader } from "three/examples/jsm/loaders/GLTFLoader.js";
 import { toBase64 } from "../../app/platform/base64";
 import { startEngine } from "../../app/viewer/engineHost/startEngine";
 import { TestProject } from "../../engine/loading/testing/testProject";
-import { HDRImage } from "../../engine/materials/hdrImage";
+import { HDRImage } from "../../engine/materials/environment/hdrImage";
 import { MaterialPBR } from "../../engine/materials/materialPbr";
 import { BufferObject } from "../../engine/scene/meshes/bufferObject";
 import type { App } from "../../engine/viewer/index";

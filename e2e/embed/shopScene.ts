@@ -1,5 +1,5 @@
 import { Vector3 } from "../../engine/core/math";
-import { QeltEvent } from "../../engine/core/qeltEvent";
+import { QeltEvent } from "../../engine/core/model/qeltEvent";
 import { Variable } from "../../engine/expressions/variable";
 import { Animation } from "../../engine/interactions/animation/animation";
 import { InteractionAction } from "../../engine/interactions/model/interactionAction";

@@ -2,7 +2,7 @@ import { type FileData, NamedBlob } from "../core/files/files";
 import { getExtFromMimeType, getImageArraybufferMimeType } from "../core/files/fileTypes";
 import { isContentDeliveryUrl } from "../core/platform/contentUrls";
 import type { ProjectFile } from "../core/settings/projectInfo";
-import { isNullValue } from "../core/valueHelpers";
+import { isNullValue } from "../core/values/plainValues";
 import { FilePurpose } from "./enums";
 import { runOperation } from "./errors";
 import { fetchResultArrayBuffer, getWithRetry } from "./qeltFetch";

@@ -1,4 +1,4 @@
-import { sleep } from "../core/page/sleep";
+import { sleep } from "../core/async/sleep";
 import {
   type Cloud,
   createCloudUrl,

@@ -2,7 +2,7 @@
  * Value sets of the platform's contract on which the engine takes no decision. Some repeat an engine enumeration as
  * the platform knows it, with retired members and without newer ones; engine code uses its own.
  */
-import { sceneObjects as engineObjects } from "../core/sceneObjects";
+import { sceneObjects as engineObjects } from "../core/model/sceneObjects";
 
 export const named = <const Name extends string>(...names: Name[]) =>
   Object.fromEntries(names.map((name) => [name, name])) as { readonly [Key in Name]: Key };

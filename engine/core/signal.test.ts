@@ -1,5 +1,5 @@
 import { expect, it, vi } from "vitest";
-import { debounce } from "./debounce";
+import { debounce } from "./async/debounce";
 import { Signal } from "./signal";
 
 it("calls every slot in connection order, on its receiver, and returns the results", () => {

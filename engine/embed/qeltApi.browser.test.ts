@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, it, vi } from "vitest";
-import { QeltEvent } from "../core/qeltEvent";
+import { QeltEvent } from "../core/model/qeltEvent";
 import { uuidToUuidBase62 } from "../core/uuid";
 import { Variable } from "../expressions/variable";
 import { InteractionAction } from "../interactions/model/interactionAction";

@@ -24,9 +24,9 @@ import {
   type TestImage,
   TestStage,
 } from "../render/testing/testRenderer";
-import { GIFTexture } from "../textures/gifTexture";
+import { GIFTexture } from "../textures/animated/gifTexture";
 import { createBlobFromImageData, getImageDataFromBlob } from "../textures/image/pixelBuffers";
-import { ImageTexture } from "../textures/imageTexture";
+import { ImageTexture } from "../textures/still/imageTexture";
 import { TestApp } from "../viewer/testing/testApp";
 import {
   defaultGltfOptions,

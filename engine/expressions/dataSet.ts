@@ -1,5 +1,5 @@
-import type { ChangeRecord } from "../core/changeRecord";
-import { LibraryObject } from "../core/libraryObject";
+import type { ChangeRecord } from "../core/model/changeRecord";
+import { LibraryObject } from "../core/model/libraryObject";
 import { EXPRESSION_ENTITY_TYPE } from "./expressionEntity";
 
 export const DataSetChangeType = {

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { Expression } from "./expression";
 import { EXPRESSION_ENTITY_TYPE } from "./expressionEntity";
-import { ExpressionNode } from "./expressionNode";
-import { ExpressionInterpreter } from "./interpreter";
+import { ExpressionNode } from "./language/expressionNode";
+import { ExpressionInterpreter } from "./language/interpreter";
 import { Variable } from "./variable";
 
 const speed = new Variable({ name: "speed", input: "3" });

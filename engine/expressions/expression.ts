@@ -1,10 +1,15 @@
-import { LibraryObject } from "../core/libraryObject";
-import { isPoisonedNumericExpressionInput } from "../core/valueHelpers";
+import { LibraryObject } from "../core/model/libraryObject";
+import { isPoisonedNumericExpressionInput } from "../core/values/numericInput";
 import { type EXPRESSION_ENTITY_TYPE, getEntityType } from "./expressionEntity";
-import { ErrorExpressionNode, EXP_TYPE, type ExpressionContext, ExpressionNode } from "./expressionNode";
 import type { ExpressionValue } from "./expressionValue";
-import { FunctionExpressionNode } from "./functionNodes";
-import { ExpressionInterpreter } from "./interpreter";
+import {
+  ErrorExpressionNode,
+  EXP_TYPE,
+  type ExpressionContext,
+  ExpressionNode,
+} from "./language/expressionNode";
+import { FunctionExpressionNode } from "./language/functionNodes";
+import { ExpressionInterpreter } from "./language/interpreter";
 
 export interface ExpressionOptions {
   readonly input?: string;

@@ -1,4 +1,4 @@
-import type { LibraryObject } from "../core/libraryObject";
+import type { LibraryObject } from "../core/model/libraryObject";
 
 /** The kinds of things that expressions can name. */
 export const EXPRESSION_ENTITY_TYPE = {

@@ -4,7 +4,7 @@ import { EXPRESSION_ENTITY_TYPE } from "./expressionEntity";
 import type { ExpressionVector, ExpressionVectorChange, ExpressionVectorOptions } from "./expressionVector";
 import { ExpressionVector2 } from "./expressionVector2";
 import { ExpressionVector3, toExpVec3 } from "./expressionVector3";
-import { ExpressionInterpreter } from "./interpreter";
+import { ExpressionInterpreter } from "./language/interpreter";
 import { Variable } from "./variable";
 import { VariableChangePass } from "./variableChangePass";
 

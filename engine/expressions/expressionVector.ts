@@ -1,7 +1,7 @@
 import { Signal } from "../core/signal";
-import { sanitizeNumericExpressionInput } from "../core/valueHelpers";
-import type { ExpressionContext } from "./expressionNode";
+import { sanitizeNumericExpressionInput } from "../core/values/numericInput";
 import type { ExpressionValue } from "./expressionValue";
+import type { ExpressionContext } from "./language/expressionNode";
 import { TypedExpression, type TypedExpressionOptions } from "./typedExpression";
 
 /** The settings that every component is built with, and the input of each. */

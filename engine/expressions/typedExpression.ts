@@ -1,4 +1,4 @@
-import { isPoisonedNumericExpressionInput } from "../core/valueHelpers";
+import { isPoisonedNumericExpressionInput } from "../core/values/numericInput";
 import { Expression, type ExpressionOptions } from "./expression";
 import type { ExpressionValue } from "./expressionValue";
 

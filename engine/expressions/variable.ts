@@ -1,10 +1,10 @@
-import type { ChangeRecord } from "../core/changeRecord";
-import { LibraryObject } from "../core/libraryObject";
-import { STATE_VARIABLE_FIELDS } from "../core/stateFields";
+import type { ChangeRecord } from "../core/model/changeRecord";
+import { LibraryObject } from "../core/model/libraryObject";
+import { STATE_VARIABLE_FIELDS } from "../core/model/stateFields";
 import { Expression, type ExpressionOptions } from "./expression";
 import { EXPRESSION_ENTITY_TYPE } from "./expressionEntity";
-import type { ExpressionContext } from "./expressionNode";
 import type { ExpressionValue } from "./expressionValue";
+import type { ExpressionContext } from "./language/expressionNode";
 
 export const VariableChangeType = {
   INPUT: "INPUT",

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { Expression } from "./expression";
 import { EXPRESSION_ENTITY_TYPE } from "./expressionEntity";
-import { ExpressionInterpreter } from "./interpreter";
+import { ExpressionInterpreter } from "./language/interpreter";
 import { Variable, VariableChangeType } from "./variable";
 import { VariableChangePass } from "./variableChangePass";
 

@@ -1,4 +1,4 @@
-import { ExpressionNode } from "./expressionNode";
+import { ExpressionNode } from "./language/expressionNode";
 import type { Variable } from "./variable";
 
 /** Listeners that keep setting one another's variables would never end. */

@@ -5,7 +5,7 @@ import { UV_TYPE } from "./geometry";
 import { StructuredGeometry } from "./polygonMesh/structuredGeometry";
 import { TextureGeometry } from "./polygonMesh/textureGeometry";
 import { Vertex } from "./polygonMesh/vertex";
-import { removeFacesWithZeroSurfaceAreaFromStructuredGeometry } from "./polygonMesh/weld";
+import { removeFacesWithZeroSurfaceAreaFromStructuredGeometry } from "./polygonMesh/welding/weld";
 import { makeCube, makeGeometry, makeSquare } from "./testing/testGeometries";
 import { QeltBufferGeometry } from "./triangleArrays/bufferGeometry";
 

@@ -4,7 +4,7 @@ import type { Animation } from "../interactions/animation/animation";
 import type { SceneLibrary } from "../library/sceneLibrary";
 import type { Plugin } from "../scene/plugin/plugin";
 import type { QeltTexture } from "../textures/qeltTexture";
-import type { TextureConfig } from "../textures/textureConfig";
+import type { TextureConfig } from "../textures/settings/textureConfig";
 
 export interface ImportedContent {
   readonly rootLos: readonly Plugin[];

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import type { PrimitiveSquarePlane } from "../objects/primitives/primitiveSquarePlane";
+import { saveHDR } from "../textures/hdr/radiance";
+import { encodeRGBEImage } from "../textures/hdr/rgbe";
 import { createBlobFromImageData } from "../textures/image/pixelBuffers";
-import { saveHDR } from "../textures/image/radiance";
-import { encodeRGBEImage } from "../textures/image/rgbe";
-import { WrapMode } from "../textures/textureConfig";
+import { WrapMode } from "../textures/settings/textureConfig";
 import { records, TestFbx } from "./testing/testFbx";
 import { TestGltf } from "./testing/testGltf";
 import { file, materialOf, TestImport } from "./testing/testImport";

@@ -1,9 +1,9 @@
 import { ErrorImport } from "../core/errors";
 import type { FileData } from "../core/files/files";
 import { createHDRZip } from "../core/files/zip";
-import type { HDRBGOptions } from "../materials/hdrBgOptions";
-import { HDRImage } from "../materials/hdrImage";
-import { createHDRPreviewCanvas } from "../textures/hdrPreview";
+import type { HDRBGOptions } from "../materials/environment/hdrBgOptions";
+import { HDRImage } from "../materials/environment/hdrImage";
+import { createHDRPreviewCanvas } from "../textures/hdr/hdrPreview";
 import type { ImportProgress } from "./model/importFiles";
 
 /** Makes the file the image of an environment. The type of the background stays. */

@@ -4,7 +4,7 @@ import { createSVGBlobFromSVGElement } from "../core/files/svgFile";
 import { SVGObject } from "../objects/svg/svgObject";
 import { SVGObjectSettings } from "../objects/svg/svgObjectSettings";
 import { SVGShapes } from "../objects/svg/svgShapes";
-import { createValidSVGElement } from "../textures/createValidSVGElement";
+import { createValidSVGElement } from "../textures/svg/createValidSVGElement";
 import { ImportResult } from "./importResult";
 import type { ImportProgress } from "./model/importFiles";
 

@@ -1,9 +1,9 @@
-import { QeltEvent } from "../core/qeltEvent";
+import { QeltEvent } from "../core/model/qeltEvent";
 import { Variable } from "../expressions/variable";
 import { MaterialPBR } from "../materials/materialPbr";
 import { Plugin } from "../scene/plugin/plugin";
 import { PluginSelection } from "../scene/selection/pluginSelection";
-import { AnimatedTexture } from "../textures/animatedTexture";
+import { AnimatedTexture } from "../textures/animated/animatedTexture";
 import { Sound } from "../textures/sound";
 import { UserInterface } from "../ui/model/userInterface";
 import { Animation } from "./animation/animation";

@@ -1,12 +1,12 @@
 import { describe, expect, it } from "vitest";
-import { QeltEvent } from "../core/qeltEvent";
+import { QeltEvent } from "../core/model/qeltEvent";
 import { UndoRedo } from "../core/undoRedo";
 import { Variable } from "../expressions/variable";
 import { MaterialPBR } from "../materials/materialPbr";
 import { Camera } from "../scene/cameras/camera";
 import { ObjectSwitcher } from "../scene/groups/objectSwitcher";
 import { PluginSelection } from "../scene/selection/pluginSelection";
-import { GIFTexture } from "../textures/gifTexture";
+import { GIFTexture } from "../textures/animated/gifTexture";
 import { Sound } from "../textures/sound";
 import { TextData } from "../ui/model/widgets/textData";
 import { Animation } from "./animation/animation";

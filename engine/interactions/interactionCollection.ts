@@ -1,10 +1,10 @@
-import type { LibraryObject } from "../core/libraryObject";
+import type { LibraryObject } from "../core/model/libraryObject";
 import { Signal } from "../core/signal";
 import { type Recorder, runEdit } from "../core/undoRedo";
-import { nextAvailableName } from "../core/utils";
+import { nextAvailableName } from "../core/values/nextAvailableName";
 import type { MaterialInterface } from "../materials/materialInterface";
 import type { Plugin } from "../scene/plugin/plugin";
-import type { AnimatedTexture } from "../textures/animatedTexture";
+import type { AnimatedTexture } from "../textures/animated/animatedTexture";
 import type { QeltTexture } from "../textures/qeltTexture";
 import { getActionTextures, getInteractedObjects, type InteractedObjects } from "./interactedObjects";
 import { type Collection, InteractionDataHelper as rules } from "./interactionDataHelper";

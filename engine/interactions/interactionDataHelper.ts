@@ -1,5 +1,5 @@
 import { reportError } from "../core/errorReporter";
-import type { LibraryObject } from "../core/libraryObject";
+import type { LibraryObject } from "../core/model/libraryObject";
 import { type Recorder, runEdit } from "../core/undoRedo";
 import type { MaterialInterface } from "../materials/materialInterface";
 import { Camera } from "../scene/cameras/camera";

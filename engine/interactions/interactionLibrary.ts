@@ -1,4 +1,4 @@
-import type { LibraryObject } from "../core/libraryObject";
+import type { LibraryObject } from "../core/model/libraryObject";
 import { Signal } from "../core/signal";
 import type { MaterialPBR } from "../materials/materialPbr";
 import type { Plugin } from "../scene/plugin/plugin";

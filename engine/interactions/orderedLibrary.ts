@@ -1,7 +1,7 @@
-import { LibraryBase } from "../core/libraryBase";
+import { LibraryBase } from "../core/model/libraryBase";
 import type { Signal } from "../core/signal";
 import { type Recorder, runEdit } from "../core/undoRedo";
-import { nextAvailableName } from "../core/utils";
+import { nextAvailableName } from "../core/values/nextAvailableName";
 
 interface NamedEntry {
   readonly databaseId: string;

@@ -1,9 +1,9 @@
 import { fetchAssetBlob } from "../core/page/assets";
 import * as builtIn from "../materials/builtInTextures";
-import { GIFTexture } from "../textures/gifTexture";
-import { ImageTexture } from "../textures/imageTexture";
+import { GIFTexture } from "../textures/animated/gifTexture";
 import { ORIGINAL_SIZE, type QeltTexture } from "../textures/qeltTexture";
-import { SVGTexture } from "../textures/svgTexture";
+import { ImageTexture } from "../textures/still/imageTexture";
+import { SVGTexture } from "../textures/svg/svgTexture";
 import { loadDefaultUiImage } from "../ui/model/defaultUiImage";
 
 type DefaultTexture = readonly [slot: builtIn.BuiltInTexture, path: string, name: string];

@@ -1,4 +1,4 @@
-import { STATE_MATERIAL_FIELDS } from "../core/stateFields";
+import { STATE_MATERIAL_FIELDS } from "../core/model/stateFields";
 import { getObjects } from "../interactions/objectLists";
 import type { UploadResult } from "../interactions/runtime/requests";
 import type { Sound } from "../textures/sound";

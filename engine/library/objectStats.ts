@@ -1,4 +1,4 @@
-import type { GeometryBake } from "../core/geometryBake";
+import type { GeometryBake } from "../core/model/geometryBake";
 import type { QeltBufferGeometry } from "../geometry/triangleArrays/bufferGeometry";
 import { CollectChildrenThatNeedUpdate } from "../scene/groups/collectChildrenThatNeedUpdate";
 import { BufferObject } from "../scene/meshes/bufferObject";

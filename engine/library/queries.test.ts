@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from "vitest";
-import { QeltEvent } from "../core/qeltEvent";
+import { QeltEvent } from "../core/model/qeltEvent";
 import { createInternalCredits } from "../core/settings/credits";
 import { QeltBufferGeometry } from "../geometry/triangleArrays/bufferGeometry";
 import { Animation } from "../interactions/animation/animation";

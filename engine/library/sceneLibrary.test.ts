@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from "vitest";
 import { Matrix4, Vector3 } from "../core/math";
-import { QeltEvent } from "../core/qeltEvent";
+import { QeltEvent } from "../core/model/qeltEvent";
 import { DataSet } from "../expressions/dataSet";
 import { Expression } from "../expressions/expression";
 import { Variable } from "../expressions/variable";

@@ -1,4 +1,4 @@
-import { RecursionType } from "../core/objectNode";
+import { RecursionType } from "../core/model/objectNode";
 import { type Recorder, runEdit } from "../core/undoRedo";
 
 // What the tree of scene objects and the tree of user-interface elements have in common.

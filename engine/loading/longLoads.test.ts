@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { yieldWhenBusy } from "../core/page/yieldToPage";
+import { yieldWhenBusy } from "../core/async/yieldToPage";
 import { EmptyObject } from "../scene/groups/emptyObject";
 import { UUIDProcessing } from "./archive/processProjectUUIDs";
 import { readProjectArchive } from "./archive/readProjectArchive";

@@ -1,13 +1,13 @@
 import type { NodeInfo } from "../api/records/nodeInfo";
 import { isProjectNodeType, NodeType } from "../api/records/nodeType";
-import { isAbort } from "../core/abort";
+import { isAbort } from "../core/async/abort";
 import { ErrorReportCategory, ErrorReportType } from "../core/enums";
 import { fileDataFromBuffer, NamedBlob } from "../core/files/files";
 import type { ProjectFile } from "../core/settings/projectInfo";
 import { Signal } from "../core/signal";
 import { Expression } from "../expressions/expression";
 import type { SceneLibrary } from "../library/sceneLibrary";
-import { BGOptions } from "../materials/bgOptions";
+import { BGOptions } from "../materials/environment/bgOptions";
 import { EventVariableRegistry } from "../serialization/interactions/eventVariableRegistry";
 import { nodeInfoToRepoNode } from "./archive/repoNode";
 import { fetchProjectBinaries } from "./load/fetchProjectBinaries";

@@ -1,4 +1,4 @@
-import { yieldToPage } from "../core/page/yieldToPage";
+import { yieldToPage } from "../core/async/yieldToPage";
 
 export const YIELD_INTERVAL = 200;
 

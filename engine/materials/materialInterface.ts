@@ -1,10 +1,10 @@
-import { LibraryObject } from "../core/libraryObject";
+import { LibraryObject } from "../core/model/libraryObject";
 import type { Expression } from "../expressions/expression";
-import type { ExpressionContext } from "../expressions/expressionNode";
 import type { ExpressionValue } from "../expressions/expressionValue";
+import type { ExpressionContext } from "../expressions/language/expressionNode";
 import { TypedExpression } from "../expressions/typedExpression";
 import type { QeltTexture } from "../textures/qeltTexture";
-import type { TextureConfig } from "../textures/textureConfig";
+import type { TextureConfig } from "../textures/settings/textureConfig";
 import { MaterialChangeType, type MaterialType } from "./materialEnums";
 
 export interface MaterialChange {

@@ -2,10 +2,10 @@ import { describe, expect, test } from "vitest";
 import { Vector2, Vector3 } from "../core/math";
 import { recordChanges } from "../core/testing/recordChanges";
 import { UV_TYPE } from "../geometry/geometry";
-import { LinearGradientTexture } from "../textures/linearGradientTexture";
+import { LinearGradientTexture } from "../textures/gradients/linearGradientTexture";
 import { AlphaType, TextureChangeType } from "../textures/qeltTexture";
+import { type TextureConfig, WrapMode } from "../textures/settings/textureConfig";
 import { TestTexture } from "../textures/testing/testTexture";
-import { type TextureConfig, WrapMode } from "../textures/textureConfig";
 import { MaterialChangeType } from "./materialEnums";
 import { MaterialPBR } from "./materialPbr";
 

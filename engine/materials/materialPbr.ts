@@ -4,16 +4,16 @@ import type { Expression } from "../expressions/expression";
 import { EXPRESSION_ENTITY_TYPE } from "../expressions/expressionEntity";
 import type { ExpressionValue } from "../expressions/expressionValue";
 import { UV_TYPE } from "../geometry/geometry";
-import { ExpressionColor } from "../textures/expressionColor";
-import { GradientTexture } from "../textures/gradientTexture";
+import { GradientTexture } from "../textures/gradients/gradientTexture";
 import { type QeltTexture, type TextureChange, TextureChangeType } from "../textures/qeltTexture";
+import { ExpressionColor } from "../textures/settings/expressionColor";
 import {
   TextureConfig,
   type TextureConfigChange,
   TextureConfigChangeType,
   WrapMode,
-} from "../textures/textureConfig";
-import { TextureMapSettings } from "../textures/textureMapSettings";
+} from "../textures/settings/textureConfig";
+import { TextureMapSettings } from "../textures/settings/textureMapSettings";
 import { AlphaMode, MaterialChangeType, MaterialType } from "./materialEnums";
 import { MaterialInterface } from "./materialInterface";
 import * as mapping from "./materialPbrMapping";

@@ -1,5 +1,5 @@
 import type { UV_TYPE } from "../geometry/geometry";
-import type { TextureMapSettings } from "../textures/textureMapSettings";
+import type { TextureMapSettings } from "../textures/settings/textureMapSettings";
 import type { MaterialPBR } from "./materialPbr";
 
 /** Moves the global mapping into the slots of a UV set. */

@@ -1,5 +1,5 @@
 import { Vector3 } from "../core/math";
-import { STATE_MATERIAL_FIELDS } from "../core/stateFields";
+import { STATE_MATERIAL_FIELDS } from "../core/model/stateFields";
 import type { ExpressionValue } from "../expressions/expressionValue";
 import type { QeltTexture } from "../textures/qeltTexture";
 import { SHADOW_OPACITY_MAP_TEXTURE } from "./builtInTextures";

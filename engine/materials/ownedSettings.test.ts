@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { Vector3 } from "../core/math";
 import { recordChanges } from "../core/testing/recordChanges";
-import { DirectionalShadow, Shadow } from "./shadow";
+import { DirectionalShadow, Shadow } from "./environment/shadow";
 import {
   AmbientOcclussionMapBakerSettings,
   LightMapBakerSettings,

@@ -1,4 +1,4 @@
-import type { BakedShape, FlattenedGeometryBake } from "../core/geometryBake";
+import type { BakedShape, FlattenedGeometryBake } from "../core/model/geometryBake";
 import { getLeafGeometry, type Piece } from "./piece";
 
 /** Some gigabytes of arrays. Clones share their meshes, so a small file can describe far more than that. */

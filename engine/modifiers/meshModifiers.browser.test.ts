@@ -1,7 +1,7 @@
 import fontUrl from "@fontsource/inter/files/inter-latin-600-normal.woff?url";
 import { expect, it } from "vitest";
-import type { BakedShape } from "../core/geometryBake";
 import { Box3, Euler, Matrix4, Vector3 } from "../core/math";
+import type { BakedShape } from "../core/model/geometryBake";
 import { createCylinder } from "../geometry/builders/cylinder";
 import { createTorus } from "../geometry/builders/sphere";
 import { Text3D } from "../objects/text/text3D";

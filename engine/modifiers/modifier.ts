@@ -1,10 +1,10 @@
+import { type Box3, Matrix4 } from "../core/math";
 import {
   type BakedShape,
   FlattenedGeometryBake,
   GeometryBake,
   groupGeometryBake,
-} from "../core/geometryBake";
-import { type Box3, Matrix4 } from "../core/math";
+} from "../core/model/geometryBake";
 import type { WebAssemblyModuleHolder } from "../core/page/wasmModules";
 import { CollectChildrenThatNeedUpdate } from "../scene/groups/collectChildrenThatNeedUpdate";
 import type { MeshObject } from "../scene/meshes/meshObject";

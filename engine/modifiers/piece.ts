@@ -1,5 +1,5 @@
-import { type BakedShape, GeometryBake } from "../core/geometryBake";
 import { Matrix4 } from "../core/math";
+import { type BakedShape, GeometryBake } from "../core/model/geometryBake";
 import type { BakeSettings } from "../scene/plugin/pluginBakes";
 
 /** One mesh of a modifier's result. */

@@ -1,4 +1,4 @@
-import { sceneObjects } from "../core/sceneObjects";
+import { sceneObjects } from "../core/model/sceneObjects";
 import type { Plugin } from "../scene/plugin/plugin";
 import { NurbsObject } from "./cad/nurbsObject";
 

@@ -1,6 +1,6 @@
-import type { HDRImage } from "../materials/hdrImage";
+import type { HDRImage } from "../materials/environment/hdrImage";
 import type { MaterialPBR } from "../materials/materialPbr";
-import { type CommonPasses, createCommonPasses } from "./commonPasses";
+import { type CommonPasses, createCommonShaders } from "./commonPasses";
 import { precompileColorShaders } from "./frame/colorShaders";
 import { FrustumBounds } from "./frame/frustumBounds";
 import { RenderInfo, type RenderInfoView, type SceneView } from "./frame/renderInfo";
@@ -47,7 +47,7 @@ export abstract class RendererBase<Targets extends TargetSet = TargetSet> {
     this.webGL = new WebGLContext(gl);
     this.resources = new RenderResources(this.webGL, requestRender);
     this.preparer = new ScenePreparer(this.resources.geometryCache, this.resources.textureCache);
-    this.passes = createCommonPasses(this.webGL, this.resources);
+    this.passes = createCommonShaders(this.webGL, this.resources);
     this.fbTexturesMain = new targetSet(this.webGL);
     this.fbTexturesThumbnail = new targetSet(this.webGL);
   }

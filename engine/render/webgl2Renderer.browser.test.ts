@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, describe, expect, it, vi } from "vitest";
 import { Matrix3, Matrix4, Vector3 } from "../core/math";
 import { hasSampleFiles } from "../core/testing/sampleFiles";
-import { BackgroundType } from "../materials/bgOptions";
+import { BackgroundType } from "../materials/environment/bgOptions";
 import { MaterialFlatColor } from "../materials/materialFlatColor";
 import { DirectionalLight } from "../scene/lights/directionalLight";
 import { PointLight } from "../scene/lights/pointLight";
@@ -102,6 +102,17 @@ describe("a frame", () => {
       gl.readPixels(32, 47, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, pixel);
       expect([...pixel]).toEqual(RED);
     }
+  });
+
+  it("shows a frame that was read back on the canvas later", () => {
+    new TestStage(renderer).draw({ toScreen: true });
+    new TestStage(renderer, 32, 16).addMesh(square(100), glowing([1, 0, 0])).render();
+    expect(renderer.getResolutionRT()).toEqual([32, 16]);
+    renderer.renderResultToScreen(64, 32);
+    const { gl } = renderer.webGL;
+    const pixel = new Uint8Array(4);
+    gl.readPixels(32, 16, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, pixel);
+    expect([...pixel]).toEqual(RED);
   });
 
   it("averages twenty jittered frames, half of which fall on each side of an edge", async () => {
@@ -278,6 +289,17 @@ describe("transparency", () => {
       expectNear(stage.render().at(), [toByte(1 - 0.5 ** Math.min(planes, 4)), 0, 0]);
     }
     renderer.queryAvailable = true;
+  });
+
+  it("refracts a farther layer in multisampled glass that lies beside a subsurface layer", async () => {
+    const stage = stackPlanes(0, true).addMesh(square(900), glowing([1, 0, 0], { opacity: 0.5 }));
+    stage.addMesh(square(100), pbr({ refract: 1, roughness: 0, thicknessValue: 1 }), [0, 0, 50]);
+    stage.addMesh(square(50), glowing([0, 1, 0], { opacity: 0.5, subsurface: 1 }), [120, 0, 50]);
+    await settle(stage, 2);
+    const plain = stage.render().at();
+    enable(stage, "msaa");
+    expect(plain[0]).toBeGreaterThan(150);
+    expectNear(stage.render().at(), plain, 2);
   });
 
   it.each(["msaa", "depth of field"])("keeps what lies behind a subsurface layer with %s", async (mode) => {

@@ -1,4 +1,4 @@
-import type { LibraryObject } from "../core/libraryObject";
+import type { LibraryObject } from "../core/model/libraryObject";
 import type { ReflectionSelection } from "./sceneServices";
 
 /** Whether an object shows screen-space reflections. */

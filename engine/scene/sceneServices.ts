@@ -1,5 +1,5 @@
-import type { LibraryObject } from "../core/libraryObject";
 import type { Matrix4, Vector3 } from "../core/math";
+import type { LibraryObject } from "../core/model/libraryObject";
 import type { MaterialPBR } from "../materials/materialPbr";
 import type { Light } from "./lights/light";
 import type { MeshTask } from "./meshTask";

@@ -1,5 +1,5 @@
 import type { BinaryData } from "../core/files/binary";
-import type { LibraryObject } from "../core/libraryObject";
+import type { LibraryObject } from "../core/model/libraryObject";
 import { getUuidV4String } from "../core/uuid";
 
 /**

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { sceneObjects } from "../core/sceneObjects";
+import { sceneObjects } from "../core/model/sceneObjects";
 import { MaterialPBR } from "../materials/materialPbr";
 import { Plugin } from "../scene/plugin/plugin";
 import { userInterfaceObjects } from "../ui/model/vocabulary";

@@ -1,4 +1,4 @@
-import { sceneObjects } from "../core/sceneObjects";
+import { sceneObjects } from "../core/model/sceneObjects";
 import { userInterfaceObjects } from "../ui/model/vocabulary";
 import { NurbsObjectSerializer } from "./cad/nurbsObjectSerializer";
 import { ClippingPlaneSerializer } from "./clipping/clippingPlaneSerializer";

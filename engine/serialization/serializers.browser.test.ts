@@ -1,9 +1,9 @@
 import { expect, it } from "vitest";
 import { createHDRZip } from "../core/files/zip";
 import { AppContext } from "../core/settings/appContext";
-import { HDRImage } from "../materials/hdrImage";
-import { ImageTexture } from "../textures/imageTexture";
+import { HDRImage } from "../materials/environment/hdrImage";
 import type { QeltTexture } from "../textures/qeltTexture";
+import { ImageTexture } from "../textures/still/imageTexture";
 import { readTestFile } from "../textures/testing/testFile";
 import type { EmbedData } from "../ui/model/widgets/embedData";
 import type { ImageData } from "../ui/model/widgets/imageData";

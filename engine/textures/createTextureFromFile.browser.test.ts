@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { createTextureFromFile } from "./createTextureFromFile";
-import type { StillTexture } from "./stillTexture";
+import type { StillTexture } from "./still/stillTexture";
 import { readTestFile } from "./testing/testFile";
 
 it.each([

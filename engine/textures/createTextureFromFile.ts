@@ -1,15 +1,15 @@
 import { type FileData, processImportedData } from "../core/files/files";
 import { createSVGBlobFromSVGElement } from "../core/files/svgFile";
 import { createHDRZip } from "../core/files/zip";
+import { GIFTexture } from "./animated/gifTexture";
+import { LottieTexture } from "./animated/lottieTexture";
+import { MP4Texture } from "./animated/mp4Texture";
 import { convertImageToPngBlob } from "./convertImageToPngBlob";
-import { createValidSVGElement } from "./createValidSVGElement";
-import { GIFTexture } from "./gifTexture";
-import { HDRImageTexture } from "./hdrImageTexture";
-import { ImageTexture } from "./imageTexture";
-import { LottieTexture } from "./lottieTexture";
-import { MP4Texture } from "./mp4Texture";
+import { HDRImageTexture } from "./hdr/hdrImageTexture";
 import { ORIGINAL_SIZE, type QeltTexture } from "./qeltTexture";
-import { SVGTexture } from "./svgTexture";
+import { ImageTexture } from "./still/imageTexture";
+import { createValidSVGElement } from "./svg/createValidSVGElement";
+import { SVGTexture } from "./svg/svgTexture";
 
 type Maker = (file: FileData, forNormalMap?: boolean) => QeltTexture | Promise<QeltTexture>;
 

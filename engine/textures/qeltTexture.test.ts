@@ -2,8 +2,8 @@ import { expect, test } from "vitest";
 import { Vector3 } from "../core/math";
 import { ExpressionEntity } from "../expressions/expressionEntity";
 import { QeltTexture, TextureChangeType } from "./qeltTexture";
+import { TextureFilterSettings } from "./settings/textureFilterSettings";
 import { TestTexture } from "./testing/testTexture";
-import { TextureFilterSettings } from "./textureFilterSettings";
 
 test.each([
   ["C:\\images\\my.photo (1).png", "myphoto 1"],

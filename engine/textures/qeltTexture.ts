@@ -4,9 +4,9 @@ import {
   removeProblematicCharsForUrlsAndUris,
 } from "../core/files/fileNames";
 import type { Size } from "../core/files/svgSize";
-import { LibraryObject } from "../core/libraryObject";
 import type { Vector3 } from "../core/math";
 import type { HDRData } from "../core/math/hdrData";
+import { LibraryObject } from "../core/model/libraryObject";
 import { Signal } from "../core/signal";
 import { EXPRESSION_ENTITY_TYPE } from "../expressions/expressionEntity";
 import { getScaledLength } from "./image/downscale";

@@ -1,5 +1,5 @@
-import type { ChangeRecord } from "../core/changeRecord";
-import { LibraryObject } from "../core/libraryObject";
+import type { ChangeRecord } from "../core/model/changeRecord";
+import { LibraryObject } from "../core/model/libraryObject";
 
 export const SoundChangeType = { NAME: "NAME" } as const;
 export type SoundChangeType = (typeof SoundChangeType)[keyof typeof SoundChangeType];

@@ -1,14 +1,14 @@
 import { expect, it } from "vitest";
-import { FigmaFrameTexture } from "./figmaFrameTexture";
-import { GIFTexture } from "./gifTexture";
-import { HDRImageTexture } from "./hdrImageTexture";
+import { GIFTexture } from "./animated/gifTexture";
+import { LottieTexture } from "./animated/lottieTexture";
+import { MP4Texture } from "./animated/mp4Texture";
+import { LinearGradientTexture } from "./gradients/linearGradientTexture";
+import { RadialGradientTexture } from "./gradients/radialGradientTexture";
+import { HDRImageTexture } from "./hdr/hdrImageTexture";
 import { createEmptyImageData } from "./image/pixelBuffers";
-import { ImageTexture } from "./imageTexture";
-import { LinearGradientTexture } from "./linearGradientTexture";
-import { LottieTexture } from "./lottieTexture";
-import { MP4Texture } from "./mp4Texture";
-import { RadialGradientTexture } from "./radialGradientTexture";
-import { SVGTexture } from "./svgTexture";
+import { FigmaFrameTexture } from "./still/figmaFrameTexture";
+import { ImageTexture } from "./still/imageTexture";
+import { SVGTexture } from "./svg/svgTexture";
 
 const file = new Blob(["file"]);
 

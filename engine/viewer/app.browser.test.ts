@@ -1,6 +1,6 @@
 import { describe, expect, it, onTestFinished, vi } from "vitest";
+import { sleep } from "../core/async/sleep";
 import { Color, Vector3 } from "../core/math";
-import { sleep } from "../core/page/sleep";
 import { QeltTime } from "../core/qeltTime";
 import { Expression } from "../expressions/expression";
 import { InteractionAction } from "../interactions/model/interactionAction";

@@ -8,7 +8,7 @@ import { fetchProjectSharingInfo, type ProjectSharingInfo } from "../api/project
 import { createProjectStateId } from "../api/projectStates";
 import type { ShareView } from "../api/records/shareView";
 import type { CloudWorkspace } from "../api/workspaceQueries";
-import { isAbort, untilAborted } from "../core/abort";
+import { isAbort, untilAborted } from "../core/async/abort";
 import { ViewCameraType } from "../core/enums";
 import { Listeners } from "../core/listeners";
 import { Vector2 } from "../core/math";
@@ -82,6 +82,8 @@ export class App {
   /** The API has emitted the event for the first scene shown. It emits it again whenever a host asks. */
   readonly sigApiReady = new Signal();
   readonly sigDrop = new Signal<DragEvent>();
+  /** A dropped file has started to load. */
+  readonly sigDropLoad = new Signal<Promise<void>>();
   readonly onDrop = (event: DragEvent): void => void this.sigDrop.emit(event);
   /** All that is undone when the viewer is released. */
   readonly connections = new Listeners();

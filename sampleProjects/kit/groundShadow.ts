@@ -1,8 +1,8 @@
-import type { GeometryBake } from "../../engine/core/geometryBake";
 import { Matrix4, Vector3 } from "../../engine/core/math";
+import type { GeometryBake } from "../../engine/core/model/geometryBake";
 import type { Plugin } from "../../engine/scene/plugin/plugin";
-import { HDRImageTexture } from "../../engine/textures/hdrImageTexture";
-import { encodeRGBEImage } from "../../engine/textures/image/rgbe";
+import { HDRImageTexture } from "../../engine/textures/hdr/hdrImageTexture";
+import { encodeRGBEImage } from "../../engine/textures/hdr/rgbe";
 import { smoothstep, times } from "./curves";
 
 const RESOLUTION = 256;

@@ -3,11 +3,11 @@ import warehouse from "@pmndrs/assets/hdri/warehouse.exr.js";
 import { zipSync } from "fflate";
 import { Vector2, Vector3 } from "../../engine/core/math";
 import type { SceneLibrary } from "../../engine/library/sceneLibrary";
-import { BackgroundType } from "../../engine/materials/bgOptions";
-import { HDRImage } from "../../engine/materials/hdrImage";
+import { BackgroundType } from "../../engine/materials/environment/bgOptions";
+import { HDRImage } from "../../engine/materials/environment/hdrImage";
 import { Camera } from "../../engine/scene/cameras/camera";
 import { DirectionalLight } from "../../engine/scene/lights/directionalLight";
-import { RadialGradientTexture } from "../../engine/textures/radialGradientTexture";
+import { RadialGradientTexture } from "../../engine/textures/gradients/radialGradientTexture";
 import { MAX_CAMERA_DISTANCE } from "../../engine/viewer/controls/cameraConstants";
 import { DEGREES, type Point, vector } from "./curves";
 import { bakeGroundShadow, collectCorners } from "./groundShadow";
@@ -68,6 +68,17 @@ export function createCamera({ target, height, azimuth, elevation }: View): Came
   return camera;
 }
 
+export function createEnvironment(name: keyof typeof ENVIRONMENTS, width: number): HDRImage {
+  // With a fixed date, projects that use the same environment name it by the same hash.
+  const archive = zipSync(
+    { [`${name}.exr`]: decodeDataUrl(ENVIRONMENTS[name]) },
+    { level: 0, mtime: "2026-01-01" },
+  );
+  const image = new HDRImage(new Blob([archive as BlobPart]), name, null, width);
+  image.filters.saturation = 0.5;
+  return image;
+}
+
 /** Gives the finished objects their backdrop, light and shadow. */
 export function lightScene(library: SceneLibrary, studio: Studio): void {
   const { backdrop, view, environment = "warehouse", brightness = 1, reflectionDetail = 256 } = studio;
@@ -86,14 +97,8 @@ export function lightScene(library: SceneLibrary, studio: Studio): void {
   background.imageOptions.image = gradient;
   background.backgroundColorInput = backdrop;
 
-  // With a fixed date, projects that use the same environment name it by the same hash.
-  const archive = zipSync(
-    { [`${environment}.exr`]: decodeDataUrl(ENVIRONMENTS[environment]) },
-    { level: 0, mtime: "2026-01-01" },
-  );
   const { hdrOptions } = background;
-  hdrOptions.hdrImage = new HDRImage(new Blob([archive as BlobPart]), environment, null, reflectionDetail);
-  hdrOptions.hdrImage.filters.saturation = 0.5;
+  hdrOptions.hdrImage = createEnvironment(environment, reflectionDetail);
   hdrOptions.name = environment;
   hdrOptions.intensityInput = String(Math.round(78 * brightness));
   hdrOptions.rotationInput = String(view.azimuth);

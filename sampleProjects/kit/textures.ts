@@ -1,4 +1,4 @@
-import { ImageTexture } from "../../engine/textures/imageTexture";
+import { ImageTexture } from "../../engine/textures/still/imageTexture";
 import { smoothstep } from "./curves";
 
 /** A value from 0 to 1 at each point of the unit square, which tiles. */

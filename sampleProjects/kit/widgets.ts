@@ -1,5 +1,5 @@
-import type { LibraryObject } from "../../engine/core/libraryObject";
 import { Vector2 } from "../../engine/core/math";
+import type { LibraryObject } from "../../engine/core/model/libraryObject";
 import type { Variable } from "../../engine/expressions/variable";
 import type { ObjectSwitcher } from "../../engine/scene/groups/objectSwitcher";
 import type { Plugin } from "../../engine/scene/plugin/plugin";
@@ -23,7 +23,7 @@ const PAPER = "#ffffff";
 const BARE = { paddingX: 0, paddingY: 0 };
 const FIELD = { ...BARE, height: 36, borderRadius: 8, borderColor: LINE, activeBorderColor: INK };
 
-function widget<Kind extends UserInterface>(
+export function widget<Kind extends UserInterface>(
   element: Kind,
   settings: Partial<Kind["settings"]>,
   ...children: UserInterface[]
@@ -33,7 +33,7 @@ function widget<Kind extends UserInterface>(
   return element;
 }
 
-function sized<Kind extends TextData | ButtonData | InputFieldData | ObjectSwitcherData>(
+export function sized<Kind extends TextData | ButtonData | InputFieldData | ObjectSwitcherData>(
   element: Kind,
   fontSize = 13,
 ) {
@@ -42,16 +42,16 @@ function sized<Kind extends TextData | ButtonData | InputFieldData | ObjectSwitc
   return element;
 }
 
-function bound<Kind extends UserInterface>(element: Kind, reference: LibraryObject): Kind {
+export function bound<Kind extends UserInterface>(element: Kind, reference: LibraryObject): Kind {
   element.setReferenceObject(reference);
   return element;
 }
 
-const column = (gap: number, ...children: UserInterface[]) =>
+export const column = (gap: number, ...children: UserInterface[]) =>
   widget(new ContainerData(), { ...BARE, flexDirection: "column", gap }, ...children);
 
 /** A `{formula}` in the text shows its value. */
-function text(content: string, fontSize: number, settings: Partial<TextData["settings"]>): TextData {
+export function text(content: string, fontSize: number, settings: Partial<TextData["settings"]>): TextData {
   return sized(
     widget(new TextData(), { ...BARE, expressionInput: content.replaceAll("{", "${"), ...settings }),
     fontSize,

@@ -1,4 +1,4 @@
-import { sleep } from "../../core/page/sleep";
+import { sleep } from "../../core/async/sleep";
 import type { Cloud } from "../../core/platform/cloud";
 import { JobStatus } from "../enums";
 import { getJob } from "../projectQueries";

@@ -1,6 +1,6 @@
 /** Single requests to the storage of binaries, with their retries. */
 
-import { sleep } from "../../core/page/sleep";
+import { sleep } from "../../core/async/sleep";
 import { getPageHostname } from "../../core/platform/cloud";
 import { getUrlOfHash } from "../../core/platform/contentUrls";
 import { chunkArrayInGroups } from "../qeltFetch";

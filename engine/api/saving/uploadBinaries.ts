@@ -1,6 +1,6 @@
+import { limitConcurrency } from "../../core/async/limitConcurrency";
 import type { NamedBlob } from "../../core/files/files";
 import { computeHash, computeSHA256Base64 } from "../../core/files/hash";
-import { limitConcurrency } from "../../core/limitConcurrency";
 import type { Cloud } from "../../core/platform/cloud";
 import { getUrlOfHash } from "../../core/platform/contentUrls";
 import { messageOf } from "../errors";

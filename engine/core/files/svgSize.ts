@@ -1,4 +1,4 @@
-import { equalsFloat } from "../valueHelpers";
+import { equalsFloat } from "../math/scalars";
 
 export interface Size {
   width: number;

@@ -1,6 +1,6 @@
 import { decompressSync, deflateSync, unzipSync, Zip, ZipDeflate, ZipPassThrough } from "fflate";
 import { Deflate } from "pako";
-import { yieldToPage } from "../page/yieldToPage";
+import { yieldToPage } from "../async/yieldToPage";
 import { type BinaryData, bytesOf, toBinaryBytes } from "./binary";
 import { type FileData, type NamedArrayBuffer, NamedBlob } from "./files";
 

@@ -1,6 +1,6 @@
-import { equalsFloat } from "../valueHelpers";
 import type { QuaternionLike, Vector3Like } from ".";
 import { Euler, Matrix3, Matrix4, Quaternion, Vector3 } from ".";
+import { equalsFloat } from "./scalars";
 
 const TURN = 2 * Math.PI;
 

@@ -1,4 +1,4 @@
-import { sleep } from "./sleep";
+import { sleep } from "../async/sleep";
 
 const RETRY_DELAY_MS = 250;
 

@@ -1,6 +1,6 @@
+import { sleep } from "../async/sleep";
 import { type DeferredLib, deferredLibs, type ImportMap } from "./deferredLibs";
 import { LOADER_SCRIPT_ATTEMPTS, loadScriptElement, toAbsoluteUrl } from "./scriptLoading";
-import { sleep } from "./sleep";
 
 const RETRY_DELAY_MS = 50;
 const IMPORT_MAP_TYPE = "systemjs-importmap";

@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { Vector3 } from "../math";
+import { clamp01 } from "../math/scalars";
 import { recordChanges } from "../testing/recordChanges";
-import { clamp01 } from "../valueHelpers";
 import { approximate, copied, field, getFieldNames, part, storeFields, withFields } from "./fields";
 import { Settings } from "./settings";
 

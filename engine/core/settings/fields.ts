@@ -1,6 +1,7 @@
 // biome-ignore-all lint/suspicious/noExplicitAny: TypeScript requires this constructor signature of mixins
+
+import { equalsFloat } from "../math/scalars";
 import type { Signal } from "../signal";
-import { equalsFloat } from "../valueHelpers";
 
 /*
  * The one way to declare settings: a table of fields, from which a class gets accessors that store, compare and

@@ -1,4 +1,4 @@
-import { clamp01 } from "../valueHelpers";
+import { clamp01 } from "../math/scalars";
 import { field, withFields } from "./fields";
 import { Settings } from "./settings";
 

@@ -4,10 +4,10 @@ import type { SceneLibrary } from "../../library/sceneLibrary";
 import type { AlphaMode } from "../../materials/materialEnums";
 import type { MaterialInterface } from "../../materials/materialInterface";
 import { MaterialPBR } from "../../materials/materialPbr";
-import { GradientTexture } from "../../textures/gradientTexture";
-import type { TextureConfig, WrapMode } from "../../textures/textureConfig";
-import type { TextureFilterSettings } from "../../textures/textureFilterSettings";
-import type { TextureMapSettings } from "../../textures/textureMapSettings";
+import { GradientTexture } from "../../textures/gradients/gradientTexture";
+import type { TextureConfig, WrapMode } from "../../textures/settings/textureConfig";
+import type { TextureFilterSettings } from "../../textures/settings/textureFilterSettings";
+import type { TextureMapSettings } from "../../textures/settings/textureMapSettings";
 import { assignGiven, toPoint, toVector } from "./values";
 
 const MAPPING_KEYS = ["repeatX", "repeatY", "offsetX", "offsetY", "rotation"] as const;

@@ -1,5 +1,5 @@
 import { toRad } from "../../core/math/mathHelpers";
-import { BackgroundType } from "../../materials/bgOptions";
+import { BackgroundType } from "../../materials/environment/bgOptions";
 import type { ApiContext } from "../apiContext";
 import { assignGiven } from "../json/values";
 

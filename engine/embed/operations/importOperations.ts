@@ -1,6 +1,6 @@
 import { fetchProject } from "../../api/projectQueries";
 import type { ProjectSharingInfo } from "../../api/projectSharingInfo";
-import { isAbort } from "../../core/abort";
+import { isAbort } from "../../core/async/abort";
 import { deployment } from "../../core/platform/deployment";
 import { ImportManager } from "../../import/importManager";
 import { processProjectUUIDs, UUIDProcessing } from "../../loading/archive/processProjectUUIDs";

@@ -5,8 +5,8 @@ import {
   getReadableContext,
   type PixelBuffer,
 } from "../../textures/image/pixelBuffers";
-import { ImageTexture } from "../../textures/imageTexture";
 import type { QeltTexture } from "../../textures/qeltTexture";
+import { ImageTexture } from "../../textures/still/imageTexture";
 import type { ApiContext } from "../apiContext";
 
 /** RGBA with 8 bits a channel. */

@@ -2,7 +2,7 @@ import { isRecord } from "../../../shared/qelt3/ids";
 import { TEXT_ALIGN, TEXT_HEIGHT } from "../../core/settings/fontSettings";
 import { QeltImportType } from "../../loading/load/importType";
 import { AlphaMode } from "../../materials/materialEnums";
-import { WrapMode } from "../../textures/textureConfig";
+import { WrapMode } from "../../textures/settings/textureConfig";
 import type { ApiMethod, ParametersOf } from "../qeltApi";
 import {
   anything,

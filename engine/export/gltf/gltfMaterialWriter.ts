@@ -1,5 +1,5 @@
 import type { NamedBlob } from "../../core/files/files";
-import { clamp01 } from "../../core/valueHelpers";
+import { clamp01 } from "../../core/math/scalars";
 import { GAMMA } from "../../formats/gltf/constants";
 import type { GltfJson, GltfMaterial, GltfTextureInfo } from "../../formats/gltf/gltfJson";
 import { UV_TYPE } from "../../geometry/geometry";

@@ -1,5 +1,5 @@
 import { Vector3 } from "../../core/math";
-import { clamp01 } from "../../core/valueHelpers";
+import { clamp01 } from "../../core/math/scalars";
 import { GAMMA, SamplerWrap } from "../../formats/gltf/constants";
 import { UV_TYPE, type UVMapping } from "../../geometry/geometry";
 import { ColoredMaterial } from "../../materials/coloredMaterial";
@@ -7,7 +7,7 @@ import { AlphaMode } from "../../materials/materialEnums";
 import type { MaterialInterface } from "../../materials/materialInterface";
 import { CONFIG_TO_UVTYPE_MAP, type ConfigName, MaterialPBR } from "../../materials/materialPbr";
 import type { QeltTexture } from "../../textures/qeltTexture";
-import { type TextureConfig, WrapMode } from "../../textures/textureConfig";
+import { type TextureConfig, WrapMode } from "../../textures/settings/textureConfig";
 import { DestinationAR } from "../exportSettings";
 import {
   EXPORT_SLOTS,

@@ -6,8 +6,13 @@ import { SamplerWrap } from "../../formats/gltf/constants";
 import { UV_TYPE } from "../../geometry/geometry";
 import type { TextureCache } from "../../render/resources/textureCache";
 import type { QeltTexture } from "../../textures/qeltTexture";
-import { type Channel, type Channels, TextureSource, TextureType } from "../../textures/textureChannels";
-import { getFilterString, TextureFilterSettings } from "../../textures/textureFilterSettings";
+import {
+  type Channel,
+  type Channels,
+  TextureSource,
+  TextureType,
+} from "../../textures/settings/textureChannels";
+import { getFilterString, TextureFilterSettings } from "../../textures/settings/textureFilterSettings";
 import type { ExportTextureSettings } from "../exportSettings";
 import type { ProcessedTexture } from "./exportData";
 import {

@@ -1,7 +1,6 @@
 import { ErrorExport } from "../../core/errors";
 import { NamedBlob } from "../../core/files/files";
 import { getImageBlobMimeType } from "../../core/files/fileTypes";
-import { queueDecoding } from "../../textures/decodeQueue";
 import { downScaleCanvas } from "../../textures/image/downscale";
 import {
   createBlobFromImageData,
@@ -12,6 +11,7 @@ import {
   loadImageFromNamedBlob,
 } from "../../textures/image/pixelBuffers";
 import { type QeltTexture, TextureType } from "../../textures/qeltTexture";
+import { queueDecoding } from "../../textures/still/decodeQueue";
 import type { ExportTextureSettings } from "../exportSettings";
 import type { ProcessedTexture } from "./exportData";
 import type { ExportMaterialData } from "./exportMaterialData";

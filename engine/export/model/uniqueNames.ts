@@ -1,4 +1,4 @@
-import { nextAvailableName } from "../../core/utils";
+import { nextAvailableName } from "../../core/values/nextAvailableName";
 
 /** Hands out each name once: "Door", "Door 1", "Door 2". */
 export class UniqueNames {

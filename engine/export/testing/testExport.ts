@@ -1,8 +1,8 @@
 import { strFromU8, unzipSync } from "fflate";
 import { validateBytes } from "gltf-validator";
 import type { NamedBlob } from "../../core/files/files";
-import { GeometryBake } from "../../core/geometryBake";
 import { Box3 } from "../../core/math";
+import { GeometryBake } from "../../core/model/geometryBake";
 import { GLB } from "../../formats/gltf/constants";
 import type { GltfJson } from "../../formats/gltf/gltfJson";
 import type { TestProject } from "../../loading/testing/testProject";

@@ -1,5 +1,5 @@
 import { Vector3 } from "../../core/math";
-import { clamp01 } from "../../core/valueHelpers";
+import { clamp01 } from "../../core/math/scalars";
 import type { QeltBufferGeometry } from "../triangleArrays/bufferGeometry";
 import { MeshDraft } from "./meshDraft";
 import { clampBoxRoundness } from "./roundnessLimits";

@@ -4,7 +4,7 @@ import type { Face } from "../polygonMesh/face";
 import { StructuredGeometry } from "../polygonMesh/structuredGeometry";
 import { TextureGeometry } from "../polygonMesh/textureGeometry";
 import { Vertex } from "../polygonMesh/vertex";
-import { weld } from "../polygonMesh/weld";
+import { weld } from "../polygonMesh/welding/weld";
 import {
   boxProjectStructured,
   cylindricalProjectStructured,

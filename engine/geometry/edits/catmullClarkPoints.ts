@@ -1,8 +1,9 @@
 import { Vector3 } from "../../core/math";
-import { clamp01 } from "../../core/valueHelpers";
+import { clamp01 } from "../../core/math/scalars";
 import type { Edge } from "../polygonMesh/edge";
 import type { Face } from "../polygonMesh/face";
 import { Vertex } from "../polygonMesh/vertex";
+import { ElementPoints } from "./elementPoints";
 import type { Region } from "./subdivideSelection";
 
 /** A new vertex at the mean of some others. */
@@ -16,15 +17,15 @@ const middle = new Vector3();
 
 /** Where one pass of Catmull-Clark subdivision puts the vertices. Nothing is in the mesh yet, and nothing has moved. */
 export class CatmullClarkPoints {
-  readonly facePoints = new Map<Face, Vertex>();
-  readonly edgePoints = new Map<Edge, Vertex>();
+  readonly facePoints: ElementPoints<Face>;
+  readonly edgePoints: ElementPoints<Edge>;
 
   constructor(
     { edges, faces }: Region,
     private readonly sharpness: ReadonlyMap<Edge, number> | null,
   ) {
-    for (const face of faces) this.facePoints.set(face, createMeanVertex(face.vertices));
-    for (const edge of edges) this.edgePoints.set(edge, this.createEdgePoint(edge));
+    this.facePoints = new ElementPoints(faces, (face) => createMeanVertex(face.vertices));
+    this.edgePoints = new ElementPoints(edges, (edge) => this.createEdgePoint(edge));
   }
 
   getSharpness(edge: Edge): number {

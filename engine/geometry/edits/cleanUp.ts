@@ -2,7 +2,7 @@ import type { Recorder } from "../../core/undoRedo";
 import { bufferGeometryToStructured, structuredGeometryToBuffer } from "../conversions";
 import type { StructuredGeometry } from "../polygonMesh/structuredGeometry";
 import type { Vertex } from "../polygonMesh/vertex";
-import { removeFacesWithZeroSurfaceAreaFromStructuredGeometry } from "../polygonMesh/weld";
+import { removeFacesWithZeroSurfaceAreaFromStructuredGeometry } from "../polygonMesh/welding/weld";
 import type { QeltBufferGeometry } from "../triangleArrays/bufferGeometry";
 
 /** A key that only exactly equal positions share; 0 and -0 are equal. */

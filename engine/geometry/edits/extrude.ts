@@ -1,5 +1,5 @@
 import type { Vector3 } from "../../core/math";
-import { sceneObjects } from "../../core/sceneObjects";
+import { sceneObjects } from "../../core/model/sceneObjects";
 import type { Recorder } from "../../core/undoRedo";
 import type { BufferObject } from "../../scene/meshes/bufferObject";
 import type { Selection } from "../../scene/selection/selection";

@@ -5,14 +5,15 @@ import type { StructuredGeometry } from "../polygonMesh/structuredGeometry";
 import type { ReplacedFaces } from "../polygonMesh/structuredGeometryTemplate";
 import { getContinuousComponents, getVerticesCenter } from "../polygonMesh/structuredUtils";
 import { Vertex } from "../polygonMesh/vertex";
-import { weld } from "../polygonMesh/weld";
+import { weld } from "../polygonMesh/welding/weld";
 import { getPositionKey } from "./cleanUp";
+import type { ElementPoints } from "./elementPoints";
 
 // The steps before and after a pass of subdivision over part of a mesh, which make its borders come out right.
 
 /** The elements that a pass works on: all edges of its faces, and all ends of its edges, are among them. */
 export interface Region {
-  readonly vertices: ReadonlySet<Vertex>;
+  readonly vertices: Iterable<Vertex>;
   readonly edges: ReadonlySet<Edge>;
   readonly faces: ReadonlySet<Face>;
 }
@@ -122,7 +123,7 @@ export function postprocess(
   { mirrors, facesToReconstruct, verticesToWeld }: PreparedRegion,
   geometry: StructuredGeometry,
   undoredo: Recorder,
-  edgePoints: ReadonlyMap<Edge, Vertex>,
+  edgePoints: ElementPoints<Edge>,
 ): ReplacedFaces {
   for (const mirror of mirrors) geometry.removeVertex(undoredo, mirror);
 
@@ -130,7 +131,7 @@ export function postprocess(
   const getKey = ({ start, end }: Edge) => [getPositionKey(start), getPositionKey(end)].sort().join();
   const pointsByPlace = new Map<string, Vertex>();
   if (facesToReconstruct.size > 0)
-    for (const [edge, point] of edgePoints) pointsByPlace.set(getKey(edge), point);
+    edgePoints.forEach((edge, point) => pointsByPlace.set(getKey(edge), point));
   for (const { vertices, edges } of facesToReconstruct) {
     const corners = vertices.flatMap((vertex, i) => {
       const point = edgePoints.get(edges[i]) ?? pointsByPlace.get(getKey(edges[i]));

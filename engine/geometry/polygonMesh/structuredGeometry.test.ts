@@ -8,7 +8,7 @@ import { Face } from "./face";
 import { StructuredGeometry } from "./structuredGeometry";
 import { TextureGeometry } from "./textureGeometry";
 import { Vertex } from "./vertex";
-import { weld } from "./weld";
+import { weld } from "./welding/weld";
 
 const { TEXCOORD0, TEXCOORD1, STRUCTURED } = UV_TYPE;
 

@@ -8,18 +8,18 @@ import { StructuredGeometryCopyMaps } from "./copyMaps";
 import type { Face, WeightedNormal } from "./face";
 import { associateFaces, disassociateFaces } from "./faceAssociation";
 import {
-  getBinCoordinateForPosition,
-  getUnflooredBinCoordinateForPosition,
-  getVertexBinIndex,
-  insertToBins,
-} from "./spatialBins";
-import {
   type ReplacedFaces,
   StructuredGeometryTemplate,
   type VertexPosition,
 } from "./structuredGeometryTemplate";
 import { TextureGeometry } from "./textureGeometry";
 import type { Vertex } from "./vertex";
+import {
+  getBinCoordinateForPosition,
+  getUnflooredBinCoordinateForPosition,
+  getVertexBinIndex,
+  insertToBins,
+} from "./welding/spatialBins";
 
 /** A face to be made: its corners, their normals and, per UV set, their UV vertices. */
 export interface NewFace {

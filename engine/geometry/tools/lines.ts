@@ -1,5 +1,5 @@
 import { Vector3, type Vector3Like } from "../../core/math";
-import { clamp01 } from "../../core/valueHelpers";
+import { clamp01 } from "../../core/math/scalars";
 
 const along = new Vector3();
 const across = new Vector3();

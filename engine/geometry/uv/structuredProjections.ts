@@ -1,6 +1,6 @@
 import { type Quaternion, Vector2, Vector3, type Vector3Like } from "../../core/math";
 import { getLookQuaternion } from "../../core/math/mathHelpers";
-import { equalsFloat } from "../../core/valueHelpers";
+import { equalsFloat } from "../../core/math/scalars";
 import { UV_TYPE } from "../geometry";
 import type { Edge } from "../polygonMesh/edge";
 import type { Face } from "../polygonMesh/face";

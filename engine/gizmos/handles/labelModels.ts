@@ -1,7 +1,7 @@
 import { constants } from "../../core/constants";
 import { type Matrix4, type Vector2Like, Vector3 } from "../../core/math";
 import { toDeg, toRad } from "../../core/math/mathHelpers";
-import { numberToString, parseMathString } from "../../core/utils";
+import { numberToString, parseMathString } from "../../core/values/numericInput";
 import type { SnapResult } from "../../render/picking/snapper";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { GizmoPointerEvent } from "../gizmoPointerEvent";

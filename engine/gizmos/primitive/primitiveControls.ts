@@ -1,5 +1,5 @@
 import { Listeners } from "../../core/listeners";
-import { sceneObjects } from "../../core/sceneObjects";
+import { sceneObjects } from "../../core/model/sceneObjects";
 import type { Signal } from "../../core/signal";
 import { PrimitivePluginBaseClass } from "../../objects/primitives/primitivePluginBaseClass";
 import { PrimitiveSettingsChangeType } from "../../objects/primitives/primitiveSettings";

@@ -1,9 +1,9 @@
+import { yieldToPage } from "../../core/async/yieldToPage";
 import { ErrorImport } from "../../core/errors";
 import type { FileData } from "../../core/files/files";
 import { Box3, Quaternion, Vector3 } from "../../core/math";
-import { yieldToPage } from "../../core/page/yieldToPage";
+import { roundToDecimals } from "../../core/math/scalars";
 import { getUuidV4String } from "../../core/uuid";
-import { roundToDecimals } from "../../core/valueHelpers";
 import type { SceneLibrary } from "../../library/sceneLibrary";
 import { NurbsObject } from "../../objects/cad/nurbsObject";
 import { type CadShape, WebAssemblyModuleOcct } from "../../objects/cad/occtModule";

@@ -1,6 +1,6 @@
 import { Matrix4, Vector3 } from "../../core/math";
 import { equalsFloatVec3, getTRSDecomposition } from "../../core/math/mathHelpers";
-import { equalsFloat } from "../../core/valueHelpers";
+import { equalsFloat } from "../../core/math/scalars";
 import { ImportAnimation, type ImportKeyframes } from "../model/importAnimation";
 import {
   ImportBoneNode,

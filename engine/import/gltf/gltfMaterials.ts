@@ -7,8 +7,8 @@ import {
   convertSpecGlossTexturesToMetalRough,
   convertSpecGlossToMetalRough,
 } from "../../textures/image/specGloss";
-import { ImageTexture } from "../../textures/imageTexture";
-import { type TextureConfig, WrapMode } from "../../textures/textureConfig";
+import { type TextureConfig, WrapMode } from "../../textures/settings/textureConfig";
+import { ImageTexture } from "../../textures/still/imageTexture";
 import type { ImportContext } from "../model/importerBase";
 import { numberOr } from "./gltfAccessors";
 import type { GltfFile } from "./gltfFile";

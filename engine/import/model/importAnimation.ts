@@ -1,6 +1,6 @@
 import { Quaternion } from "../../core/math";
 import { InterpolationType } from "../../core/math/interpolation";
-import { STATE_COMMON_PLUGIN_FIELDS as FIELDS, morphWeightField } from "../../core/stateFields";
+import { STATE_COMMON_PLUGIN_FIELDS as FIELDS, morphWeightField } from "../../core/model/stateFields";
 import type { KeyframeValues } from "../../interactions/animation/keyframe";
 import type { PackedKeyframes } from "../../interactions/animation/keyframeChannel";
 

@@ -1,5 +1,5 @@
 import { Matrix4, Quaternion } from "../../core/math";
-import { equalsFloat } from "../../core/valueHelpers";
+import { equalsFloat } from "../../core/math/scalars";
 import { Animation } from "../../interactions/animation/animation";
 import type { PackedKeyframes } from "../../interactions/animation/keyframeChannel";
 import { EmptyObject } from "../../scene/groups/emptyObject";

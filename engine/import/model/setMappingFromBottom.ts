@@ -1,4 +1,4 @@
-import type { TextureConfig } from "../../textures/textureConfig";
+import type { TextureConfig } from "../../textures/settings/textureConfig";
 
 /** FBX and MTL scale from the bottom of an image and move upwards, a slot's mapping from the top and downwards. */
 export function setMappingFromBottom(

@@ -1,5 +1,5 @@
-import type { ChangeRecord } from "../../core/changeRecord";
-import { LibraryObject } from "../../core/libraryObject";
+import type { ChangeRecord } from "../../core/model/changeRecord";
+import { LibraryObject } from "../../core/model/libraryObject";
 import { Signal } from "../../core/signal";
 import { type Recorder, runEdit, type UndoRedo } from "../../core/undoRedo";
 import type { Expression } from "../../expressions/expression";

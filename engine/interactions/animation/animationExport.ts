@@ -6,7 +6,7 @@ import {
   isTransformationState,
   morphWeightField,
   morphWeightIndex,
-} from "../../core/stateFields";
+} from "../../core/model/stateFields";
 import type { Plugin } from "../../scene/plugin/plugin";
 import { RotationType } from "../../scene/plugin/pluginTransform";
 import type { Animation } from "./animation";

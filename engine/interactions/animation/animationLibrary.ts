@@ -1,6 +1,6 @@
 import { InterpolationType } from "../../core/math/interpolation";
+import { isTransformationState } from "../../core/model/stateFields";
 import { Signal } from "../../core/signal";
-import { isTransformationState } from "../../core/stateFields";
 import { type Recorder, runEdit } from "../../core/undoRedo";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { State } from "../../scene/plugin/state";

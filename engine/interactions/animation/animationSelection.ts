@@ -1,5 +1,5 @@
-import { equalSetsUnordered } from "../../core/sets";
 import { Signal } from "../../core/signal";
+import { equalSetsUnordered } from "../../core/values/sets";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { Animation } from "./animation";
 

@@ -1,9 +1,9 @@
-import type { ChangeRecord } from "../../core/changeRecord";
 import {
   getInterpolatedKeyframeValues,
   getInterpolatedValue,
   InterpolationType,
 } from "../../core/math/interpolation";
+import type { ChangeRecord } from "../../core/model/changeRecord";
 import { Signal } from "../../core/signal";
 import { type Recorder, runEdit } from "../../core/undoRedo";
 import { recalculateAutoEase } from "./autoEaseTangents";

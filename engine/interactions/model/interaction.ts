@@ -1,9 +1,9 @@
-import type { ChangeRecord } from "../../core/changeRecord";
-import { LibraryObject } from "../../core/libraryObject";
-import { STATE_INTERACTION_FIELDS } from "../../core/stateFields";
+import type { ChangeRecord } from "../../core/model/changeRecord";
+import { LibraryObject } from "../../core/model/libraryObject";
+import { STATE_INTERACTION_FIELDS } from "../../core/model/stateFields";
 import type { Expression } from "../../expressions/expression";
 import { EXPRESSION_ENTITY_TYPE } from "../../expressions/expressionEntity";
-import type { ExpressionContext } from "../../expressions/expressionNode";
+import type { ExpressionContext } from "../../expressions/language/expressionNode";
 import type { InteractionAction } from "./interactionAction";
 import type { InteractionCondition } from "./interactionCondition";
 import type { InteractionConditionGroup } from "./interactionConditionGroup";

@@ -1,7 +1,7 @@
-import { differsInKeys } from "../../core/valueHelpers";
+import { differsInKeys } from "../../core/values/plainValues";
 import type { Expression } from "../../expressions/expression";
 import { EXPRESSION_ENTITY_TYPE } from "../../expressions/expressionEntity";
-import type { ExpressionContext } from "../../expressions/expressionNode";
+import type { ExpressionContext } from "../../expressions/language/expressionNode";
 import { TypedExpression } from "../../expressions/typedExpression";
 import type { ActionData } from "./additionalData";
 import {

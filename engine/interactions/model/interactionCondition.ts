@@ -1,7 +1,7 @@
-import { differsInKeys } from "../../core/valueHelpers";
+import { differsInKeys } from "../../core/values/plainValues";
 import { Expression } from "../../expressions/expression";
 import { EXPRESSION_ENTITY_TYPE } from "../../expressions/expressionEntity";
-import type { ExpressionContext } from "../../expressions/expressionNode";
+import type { ExpressionContext } from "../../expressions/language/expressionNode";
 import type { ConditionData } from "./additionalData";
 import {
   conditionObjectDefaults,

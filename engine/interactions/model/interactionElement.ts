@@ -1,4 +1,4 @@
-import { LibraryObject } from "../../core/libraryObject";
+import { LibraryObject } from "../../core/model/libraryObject";
 
 /** The base of interactions, their parts and their groups. Expressions can refer to them but read nothing of them. */
 export abstract class InteractionElement<Change = void> extends LibraryObject<Change> {

@@ -1,7 +1,7 @@
 // The vocabularies of interactions. Trigger, action and condition types, operators, axes, highlight types and XR
 // session changes are stored in projects as they are spelled here.
 
-import { namesAsValues } from "../../core/namesAsValues";
+import { namesAsValues } from "../../core/values/namesAsValues";
 
 type ValueOf<T> = T[keyof T];
 

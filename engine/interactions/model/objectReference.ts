@@ -1,4 +1,4 @@
-import type { LibraryObject } from "../../core/libraryObject";
+import type { LibraryObject } from "../../core/model/libraryObject";
 import type { InteractionObjectType } from "./interactionTypes";
 
 /** A scene item, a named target such as "View" or "ENTER", or null while nothing is chosen. */

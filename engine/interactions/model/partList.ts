@@ -1,4 +1,4 @@
-import type { LibraryObject } from "../../core/libraryObject";
+import type { LibraryObject } from "../../core/model/libraryObject";
 
 /** The ordered parts of an interaction or a condition group. Calls `onChange` whenever one of them changes. */
 export class PartList<Part extends LibraryObject & { clone(): Part }> {

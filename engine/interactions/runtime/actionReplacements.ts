@@ -1,6 +1,6 @@
 import { Euler } from "../../core/math";
 import { toDeg } from "../../core/math/mathHelpers";
-import { sanitizeNumericExpressionInput } from "../../core/valueHelpers";
+import { sanitizeNumericExpressionInput } from "../../core/values/numericInput";
 import type { Plugin } from "../../scene/plugin/plugin";
 import { PluginSelection } from "../../scene/selection/pluginSelection";
 import type { DragTransform, DragTransforms } from "../drag/dragTransforms";

@@ -1,15 +1,15 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { Vector3 } from "../../core/math";
-import { QeltEvent } from "../../core/qeltEvent";
+import { QeltEvent } from "../../core/model/qeltEvent";
 import { Expression } from "../../expressions/expression";
 import { Variable } from "../../expressions/variable";
-import { BackgroundType } from "../../materials/bgOptions";
+import { BackgroundType } from "../../materials/environment/bgOptions";
 import { MaterialPBR } from "../../materials/materialPbr";
 import { Camera } from "../../scene/cameras/camera";
 import { ObjectSwitcher } from "../../scene/groups/objectSwitcher";
 import type { Plugin } from "../../scene/plugin/plugin";
 import { PluginSelection } from "../../scene/selection/pluginSelection";
-import { GIFTexture } from "../../textures/gifTexture";
+import { GIFTexture } from "../../textures/animated/gifTexture";
 import { Sound } from "../../textures/sound";
 import { TextData } from "../../ui/model/widgets/textData";
 import { Animation } from "../animation/animation";

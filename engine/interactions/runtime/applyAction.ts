@@ -1,12 +1,12 @@
 import { InterpolationType } from "../../core/math/interpolation";
-import { QeltEvent } from "../../core/qeltEvent";
-import { STATE_INTERACTION_FIELDS, STATE_USER_INTERFACE_FIELDS } from "../../core/stateFields";
+import { QeltEvent } from "../../core/model/qeltEvent";
+import { STATE_INTERACTION_FIELDS, STATE_USER_INTERFACE_FIELDS } from "../../core/model/stateFields";
 import { Variable } from "../../expressions/variable";
 import { MaterialPBR } from "../../materials/materialPbr";
 import type { Camera } from "../../scene/cameras/camera";
 import type { Plugin } from "../../scene/plugin/plugin";
 import { PluginSelection } from "../../scene/selection/pluginSelection";
-import { AnimatedTexture } from "../../textures/animatedTexture";
+import { AnimatedTexture } from "../../textures/animated/animatedTexture";
 import { Sound } from "../../textures/sound";
 import { UserInterface } from "../../ui/model/userInterface";
 import { Animation } from "../animation/animation";

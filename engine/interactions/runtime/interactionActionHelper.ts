@@ -1,4 +1,4 @@
-import { STATE_COMMON_PLUGIN_FIELDS, STATE_OBJECT_SWITCHER_FIELDS } from "../../core/stateFields";
+import { STATE_COMMON_PLUGIN_FIELDS, STATE_OBJECT_SWITCHER_FIELDS } from "../../core/model/stateFields";
 import type { Camera } from "../../scene/cameras/camera";
 import { ObjectSwitcher } from "../../scene/groups/objectSwitcher";
 import { Plugin } from "../../scene/plugin/plugin";

@@ -3,7 +3,7 @@ import type { SceneLibrary } from "../../library/sceneLibrary";
 import { ObjectSwitcher } from "../../scene/groups/objectSwitcher";
 import { Plugin } from "../../scene/plugin/plugin";
 import { PluginSelection } from "../../scene/selection/pluginSelection";
-import { AnimatedTexture } from "../../textures/animatedTexture";
+import { AnimatedTexture } from "../../textures/animated/animatedTexture";
 import { Sound } from "../../textures/sound";
 import { UserInterface } from "../../ui/model/userInterface";
 import { Animation } from "../animation/animation";

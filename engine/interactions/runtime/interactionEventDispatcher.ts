@@ -1,5 +1,5 @@
 import { type Quaternion, Vector2, type Vector2Like, type Vector3 } from "../../core/math";
-import type { QeltEvent } from "../../core/qeltEvent";
+import type { QeltEvent } from "../../core/model/qeltEvent";
 import { Signal } from "../../core/signal";
 import type { SceneLibrary } from "../../library/sceneLibrary";
 import type { Camera } from "../../scene/cameras/camera";

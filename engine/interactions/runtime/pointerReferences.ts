@@ -1,5 +1,5 @@
-import { LibraryObject } from "../../core/libraryObject";
-import type { ObjectNode } from "../../core/objectNode";
+import { LibraryObject } from "../../core/model/libraryObject";
+import type { ObjectNode } from "../../core/model/objectNode";
 import { MaterialPBR } from "../../materials/materialPbr";
 import { Plugin } from "../../scene/plugin/plugin";
 import { UserInterface } from "../../ui/model/userInterface";

@@ -1,9 +1,9 @@
 import type { InterpolationType } from "../../core/math/interpolation";
-import type { QeltEvent } from "../../core/qeltEvent";
+import type { QeltEvent } from "../../core/model/qeltEvent";
 import type { MaterialPBR } from "../../materials/materialPbr";
 import type { Camera } from "../../scene/cameras/camera";
 import type { Plugin } from "../../scene/plugin/plugin";
-import type { AnimatedTexture } from "../../textures/animatedTexture";
+import type { AnimatedTexture } from "../../textures/animated/animatedTexture";
 import type { QeltTexture } from "../../textures/qeltTexture";
 import type { Sound } from "../../textures/sound";
 import type { UserInterface } from "../../ui/model/userInterface";

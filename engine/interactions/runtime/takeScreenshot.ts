@@ -1,6 +1,6 @@
 import { downloadBlob } from "../../core/files/download";
 import type { SceneLibrary } from "../../library/sceneLibrary";
-import { BackgroundType } from "../../materials/bgOptions";
+import { BackgroundType } from "../../materials/environment/bgOptions";
 import type { ScreenshotRequest } from "./requests";
 import type { ViewerServices } from "./viewerServices";
 

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it } from "vitest";
-import { QeltEvent } from "../../core/qeltEvent";
+import { QeltEvent } from "../../core/model/qeltEvent";
 import { Variable } from "../../expressions/variable";
 import { MaterialPBR } from "../../materials/materialPbr";
 import type { Plugin } from "../../scene/plugin/plugin";

@@ -1,5 +1,5 @@
-import type { LibraryObject } from "../../core/libraryObject";
 import { Vector3, type Vector3Like } from "../../core/math";
+import type { LibraryObject } from "../../core/model/libraryObject";
 import { TypedExpression } from "../../expressions/typedExpression";
 import type { Plugin } from "../../scene/plugin/plugin";
 import { TestObject } from "../../scene/testing/testObjects";

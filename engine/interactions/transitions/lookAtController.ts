@@ -1,7 +1,7 @@
 import { type Matrix4, Quaternion, type Vector2Like, Vector3 } from "../../core/math";
 import type { InterpolationType } from "../../core/math/interpolation";
 import { equalsFloatMatrix, equalsFloatVec3 } from "../../core/math/mathHelpers";
-import { equalsFloat } from "../../core/valueHelpers";
+import { equalsFloat } from "../../core/math/scalars";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { LookAtTarget } from "../model/additionalData";
 import type { InteractionCondition } from "../model/interactionCondition";

@@ -1,6 +1,6 @@
 import { Matrix3, Matrix4, type Quaternion, Vector3 } from "../../core/math";
 import { getLookQuaternion } from "../../core/math/mathHelpers";
-import { clamp01 } from "../../core/valueHelpers";
+import { clamp01 } from "../../core/math/scalars";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { LookAtTrackAxis, LookAtUpAxis } from "../model/interactionTypes";
 import { getWorldPosition } from "../objectLists";

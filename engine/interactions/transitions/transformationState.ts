@@ -1,10 +1,10 @@
-import { LibraryObject } from "../../core/libraryObject";
 import { Matrix4, type Quaternion, type Vector3 } from "../../core/math";
 import { avoidZeroScale } from "../../core/math/mathHelpers";
+import { LibraryObject } from "../../core/model/libraryObject";
 import { type Recorder, runEdit } from "../../core/undoRedo";
 import type { Expression } from "../../expressions/expression";
-import type { ExpressionContext } from "../../expressions/expressionNode";
 import { ExpressionVector3 } from "../../expressions/expressionVector3";
+import type { ExpressionContext } from "../../expressions/language/expressionNode";
 import type { Plugin } from "../../scene/plugin/plugin";
 import { EULER, hasValue, POSITION, SCALE, type VectorSource } from "../../scene/plugin/transformVectors";
 

@@ -1,6 +1,6 @@
 import { ErrorReportCategory, ErrorReportType } from "../../core/enums";
-import type { LibraryObject } from "../../core/libraryObject";
-import { QeltEvent } from "../../core/qeltEvent";
+import type { LibraryObject } from "../../core/model/libraryObject";
+import { QeltEvent } from "../../core/model/qeltEvent";
 import { Variable } from "../../expressions/variable";
 import { InteractionDataHelper as Helper } from "../../interactions/interactionDataHelper";
 import { Interaction } from "../../interactions/model/interaction";

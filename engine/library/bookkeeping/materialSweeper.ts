@@ -1,5 +1,5 @@
-import { equalArrays } from "../../core/sets";
 import { type Recorder, runEdit } from "../../core/undoRedo";
+import { equalArrays } from "../../core/values/sets";
 import type { MaterialInterface } from "../../materials/materialInterface";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { SceneLibrary } from "../sceneLibrary";

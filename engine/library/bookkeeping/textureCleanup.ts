@@ -1,7 +1,7 @@
 import { type DisposedTexture, isDisposed, type MaterialInterface } from "../../materials/materialInterface";
-import { AnimatedTexture } from "../../textures/animatedTexture";
+import { AnimatedTexture } from "../../textures/animated/animatedTexture";
 import type { QeltTexture } from "../../textures/qeltTexture";
-import type { TextureConfig } from "../../textures/textureConfig";
+import type { TextureConfig } from "../../textures/settings/textureConfig";
 import type { UserInterface } from "../../ui/model/userInterface";
 import { ImageDataSettings } from "../../ui/model/widgets/imageData";
 import { SwitcherSettings } from "../../ui/model/widgets/switcherSettings";

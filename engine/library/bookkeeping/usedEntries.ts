@@ -1,10 +1,10 @@
-import { QeltEvent } from "../../core/qeltEvent";
+import { QeltEvent } from "../../core/model/qeltEvent";
 import type { Credits } from "../../core/settings/credits";
 import type { Animation } from "../../interactions/animation/animation";
 import { InteractionDataHelper } from "../../interactions/interactionDataHelper";
 import type { Interaction } from "../../interactions/model/interaction";
 import { InteractionPart } from "../../interactions/model/interactionTypes";
-import { BackgroundType } from "../../materials/bgOptions";
+import { BackgroundType } from "../../materials/environment/bgOptions";
 import type { MaterialInterface } from "../../materials/materialInterface";
 import { MaterialPBR } from "../../materials/materialPbr";
 import { BufferObject } from "../../scene/meshes/bufferObject";

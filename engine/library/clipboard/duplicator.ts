@@ -1,5 +1,5 @@
 import { ErrorReportType } from "../../core/enums";
-import { GeometryBake } from "../../core/geometryBake";
+import { GeometryBake } from "../../core/model/geometryBake";
 import { getSplitSelectionGeometry } from "../../geometry/edits/getSplitSelectionGeometry";
 import { StructuredGeometryCopyMaps } from "../../geometry/polygonMesh/copyMaps";
 import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";

@@ -1,13 +1,13 @@
 import { describe, expect, it, onTestFinished, vi } from "vitest";
+import { QeltEvent } from "../../core/model/qeltEvent";
 import { deployment } from "../../core/platform/deployment";
-import { QeltEvent } from "../../core/qeltEvent";
 import { UndoRedo } from "../../core/undoRedo";
 import { DataSet } from "../../expressions/dataSet";
 import { Variable } from "../../expressions/variable";
 import { InteractionCondition } from "../../interactions/model/interactionCondition";
 import type { InteractionConditionType } from "../../interactions/model/interactionTypes";
 import type { MaterialPBR } from "../../materials/materialPbr";
-import { AnimatedTexture } from "../../textures/animatedTexture";
+import { AnimatedTexture } from "../../textures/animated/animatedTexture";
 import { Sound } from "../../textures/sound";
 import { QeltFont } from "../../ui/model/qeltFont";
 import { Customizer } from "../../ui/model/widgets/customizer";

@@ -1,4 +1,4 @@
-import { type QeltEvent, type QeltEventChange, QeltEventChangeType } from "../../core/qeltEvent";
+import { type QeltEvent, type QeltEventChange, QeltEventChangeType } from "../../core/model/qeltEvent";
 import { Signal } from "../../core/signal";
 import { type Recorder, runEdit } from "../../core/undoRedo";
 import { KeyedLibrary } from "./keyedLibrary";

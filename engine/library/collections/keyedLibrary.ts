@@ -1,6 +1,6 @@
-import { LibraryBase, type Named } from "../../core/libraryBase";
-import type { LibraryObject } from "../../core/libraryObject";
-import { nextAvailableName } from "../../core/utils";
+import { LibraryBase, type Named } from "../../core/model/libraryBase";
+import type { LibraryObject } from "../../core/model/libraryObject";
+import { nextAvailableName } from "../../core/values/nextAvailableName";
 
 /** A library whose entries are keyed by database id, in insertion order. */
 export abstract class KeyedLibrary<Entry extends LibraryObject & Named> extends LibraryBase<Entry> {

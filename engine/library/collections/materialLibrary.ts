@@ -1,4 +1,4 @@
-import { LibraryBase } from "../../core/libraryBase";
+import { LibraryBase } from "../../core/model/libraryBase";
 import { Signal } from "../../core/signal";
 import { type Recorder, runEdit } from "../../core/undoRedo";
 import { MATCAP_WHITE_TEXTURE } from "../../materials/builtInTextures";

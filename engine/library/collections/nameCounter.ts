@@ -1,4 +1,4 @@
-import { nextAvailableName } from "../../core/utils";
+import { nextAvailableName } from "../../core/values/nextAvailableName";
 
 /** The names in use in a large collection, from which a free one is found without looking at all of them. */
 export class NameCounter {

@@ -3,11 +3,11 @@ import { type Recorder, runEdit } from "../../core/undoRedo";
 import { getMetConditionType } from "../../interactions/model/additionalData";
 import type { InteractionCondition } from "../../interactions/model/interactionCondition";
 import { InteractionTextureAnimationConditionType } from "../../interactions/model/interactionTypes";
-import type { AnimatedTexture } from "../../textures/animatedTexture";
+import type { AnimatedTexture } from "../../textures/animated/animatedTexture";
+import { TextureAnimator } from "../../textures/animated/textureAnimator";
 import { isTextureLike } from "../../textures/isTextureLike";
 import type { QeltTexture, TextureType } from "../../textures/qeltTexture";
-import { TextureAnimator } from "../../textures/textureAnimator";
-import type { TextureConfig } from "../../textures/textureConfig";
+import type { TextureConfig } from "../../textures/settings/textureConfig";
 import { KeyedLibrary } from "./keyedLibrary";
 import { warnOfEntry } from "./warnOfEntry";
 

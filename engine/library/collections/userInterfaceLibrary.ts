@@ -1,10 +1,10 @@
-import { LibraryBase } from "../../core/libraryBase";
-import type { LibraryObject } from "../../core/libraryObject";
-import type { RecursionType } from "../../core/objectNode";
-import { sceneObjects } from "../../core/sceneObjects";
+import { LibraryBase } from "../../core/model/libraryBase";
+import type { LibraryObject } from "../../core/model/libraryObject";
+import type { RecursionType } from "../../core/model/objectNode";
+import { sceneObjects } from "../../core/model/sceneObjects";
 import { Signal } from "../../core/signal";
 import { type Recorder, runEdit } from "../../core/undoRedo";
-import { nextAvailableName } from "../../core/utils";
+import { nextAvailableName } from "../../core/values/nextAvailableName";
 import { EmptyObject } from "../../scene/groups/emptyObject";
 import { ObjectSwitcher } from "../../scene/groups/objectSwitcher";
 import { Plugin } from "../../scene/plugin/plugin";

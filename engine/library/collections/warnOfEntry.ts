@@ -1,4 +1,4 @@
-import type { Named } from "../../core/libraryBase";
+import type { Named } from "../../core/model/libraryBase";
 
 /** Warns of a value that doesn't belong in a library, with its name if it has one. */
 export function warnOfEntry(message: string, entry: Partial<Named>): void {

@@ -1,4 +1,4 @@
-import type { LibraryObject } from "../../core/libraryObject";
+import type { LibraryObject } from "../../core/model/libraryObject";
 import type { ActionData } from "../../interactions/model/additionalData";
 import type { Interaction } from "../../interactions/model/interaction";
 import type { InteractionAction } from "../../interactions/model/interactionAction";

@@ -1,6 +1,6 @@
-import { STATE_USER_INTERFACE_FIELDS } from "../../core/stateFields";
+import { STATE_USER_INTERFACE_FIELDS } from "../../core/model/stateFields";
 import type { Recorder } from "../../core/undoRedo";
-import { differsInKeys } from "../../core/valueHelpers";
+import { differsInKeys } from "../../core/values/plainValues";
 import {
   InteractionMaterialSwitcherActionType,
   InteractionObjectNodeActionType,

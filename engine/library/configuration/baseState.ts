@@ -1,7 +1,7 @@
-import type { LibraryObject } from "../../core/libraryObject";
 import type { Quaternion } from "../../core/math";
 import { InterpolationType } from "../../core/math/interpolation";
-import { STATE_COMMON_PLUGIN_FIELDS as FIELDS, isTransformationState } from "../../core/stateFields";
+import type { LibraryObject } from "../../core/model/libraryObject";
+import { STATE_COMMON_PLUGIN_FIELDS as FIELDS, isTransformationState } from "../../core/model/stateFields";
 import { ExpressionVector3 } from "../../expressions/expressionVector3";
 import type { TransformationState } from "../../interactions/transitions/transformationState";
 import type { BaseTransformation } from "../../interactions/transitions/transformationStateLibrary";

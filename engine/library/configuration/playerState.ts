@@ -1,13 +1,13 @@
 import { Vector3 } from "../../core/math";
 import { InterpolationType } from "../../core/math/interpolation";
-import { TriggerFuncExpressionNode } from "../../expressions/entityFunctions";
 import { toLiteral } from "../../expressions/expressionText";
+import { TriggerFuncExpressionNode } from "../../expressions/language/entityFunctions";
 import type { Variable } from "../../expressions/variable";
 import type { Animation } from "../../interactions/animation/animation";
 import type { Playback } from "../../interactions/animation/playback";
 import { Camera } from "../../scene/cameras/camera";
-import { AnimatedTexture } from "../../textures/animatedTexture";
-import type { TextureAnimator } from "../../textures/textureAnimator";
+import { AnimatedTexture } from "../../textures/animated/animatedTexture";
+import type { TextureAnimator } from "../../textures/animated/textureAnimator";
 import { startSound } from "../interactionRequests";
 import type { SceneLibrary } from "../sceneLibrary";
 import { createFinder, findItem, isReferenced } from "./itemFinder";

@@ -1,4 +1,4 @@
-import { STATE_MATERIAL_FIELDS } from "../../core/stateFields";
+import { STATE_MATERIAL_FIELDS } from "../../core/model/stateFields";
 import {
   InteractionMaterialSwitcherActionType,
   InteractionObjectNodeActionType,

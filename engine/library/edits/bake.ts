@@ -1,6 +1,6 @@
 import { ensureSuffix } from "../../core/files/fileNames";
-import type { GeometryBake } from "../../core/geometryBake";
-import { sceneObjects } from "../../core/sceneObjects";
+import type { GeometryBake } from "../../core/model/geometryBake";
+import { sceneObjects } from "../../core/model/sceneObjects";
 import { type Recorder, runEdit } from "../../core/undoRedo";
 import { pasteKeyframes } from "../../interactions/animation/keyframesMap";
 import type { ClippingPlane } from "../../objects/clipping/clippingPlane";

@@ -1,4 +1,4 @@
-import { sceneObjects } from "../../core/sceneObjects";
+import { sceneObjects } from "../../core/model/sceneObjects";
 import type { Recorder } from "../../core/undoRedo";
 import { EmptyObject } from "../../scene/groups/emptyObject";
 import { EmptyObjectType } from "../../scene/groups/emptyObjectSettings";

@@ -1,12 +1,12 @@
-import type { QeltEvent } from "../../core/qeltEvent";
-import { sceneObjects } from "../../core/sceneObjects";
+import type { QeltEvent } from "../../core/model/qeltEvent";
+import { sceneObjects } from "../../core/model/sceneObjects";
 import type { Variable } from "../../expressions/variable";
 import type { Animation } from "../../interactions/animation/animation";
 import { Interaction } from "../../interactions/model/interaction";
 import type { ObjectTest } from "../../interactions/model/objectReference";
 import type { MaterialInterface } from "../../materials/materialInterface";
 import type { Plugin } from "../../scene/plugin/plugin";
-import { AnimatedTexture } from "../../textures/animatedTexture";
+import { AnimatedTexture } from "../../textures/animated/animatedTexture";
 import type { Sound } from "../../textures/sound";
 import type { UserInterface } from "../../ui/model/userInterface";
 import { userInterfaceObjects } from "../../ui/model/vocabulary";

@@ -1,5 +1,5 @@
-import { RecursionType } from "../../core/objectNode";
-import { sceneObjects } from "../../core/sceneObjects";
+import { RecursionType } from "../../core/model/objectNode";
+import { sceneObjects } from "../../core/model/sceneObjects";
 import type { Recorder } from "../../core/undoRedo";
 import type { Interaction } from "../../interactions/model/interaction";
 import { waitForMeshes } from "../../objects/waitForMeshes";

@@ -1,7 +1,7 @@
 import { describe, expect, it } from "vitest";
 import { DataSet } from "../../expressions/dataSet";
 import { Expression } from "../../expressions/expression";
-import { ExpressionInterpreter } from "../../expressions/interpreter";
+import { ExpressionInterpreter } from "../../expressions/language/interpreter";
 import { Variable } from "../../expressions/variable";
 import { at, material, mesh, TestScene } from "../testing/testScene";
 

@@ -1,9 +1,9 @@
-import type { EntityGetter } from "../../expressions/entityFunctions";
 import { Expression } from "../../expressions/expression";
 import { EXPRESSION_ENTITY_TYPE } from "../../expressions/expressionEntity";
-import { FUNC } from "../../expressions/functionNodes";
-import { ExpressionInterpreter } from "../../expressions/interpreter";
-import type { Token } from "../../expressions/tokenizer";
+import type { EntityGetter } from "../../expressions/language/entityFunctions";
+import { FUNC } from "../../expressions/language/functionNodes";
+import { ExpressionInterpreter } from "../../expressions/language/interpreter";
+import type { Token } from "../../expressions/language/tokenizer";
 import type { SceneLibrary } from "../sceneLibrary";
 import { getLintByOffset, type Lint, type Suggestion } from "./lintData";
 import { getLintOutput, getParenthesisPairSum, type LintChoice, type LintOutput } from "./lintOutput";

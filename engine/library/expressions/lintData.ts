@@ -1,6 +1,6 @@
 import type { ArgumentInfo, Expression } from "../../expressions/expression";
-import { EXP_TYPE, type ExpressionNode } from "../../expressions/expressionNode";
-import { FunctionExpressionNode } from "../../expressions/functionNodes";
+import { EXP_TYPE, type ExpressionNode } from "../../expressions/language/expressionNode";
+import { FunctionExpressionNode } from "../../expressions/language/functionNodes";
 
 export interface Suggestion {
   readonly label: string;

@@ -1,4 +1,4 @@
-import { type Token, TokenType } from "../../expressions/tokenizer";
+import { type Token, TokenType } from "../../expressions/language/tokenizer";
 import type { Lint, LintArgument } from "./lintData";
 
 export interface LintChoice {

@@ -1,5 +1,5 @@
 import { Signal } from "../../core/signal";
-import { BGOptions } from "../../materials/bgOptions";
+import { BGOptions } from "../../materials/environment/bgOptions";
 import { PostprocessOptions } from "./postprocessOptions";
 import { TwoRendererSettings } from "./twoRendererSettings";
 

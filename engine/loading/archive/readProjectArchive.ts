@@ -1,10 +1,10 @@
 import { isRecord } from "../../../shared/qelt3/ids";
 import type { NodeInfo } from "../../api/records/nodeInfo";
 import { NodeType } from "../../api/records/nodeType";
+import { yieldWhenBusy } from "../../core/async/yieldToPage";
 import { arrayBufferToObject, type BinaryData } from "../../core/files/binary";
 import { NamedArrayBuffer } from "../../core/files/files";
 import { SerializationError } from "../../core/files/serializationError";
-import { yieldWhenBusy } from "../../core/page/yieldToPage";
 import type { NamedBinary, ProjectNodeGraph } from "../projectNodeGraph";
 import { LoadType, Prefix } from "./archiveLayout";
 import { hashProjectBinaries } from "./hashProjectBinaries";

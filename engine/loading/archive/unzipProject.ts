@@ -1,8 +1,8 @@
 import { type ByteSource, readZipEntries, readZipEntry } from "../../../shared/qelt3/zipReader";
+import { yieldWhenBusy } from "../../core/async/yieldToPage";
 import { type BinaryData, toBinaryBytes } from "../../core/files/binary";
 import { NamedArrayBuffer } from "../../core/files/files";
 import { SerializationError } from "../../core/files/serializationError";
-import { yieldWhenBusy } from "../../core/page/yieldToPage";
 
 /**
  * Yields an archive's entries in order, without those that macOS adds for itself. Only one is unpacked at a time, so

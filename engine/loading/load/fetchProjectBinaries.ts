@@ -1,8 +1,8 @@
 import { chunkArrayInGroups } from "../../api/qeltFetch";
 import type { NodeInfo } from "../../api/records/nodeInfo";
 import { NodeType } from "../../api/records/nodeType";
+import { sleep } from "../../core/async/sleep";
 import { NamedArrayBuffer } from "../../core/files/files";
-import { sleep } from "../../core/page/sleep";
 import { DataSet, fetchDatasetFromLink } from "../../expressions/dataSet";
 import { DataSerializerHelper } from "../../serialization/data/dataSerializerHelper";
 import { hashProjectBinaries } from "../archive/hashProjectBinaries";

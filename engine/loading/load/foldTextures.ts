@@ -2,7 +2,7 @@ import { blobsEqual } from "../../core/files/binary";
 import type { TextureLibrary } from "../../library/collections/textureLibrary";
 import type { MaterialInterface } from "../../materials/materialInterface";
 import type { QeltTexture } from "../../textures/qeltTexture";
-import type { TextureConfig } from "../../textures/textureConfig";
+import type { TextureConfig } from "../../textures/settings/textureConfig";
 
 /**
  * Points a loaded material's slots at textures with the same bytes that the scene had before the load, so that an image

@@ -1,10 +1,10 @@
 import type { NodeInfo } from "../../api/records/nodeInfo";
 import { NodeType } from "../../api/records/nodeType";
+import { yieldWhenBusy } from "../../core/async/yieldToPage";
 import { ViewCameraType } from "../../core/enums";
-import { yieldWhenBusy } from "../../core/page/yieldToPage";
 import { Variable } from "../../expressions/variable";
 import type { SceneLibrary } from "../../library/sceneLibrary";
-import { BGOptions } from "../../materials/bgOptions";
+import { BGOptions } from "../../materials/environment/bgOptions";
 import type { Camera } from "../../scene/cameras/camera";
 import { Plugin } from "../../scene/plugin/plugin";
 import type { Dependencies } from "../../serialization/nodeRecord";

@@ -1,5 +1,5 @@
 import { NodeType } from "../../api/records/nodeType";
-import { QeltEvent } from "../../core/qeltEvent";
+import { QeltEvent } from "../../core/model/qeltEvent";
 import { DataSet } from "../../expressions/dataSet";
 import { Variable } from "../../expressions/variable";
 import { Animation } from "../../interactions/animation/animation";

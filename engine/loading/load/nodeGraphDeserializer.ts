@@ -1,6 +1,6 @@
 import type { NodeData, NodeInfo } from "../../api/records/nodeInfo";
 import { NodeType } from "../../api/records/nodeType";
-import { sceneObjects } from "../../core/sceneObjects";
+import { sceneObjects } from "../../core/model/sceneObjects";
 import { getUuidV4String } from "../../core/uuid";
 import { Interaction } from "../../interactions/model/interaction";
 import { InteractionAction } from "../../interactions/model/interactionAction";
@@ -11,7 +11,7 @@ import {
   InteractionTriggerType,
 } from "../../interactions/model/interactionTypes";
 import type { SceneLibrary } from "../../library/sceneLibrary";
-import type { BGOptions } from "../../materials/bgOptions";
+import type { BGOptions } from "../../materials/environment/bgOptions";
 import { MaterialInterface } from "../../materials/materialInterface";
 import { PrimitiveSquarePlane } from "../../objects/primitives/primitiveSquarePlane";
 import { SVGObject } from "../../objects/svg/svgObject";

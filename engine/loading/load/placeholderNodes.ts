@@ -1,6 +1,6 @@
 import { createNodeInfo, type NodeData, type NodeInfo } from "../../api/records/nodeInfo";
 import { NodeType } from "../../api/records/nodeType";
-import { sceneObjects } from "../../core/sceneObjects";
+import { sceneObjects } from "../../core/model/sceneObjects";
 import { MaterialPBR } from "../../materials/materialPbr";
 import { MaterialSerializer } from "../../serialization/assets/materialSerializer";
 import { DataSerializerHelper } from "../../serialization/data/dataSerializerHelper";

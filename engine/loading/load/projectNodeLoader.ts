@@ -1,8 +1,8 @@
 import { FilePurpose } from "../../api/enums";
 import type { NodeInfo } from "../../api/records/nodeInfo";
 import { ViewCameraType } from "../../core/enums";
-import { QeltEvent } from "../../core/qeltEvent";
-import { sceneObjects } from "../../core/sceneObjects";
+import { QeltEvent } from "../../core/model/qeltEvent";
+import { sceneObjects } from "../../core/model/sceneObjects";
 import type { ProjectFile } from "../../core/settings/projectInfo";
 import type { Signal } from "../../core/signal";
 import { DataSet } from "../../expressions/dataSet";

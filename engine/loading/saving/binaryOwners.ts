@@ -1,4 +1,4 @@
-import { sceneObjects } from "../../core/sceneObjects";
+import { sceneObjects } from "../../core/model/sceneObjects";
 import type { NurbsObject } from "../../objects/cad/nurbsObject";
 import type { GaussianSplatObject } from "../../objects/splats/gaussianSplatObject";
 import type { SVGObject } from "../../objects/svg/svgObject";

@@ -2,8 +2,8 @@ import { createNodeInfo, type NodeInfo, type NodeInfoFields } from "../../api/re
 import { NodeType } from "../../api/records/nodeType";
 import { ErrorReportType } from "../../core/enums";
 import { SerializationError } from "../../core/files/serializationError";
-import { RecursionType } from "../../core/objectNode";
-import { sceneObjects } from "../../core/sceneObjects";
+import { RecursionType } from "../../core/model/objectNode";
+import { sceneObjects } from "../../core/model/sceneObjects";
 import type { SceneLibrary } from "../../library/sceneLibrary";
 import type { Camera } from "../../scene/cameras/camera";
 import { EmptyObject } from "../../scene/groups/emptyObject";

@@ -3,10 +3,10 @@ import { Expression } from "../../expressions/expression";
 import { Geometry } from "../../geometry/geometry";
 import { KeyframeChannel } from "../../interactions/animation/keyframeChannel";
 import type { SceneLibrary } from "../../library/sceneLibrary";
-import { HDRImage } from "../../materials/hdrImage";
+import { HDRImage } from "../../materials/environment/hdrImage";
 import { BufferObject } from "../../scene/meshes/bufferObject";
 import { Plugin } from "../../scene/plugin/plugin";
-import { ExpressionColor } from "../../textures/expressionColor";
+import { ExpressionColor } from "../../textures/settings/expressionColor";
 import type { StoredItem } from "../storedItem";
 
 /** Caches, counters and editing state, which projects don't store. */

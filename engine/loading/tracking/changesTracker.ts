@@ -1,6 +1,6 @@
-import type { LibraryObject } from "../../core/libraryObject";
-import type { ObjectNode } from "../../core/objectNode";
-import { type QeltEvent, QeltEventChangeType } from "../../core/qeltEvent";
+import type { LibraryObject } from "../../core/model/libraryObject";
+import type { ObjectNode } from "../../core/model/objectNode";
+import { type QeltEvent, QeltEventChangeType } from "../../core/model/qeltEvent";
 import { Signal } from "../../core/signal";
 import { type DataSet, DataSetChangeType } from "../../expressions/dataSet";
 import { type Variable, VariableChangeType } from "../../expressions/variable";

@@ -1,4 +1,4 @@
-import type { QeltEvent } from "../../core/qeltEvent";
+import type { QeltEvent } from "../../core/model/qeltEvent";
 import { Signal } from "../../core/signal";
 import type { DataSet } from "../../expressions/dataSet";
 import type { Variable } from "../../expressions/variable";

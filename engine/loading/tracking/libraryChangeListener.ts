@@ -1,5 +1,5 @@
-import type { QeltEvent } from "../../core/qeltEvent";
-import { QeltEventChangeType } from "../../core/qeltEvent";
+import type { QeltEvent } from "../../core/model/qeltEvent";
+import { QeltEventChangeType } from "../../core/model/qeltEvent";
 import type { Signal } from "../../core/signal";
 import type { DataSet } from "../../expressions/dataSet";
 import { DataSetChangeType } from "../../expressions/dataSet";
@@ -14,7 +14,7 @@ import { TransformationStateChangeType } from "../../interactions/transitions/tr
 import type { GeometryUV1Data } from "../../library/collections/geometryUV1Data";
 import { GeometryUV1DataChangeType } from "../../library/collections/geometryUV1Data";
 import type { RendererSettings } from "../../library/settings/rendererSettings";
-import type { ImageBGOptions, ImageBGOptionsChange } from "../../materials/imageBgOptions";
+import type { ImageBGOptions, ImageBGOptionsChange } from "../../materials/environment/imageBgOptions";
 import { MaterialChangeType } from "../../materials/materialEnums";
 import type { MaterialChange, MaterialInterface } from "../../materials/materialInterface";
 import type { Plugin, PluginChange, PluginError } from "../../scene/plugin/plugin";

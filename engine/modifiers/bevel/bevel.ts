@@ -1,9 +1,9 @@
-import type { BakedShape, FlattenedGeometryBake, GeometryBake } from "../../core/geometryBake";
-import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
+import { equalsFloat } from "../../core/math/scalars";
+import type { BakedShape, FlattenedGeometryBake, GeometryBake } from "../../core/model/geometryBake";
+import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
 import { withFields } from "../../core/settings/fields";
-import { equalsFloat } from "../../core/valueHelpers";
 import type { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
-import { weld } from "../../geometry/polygonMesh/weld";
+import { weld } from "../../geometry/polygonMesh/welding/weld";
 import { MeshObject } from "../../scene/meshes/meshObject";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { BakeSettings } from "../../scene/plugin/pluginBakes";

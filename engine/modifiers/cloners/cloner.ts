@@ -1,10 +1,10 @@
+import { Matrix4 } from "../../core/math";
 import {
   type BakedShape,
   type FlattenedGeometryBake,
   GeometryBake,
   groupGeometryBake,
-} from "../../core/geometryBake";
-import { Matrix4 } from "../../core/math";
+} from "../../core/model/geometryBake";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { BakeSettings } from "../../scene/plugin/pluginBakes";
 import { canCopyPieces } from "../copyLimit";

@@ -1,5 +1,5 @@
 import { Matrix4, Vector3 } from "../../core/math";
-import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
+import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
 import { copied, storeFields, withFields } from "../../core/settings/fields";
 import { Cloner } from "./cloner";
 import { ClonerSettings, convertStep } from "./clonerSettings";

@@ -1,6 +1,6 @@
 import { Matrix4, Quaternion, Vector3 } from "../../core/math";
 import { toRad } from "../../core/math/mathHelpers";
-import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
+import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
 import { field, storeFields, withFields } from "../../core/settings/fields";
 import type { RenderScene } from "../../scene/sceneServices";
 import { decomposeTransform } from "../decomposeTransform";

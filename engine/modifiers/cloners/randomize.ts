@@ -1,7 +1,7 @@
-import type { BakedShape, GeometryBake } from "../../core/geometryBake";
 import { Matrix4, Vector3 } from "../../core/math";
 import { MersenneTwister } from "../../core/math/mersenneTwister";
-import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
+import type { BakedShape, GeometryBake } from "../../core/model/geometryBake";
+import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
 import { copied, field, withFields } from "../../core/settings/fields";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { BakeSettings } from "../../scene/plugin/pluginBakes";

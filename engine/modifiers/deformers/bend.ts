@@ -1,6 +1,6 @@
 import { Quaternion, Vector3 } from "../../core/math";
 import { toRad } from "../../core/math/mathHelpers";
-import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
+import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
 import { copyFields, field, withFields } from "../../core/settings/fields";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { ModifierSettings } from "../modifierSettings";

@@ -1,6 +1,6 @@
 import { Vector3 } from "../../core/math";
 import { SimplexNoise } from "../../core/math/simplexNoise";
-import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
+import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
 import { copied, field, withFields } from "../../core/settings/fields";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { ModifierSettings } from "../modifierSettings";

@@ -1,10 +1,10 @@
+import { Box3, type Matrix4 } from "../../core/math";
 import {
   type BakedShape,
   type FlattenedGeometryBake,
   GeometryBake,
   groupGeometryBake,
-} from "../../core/geometryBake";
-import { Box3, type Matrix4 } from "../../core/math";
+} from "../../core/model/geometryBake";
 import type { Recorder } from "../../core/undoRedo";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { MeshObject } from "../../scene/meshes/meshObject";

@@ -1,5 +1,5 @@
 import { toRad } from "../../core/math/mathHelpers";
-import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
+import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
 import { field, withFields } from "../../core/settings/fields";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { ModifierSettings } from "../modifierSettings";

@@ -1,9 +1,9 @@
-import type { BakedShape } from "../../core/geometryBake";
+import type { BakedShape } from "../../core/model/geometryBake";
 import { bufferGeometryToStructured, structuredGeometryToBuffer } from "../../geometry/conversions";
 import { getPositionKey } from "../../geometry/edits/cleanUp";
 import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
 import type { Vertex } from "../../geometry/polygonMesh/vertex";
-import { weld } from "../../geometry/polygonMesh/weld";
+import { weld } from "../../geometry/polygonMesh/welding/weld";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 
 /** The most faces that a modifier makes of one mesh. Polygons are objects: far more would end the page for lack of memory. */

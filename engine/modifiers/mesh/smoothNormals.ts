@@ -1,6 +1,6 @@
-import { type BakedShape, GeometryBake, groupGeometryBake } from "../../core/geometryBake";
 import { Matrix4 } from "../../core/math";
-import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
+import { type BakedShape, GeometryBake, groupGeometryBake } from "../../core/model/geometryBake";
+import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
 import { withFields } from "../../core/settings/fields";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import type { Plugin } from "../../scene/plugin/plugin";

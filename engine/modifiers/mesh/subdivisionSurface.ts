@@ -1,7 +1,7 @@
-import { type BakedShape, type GeometryBake, groupGeometryBake } from "../../core/geometryBake";
 import { Matrix4 } from "../../core/math";
 import { notifications } from "../../core/messages/notifications";
-import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
+import { type BakedShape, type GeometryBake, groupGeometryBake } from "../../core/model/geometryBake";
+import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
 import { field, withFields } from "../../core/settings/fields";
 import { structuredGeometryToBuffer } from "../../geometry/conversions";
 import { subdivide } from "../../geometry/edits/subdivide";

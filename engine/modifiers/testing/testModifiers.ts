@@ -1,6 +1,6 @@
 import type { ManifoldToplevel } from "manifold-3d";
-import { type BakedShape, GeometryBake } from "../../core/geometryBake";
 import { Box3, Vector3 } from "../../core/math";
+import { type BakedShape, GeometryBake } from "../../core/model/geometryBake";
 import { createBox } from "../../geometry/builders/box";
 import { rounded } from "../../geometry/testing/measures";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";

@@ -1,8 +1,8 @@
-import { GeometryBake } from "../../core/geometryBake";
+import { sleep } from "../../core/async/sleep";
+import { yieldWhenBusy } from "../../core/async/yieldToPage";
 import { type Box3, Matrix4 } from "../../core/math";
-import { sleep } from "../../core/page/sleep";
-import { yieldWhenBusy } from "../../core/page/yieldToPage";
-import { sceneObjects } from "../../core/sceneObjects";
+import { GeometryBake } from "../../core/model/geometryBake";
+import { sceneObjects } from "../../core/model/sceneObjects";
 import { Signal } from "../../core/signal";
 import { GeometryWithAdditionalTransformCache } from "../../geometry/transformCache";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";

@@ -1,5 +1,5 @@
 import type { Box3, Matrix4 } from "../../core/math";
-import { sceneObjects } from "../../core/sceneObjects";
+import { sceneObjects } from "../../core/model/sceneObjects";
 import { MaterialPBR } from "../../materials/materialPbr";
 import { Plugin } from "../../scene/plugin/plugin";
 import type { RenderScene } from "../../scene/sceneServices";

@@ -1,5 +1,5 @@
 import { type Box3, Euler, type Matrix4, Quaternion, Vector3 } from "../../core/math";
-import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
+import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
 import { Signal } from "../../core/signal";
 import { Plugin } from "../../scene/plugin/plugin";
 import type { ObjectStats } from "../../scene/plugin/pluginBakes";

@@ -3,8 +3,8 @@ import { copyFields, equalFields, part, withFields } from "../../core/settings/f
 import { DEFAULT_HOTSPOT_IMAGE } from "../../materials/builtInTextures";
 import { PluginSettings } from "../../scene/plugin/pluginSettings";
 import { type QeltTexture, type TextureChange, TextureChangeType } from "../../textures/qeltTexture";
-import { SVGTexture } from "../../textures/svgTexture";
-import { TextureConfig } from "../../textures/textureConfig";
+import { TextureConfig } from "../../textures/settings/textureConfig";
+import { SVGTexture } from "../../textures/svg/svgTexture";
 
 /** In CSS pixels. */
 export interface MarkerSize {

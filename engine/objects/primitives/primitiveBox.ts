@@ -1,5 +1,5 @@
 import { Vector3 } from "../../core/math";
-import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
+import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
 import { copied, part } from "../../core/settings/fields";
 import { ExpressionVector3 } from "../../expressions/expressionVector3";
 import { createBox } from "../../geometry/builders/box";

@@ -1,4 +1,4 @@
-import { sceneObjects } from "../../core/sceneObjects";
+import { sceneObjects } from "../../core/model/sceneObjects";
 import { toSize } from "../../geometry/builders/shapeParameters";
 import { createCapsule } from "../../geometry/builders/sphere";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";

@@ -1,4 +1,4 @@
-import { sceneObjects } from "../../core/sceneObjects";
+import { sceneObjects } from "../../core/model/sceneObjects";
 import { createCircle } from "../../geometry/builders/plane";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { PrimitivePluginBaseClass } from "./primitivePluginBaseClass";

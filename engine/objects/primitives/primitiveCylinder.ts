@@ -1,4 +1,4 @@
-import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
+import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
 import { createCylinder } from "../../geometry/builders/cylinder";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { PrimitivePluginBaseClass } from "./primitivePluginBaseClass";

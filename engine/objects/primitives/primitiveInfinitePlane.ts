@@ -1,6 +1,6 @@
 import { Matrix4, Vector3 } from "../../core/math";
 import { toRad } from "../../core/math/mathHelpers";
-import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
+import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
 import { copied } from "../../core/settings/fields";
 import { createBackdropPlanes } from "../../geometry/builders/backdrop";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";

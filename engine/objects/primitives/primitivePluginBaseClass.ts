@@ -1,5 +1,5 @@
-import { type BakedShape, GeometryBake } from "../../core/geometryBake";
 import { type Box3, Matrix4 } from "../../core/math";
+import { type BakedShape, GeometryBake } from "../../core/model/geometryBake";
 import type { Expression } from "../../expressions/expression";
 import { GeometryWithAdditionalTransformCache } from "../../geometry/transformCache";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";

@@ -1,4 +1,4 @@
-import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
+import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
 import { createPolyhedron } from "../../geometry/builders/polyhedron";
 import { toSize } from "../../geometry/builders/shapeParameters";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";

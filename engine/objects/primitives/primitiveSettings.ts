@@ -7,8 +7,8 @@ import {
   part,
   withFields,
 } from "../../core/settings/fields";
-import type { ExpressionContext } from "../../expressions/expressionNode";
 import { ExpressionVector } from "../../expressions/expressionVector";
+import type { ExpressionContext } from "../../expressions/language/expressionNode";
 import { TypedExpression } from "../../expressions/typedExpression";
 import { PluginSettings } from "../../scene/plugin/pluginSettings";
 

@@ -1,5 +1,5 @@
-import type { BakedShape, GeometryBake } from "../../core/geometryBake";
-import { sceneObjects } from "../../core/sceneObjects";
+import type { BakedShape, GeometryBake } from "../../core/model/geometryBake";
+import { sceneObjects } from "../../core/model/sceneObjects";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { MaterialPBR } from "../../materials/materialPbr";
 import type { MeshTask } from "../../scene/meshTask";

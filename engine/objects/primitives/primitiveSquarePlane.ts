@@ -1,5 +1,5 @@
 import { Matrix4, Vector3 } from "../../core/math";
-import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
+import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
 import { Command, type Recorder } from "../../core/undoRedo";
 import { createPlane } from "../../geometry/builders/plane";
 import { UV_TYPE } from "../../geometry/geometry";

@@ -1,4 +1,4 @@
-import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
+import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
 import { toSize } from "../../geometry/builders/shapeParameters";
 import { createTorus } from "../../geometry/builders/sphere";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";

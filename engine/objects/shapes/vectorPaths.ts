@@ -6,7 +6,7 @@ import {
   QuadraticBezierCurve,
   Vector2,
 } from "../../core/math";
-import { loadVectorGraphicsModule, type VectorGraphics } from "../../textures/vectorGraphics";
+import { loadVectorGraphicsModule, type VectorGraphics } from "../../textures/svg/vectorGraphics";
 import type { FillRule } from "./fillShapes";
 
 // What needs the vector-graphics library, which is loaded only for outlines that cross or are offset.

@@ -1,5 +1,5 @@
 import { Box3, Matrix4 } from "../../core/math";
-import { sceneObjects } from "../../core/sceneObjects";
+import { sceneObjects } from "../../core/model/sceneObjects";
 import { Plugin } from "../../scene/plugin/plugin";
 import { PluginChangeType } from "../../scene/plugin/pluginEnums";
 import { PluginSettings } from "../../scene/plugin/pluginSettings";

@@ -1,9 +1,9 @@
+import { yieldWhenBusy } from "../../core/async/yieldToPage";
 import { getGeometrySizeAndOrigin, getViewPortSizeInUserUnits } from "../../core/files/svgSize";
 import { Box2, Matrix4, Vector2, Vector3 } from "../../core/math";
-import { yieldWhenBusy } from "../../core/page/yieldToPage";
 import { MaterialPBR } from "../../materials/materialPbr";
 import type { Plugin } from "../../scene/plugin/plugin";
-import { WrapMode } from "../../textures/textureConfig";
+import { WrapMode } from "../../textures/settings/textureConfig";
 import type { MaterialData, UVRectangle } from "./materialData";
 import {
   type DrawingFrame,

@@ -1,6 +1,6 @@
 import { createSVGBlobFromSVGElement } from "../../core/files/svgFile";
 import { type Box2, Color, Matrix3, Vector2, Vector3 } from "../../core/math";
-import { SVGTexture } from "../../textures/svgTexture";
+import { SVGTexture } from "../../textures/svg/svgTexture";
 import { SVG_NAMESPACE } from "./svgLoader";
 
 /** Where a texture lies in the document: it is centred on the origin and spans `left` and `up`. */

@@ -1,4 +1,4 @@
-import { yieldWhenBusy } from "../../core/page/yieldToPage";
+import { yieldWhenBusy } from "../../core/async/yieldToPage";
 import { PluginChangeType } from "../../scene/plugin/pluginEnums";
 import type { SVGNode } from "./createNodes";
 import type { SVGGeometrySelectable } from "./svgGeometrySelectable";

@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, describe, expect, it, vi } from "vitest";
 import { blobToDataUrl } from "../../core/files/binary";
-import { GeometryBake } from "../../core/geometryBake";
 import { Box3, Matrix4, Vector3 } from "../../core/math";
+import { GeometryBake } from "../../core/model/geometryBake";
 import { hasSampleFiles, readSampleFile } from "../../core/testing/sampleFiles";
 import { countOpenEdges, getVolume, rounded } from "../../geometry/testing/measures";
 import { ImportManager } from "../../import/importManager";

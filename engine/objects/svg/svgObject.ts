@@ -1,6 +1,6 @@
-import { GeometryBake } from "../../core/geometryBake";
 import { type Box3, Matrix4 } from "../../core/math";
-import { sceneObjects } from "../../core/sceneObjects";
+import { GeometryBake } from "../../core/model/geometryBake";
+import { sceneObjects } from "../../core/model/sceneObjects";
 import { MeshObject } from "../../scene/meshes/meshObject";
 import { ViewType } from "../../scene/meshes/viewType";
 import type { BakeSettings } from "../../scene/plugin/pluginBakes";

@@ -1,5 +1,5 @@
+import { yieldWhenBusy } from "../../core/async/yieldToPage";
 import { Box2, type Matrix3, type Path, type Shape } from "../../core/math";
-import { yieldWhenBusy } from "../../core/page/yieldToPage";
 import { createFillShapes } from "../shapes/fillShapes";
 import {
   createMaterialData,

@@ -1,6 +1,6 @@
 import { readSvgFileAsSVGElement } from "../../core/files/svgFile";
 import { getUuidV4String } from "../../core/uuid";
-import type { SVGTexture } from "../../textures/svgTexture";
+import type { SVGTexture } from "../../textures/svg/svgTexture";
 import type { ShapeNode } from "./svgParsing";
 
 /** Each gradient or pattern fill has a texture. Beyond this many pixels in all, they get smaller than is asked for. */

@@ -1,5 +1,5 @@
 import { ExtrudeGeometry, Matrix4, Quaternion, type Shape, ShapePath, Vector3 } from "../../core/math";
-import { clamp } from "../../core/valueHelpers";
+import { clamp } from "../../core/math/scalars";
 import { removeFacesWithZeroSurfaceAreaFromBufferGeometry } from "../../geometry/edits/cleanUp";
 import { UV_TYPE } from "../../geometry/geometry";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
@@ -27,7 +27,7 @@ export interface Letter {
 /** Letters sit closer than their font says. */
 const ADVANCE_FACTOR = 0.9;
 /** Files may ask for any number. */
-const MAX_BEVEL_SEGMENTS = 100;
+const MAX_BEVEL_SEGMENTS = 32;
 /** Measuring curves that are many times longer never reaches its precision, and takes for ever. */
 const MAX_CONTOUR_OFFSET = 1e5;
 const UPRIGHT = new Matrix4().makeRotationX(Math.PI / 2);

@@ -1,6 +1,6 @@
-import { GeometryBake, groupGeometryBake } from "../../core/geometryBake";
 import { type Box3, Matrix4, Vector3 } from "../../core/math";
-import { sceneObjects } from "../../core/sceneObjects";
+import { GeometryBake, groupGeometryBake } from "../../core/model/geometryBake";
+import { sceneObjects } from "../../core/model/sceneObjects";
 import { storeFields } from "../../core/settings/fields";
 import type { Expression } from "../../expressions/expression";
 import { MeshObject } from "../../scene/meshes/meshObject";

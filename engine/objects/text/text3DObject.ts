@@ -1,4 +1,4 @@
-import { yieldWhenBusy } from "../../core/page/yieldToPage";
+import { yieldWhenBusy } from "../../core/async/yieldToPage";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import type { ParsedFont } from "../../ui/model/fontParser";
 import type { Letter, LetterStyle } from "./letterGeometry";

@@ -1,5 +1,5 @@
 // The entries of the full editor's menus and share dialog, misspellings included. The viewer itself reads none of them.
-import { namesAsValues } from "../../core/namesAsValues";
+import { namesAsValues } from "../../core/values/namesAsValues";
 
 export const MAIN_MENU_ITEMS = namesAsValues(
   "BACK_TO_PROJECT",

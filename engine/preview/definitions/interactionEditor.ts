@@ -1,6 +1,6 @@
 // The option lists and target rows of the full editor's interaction panel. The viewer itself reads none of them.
 
-import { namesAsValues } from "../../core/namesAsValues";
+import { namesAsValues } from "../../core/values/namesAsValues";
 import { ICON } from "../../ui/framework/iconSet";
 import {
   type ActionTypeUI,

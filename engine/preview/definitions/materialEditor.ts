@@ -1,7 +1,7 @@
 // The lists of the full editor's material, texture and bake panels. The viewer itself reads none of them.
 
 import { TexturePreviewFilterId as FILTER } from "../../core/enums";
-import { namesAsValues } from "../../core/namesAsValues";
+import { namesAsValues } from "../../core/values/namesAsValues";
 import type { QeltTexture, TextureType } from "../../textures/qeltTexture";
 import {
   BakerPanelQuality,

@@ -1,8 +1,8 @@
 import { ErrorWithExtras, ServerErrorWithExtras } from "../../api/errors";
+import { sleep } from "../../core/async/sleep";
 import { getExtensionFromFileName } from "../../core/files/fileNames";
 import { FILE_FORMATS_3D } from "../../core/files/fileTypes";
 import { openLink } from "../../core/page/openLink";
-import { sleep } from "../../core/page/sleep";
 import { deployment } from "../../core/platform/deployment";
 import { getUuidV4String } from "../../core/uuid";
 import type { SceneLibrary } from "../../library/sceneLibrary";

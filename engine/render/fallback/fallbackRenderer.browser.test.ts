@@ -4,7 +4,7 @@ import { expect, it } from "vitest";
 import { Color, Matrix4, Vector3, Vector4 } from "../../core/math";
 import { hasSampleFiles } from "../../core/testing/sampleFiles";
 import { createStructuredBox } from "../../geometry/builders/structuredPrimitives";
-import { BackgroundType } from "../../materials/bgOptions";
+import { BackgroundType } from "../../materials/environment/bgOptions";
 import { MaterialGrid } from "../../materials/materialGrid";
 import { MaterialLine } from "../../materials/materialLine";
 import { MaterialMatcap } from "../../materials/materialMatcap";
@@ -156,9 +156,9 @@ it("lights with shadow casters as plain lights, and with none on the weakest dev
       .at();
   expect(render(true)).toEqual(render(false));
   expect(render(true)[0]).toBeGreaterThan(30);
-  Object.assign(fallback.resources, { noLightsMode: true });
+  Object.assign(fallback.resources, { no_lights_mode: true });
   expect(render(true)[0]).toBe(0);
-  Object.assign(fallback.resources, { noLightsMode: false });
+  Object.assign(fallback.resources, { no_lights_mode: false });
 });
 
 it.each([

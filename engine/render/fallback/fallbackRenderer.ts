@@ -1,4 +1,4 @@
-import { BackgroundType } from "../../materials/bgOptions";
+import { BackgroundType } from "../../materials/environment/bgOptions";
 import { compileColorShaders } from "../frame/colorShaders";
 import { RenderInfo } from "../frame/renderInfo";
 import type { RenderRequest } from "../frame/renderRequest";
@@ -24,7 +24,7 @@ export class FallbackRenderer extends RendererBase<Targets> {
     const { passes, resources } = this;
     const targets = this.beginFrame(request);
     targets.currentFrame++;
-    simplifyLights(request.scene, resources.noLightsMode);
+    simplifyLights(request.scene, resources.no_lights_mode);
     const bounds = this.prepareScene(request);
     const info = new RenderInfo(resources, { ...request, xrView: null }, { bounds, history: targets });
     compileColorShaders(passes.colorPassPBR, info, this.getShadowResolution());
@@ -94,14 +94,14 @@ export class FallbackRenderer extends RendererBase<Targets> {
     if (refracting.length > 0) {
       this.renderBlurredTexture(mainRT, targets);
       bindRenderTarget(targets.temp2RT, targets.tempRB);
-      state.clearColorAndDepth(0, 0, 0, 0);
+      state.clearColorAndDepth(1, 1, 1, 0);
       depthPass.renderRefractionBackfaces(refracting, info);
     }
 
     const inputs = {
       refractionBackFaceDepth: targets.temp2RT,
       reflectionRefractionColor: targets.mipmapRT,
-      reflectionRefractionDepth: depth,
+      reflectionRefractionDepth: targets.depthSSSOpaqueRT,
       maxRefractionLod: targets.blurLevels.length,
     };
     bindRenderTarget(mainRT, depthRB);

@@ -1,5 +1,5 @@
 import type { MaterialPBR } from "../../materials/materialPbr";
-import { HDRImageTexture } from "../../textures/hdrImageTexture";
+import { HDRImageTexture } from "../../textures/hdr/hdrImageTexture";
 import type { ColorPassPBR } from "../passes/shading/colorPassPbr";
 import { setMappingFlags } from "../resources/materialTextures";
 import { isSeeThrough } from "../scene/glRenderScene";

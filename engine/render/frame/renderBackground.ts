@@ -1,9 +1,9 @@
 import type { OBJECT_FIT } from "../../core/enums";
 import type { Color, Matrix3 } from "../../core/math";
-import { BackgroundType, type BGOptions } from "../../materials/bgOptions";
-import { TextureType } from "../../textures/textureChannels";
-import { WrapMode } from "../../textures/textureConfig";
-import type { TextureMapSettings } from "../../textures/textureMapSettings";
+import { BackgroundType, type BGOptions } from "../../materials/environment/bgOptions";
+import { TextureType } from "../../textures/settings/textureChannels";
+import { WrapMode } from "../../textures/settings/textureConfig";
+import type { TextureMapSettings } from "../../textures/settings/textureMapSettings";
 import type { TextureCache } from "../resources/textureCache";
 
 export interface RenderBackgroundImage {

@@ -1,7 +1,7 @@
 import { Matrix3, Matrix4, Vector2, Vector3 } from "../../core/math";
 import { toRad } from "../../core/math/mathHelpers";
 import type { RendererSettings } from "../../library/settings/rendererSettings";
-import type { BackgroundType } from "../../materials/bgOptions";
+import type { BackgroundType } from "../../materials/environment/bgOptions";
 import { isOrthographic } from "../gl/uniformHelpers";
 import type { RenderResources } from "../resources/renderResources";
 import type { GlRenderScene } from "../scene/glRenderScene";
@@ -160,7 +160,7 @@ export class RenderInfo extends RenderInfoBase<GlRenderScene> {
     this.envSpecularTexture = xrView?.cubemap ?? cubemap?.specular ?? null;
     this.envSpecularMaxLod = cubemap?.specularMaxLod ?? 0;
     this.envMaxIntensity = cubemap?.maxIntensity ?? 0;
-    this.envIntensity = resources.noLightsMode ? 1 : hdrOptions.intensity;
+    this.envIntensity = resources.no_lights_mode ? 1 : hdrOptions.intensity;
     this.envRotationMatrix = new Matrix3(cos, sin, 0, -sin, cos, 0, 0, 0, 1);
 
     const brightest = cubemap?.highestPDFdirection;

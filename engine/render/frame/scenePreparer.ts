@@ -1,7 +1,7 @@
 import type { RendererSettings } from "../../library/settings/rendererSettings";
 import type { MaterialPBR } from "../../materials/materialPbr";
-import { TextureType } from "../../textures/textureChannels";
-import { WrapMode } from "../../textures/textureConfig";
+import { TextureType } from "../../textures/settings/textureChannels";
+import { WrapMode } from "../../textures/settings/textureConfig";
 import type { GeometryCache, SelectionPart } from "../resources/geometryCache";
 import { setMappingFlags, setMaterialTextures } from "../resources/materialTextures";
 import type { TextureCache } from "../resources/textureCache";
@@ -38,10 +38,10 @@ export class ScenePreparer {
     this.poolRenderDataMatcap.reset();
     this.poolRenderDataFlatColor.reset();
 
-    for (const items of scene.pbrLists) this.preparePBR(items, settings, bounds);
-    this.preparePBR(scene.opaqueTriangleBakedShadowCatchers, settings, bounds);
+    for (const items of scene.pbrLists) this.updateRenderDataPBR(items, settings, bounds);
+    this.updateRenderDataPBR(scene.opaqueTriangleBakedShadowCatchers, settings, bounds);
     for (const planes of scene.clippingPlaneLists) {
-      for (const { itemPBR } of planes) this.preparePBR([itemPBR], settings, null);
+      for (const { itemPBR } of planes) this.updateRenderDataPBR([itemPBR], settings, null);
     }
     this.prepareUnlit(scene, bounds);
     this.prepareWireframes(scene);
@@ -51,7 +51,7 @@ export class ScenePreparer {
   }
 
   /** Consecutive items share one record for as long as they need the same program and textures. */
-  private preparePBR(
+  private updateRenderDataPBR(
     items: readonly RenderTrianglesItemPBR[],
     settings: RendererSettings,
     bounds: FrustumBounds | null,

@@ -1,4 +1,5 @@
 import { describe, expect, it } from "vitest";
+import { WrapMode } from "../../textures/settings/textureConfig";
 import { createTestContext, drawFragment } from "../testing/testContext";
 import { getFramebuffer } from "./framebuffers";
 import { RenderLog } from "./renderLog";
@@ -66,6 +67,14 @@ describe("programs", () => {
     gl.getError();
     new RenderLog();
   });
+});
+
+it("has a trilinear sampler for each wrap mode", () => {
+  const read = (wrap: WrapMode, name: number) =>
+    gl.getSamplerParameter(webGL.samplers.getSamplerTrilinear(wrap)!, name);
+  expect(read(WrapMode.REPEAT, gl.TEXTURE_MIN_FILTER)).toBe(gl.LINEAR_MIPMAP_LINEAR);
+  expect(read(WrapMode.REPEAT, gl.TEXTURE_WRAP_S)).toBe(gl.REPEAT);
+  expect(read(WrapMode.CLAMP, gl.TEXTURE_WRAP_T)).toBe(gl.CLAMP_TO_EDGE);
 });
 
 it("folds the oldest lines of the log into a count", () => {

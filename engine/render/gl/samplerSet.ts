@@ -1,4 +1,4 @@
-import { WrapMode } from "../../textures/textureConfig";
+import { WrapMode } from "../../textures/settings/textureConfig";
 
 type Sampler = WebGLSampler | null;
 

@@ -4,7 +4,7 @@ import { describe, expect, it } from "vitest";
 import { Matrix4, Vector3 } from "../../core/math";
 import { hasSampleFiles } from "../../core/testing/sampleFiles";
 import { createTorus } from "../../geometry/builders/sphere";
-import { BackgroundType } from "../../materials/bgOptions";
+import { BackgroundType } from "../../materials/environment/bgOptions";
 import { DirectionalLight } from "../../scene/lights/directionalLight";
 import type { Light } from "../../scene/lights/light";
 import { PointLight } from "../../scene/lights/pointLight";

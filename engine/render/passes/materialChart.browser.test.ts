@@ -3,9 +3,9 @@
 import * as three from "three";
 import { describe, expect, it } from "vitest";
 import { hasSampleFiles } from "../../core/testing/sampleFiles";
-import { BackgroundType } from "../../materials/bgOptions";
-import type { HDRImage } from "../../materials/hdrImage";
-import { RGBEToLinear } from "../../textures/image/rgbe";
+import { BackgroundType } from "../../materials/environment/bgOptions";
+import type { HDRImage } from "../../materials/environment/hdrImage";
+import { RGBEToLinear } from "../../textures/hdr/rgbe";
 import { createTestGL } from "../testing/testContext";
 import {
   createTestRenderer,

@@ -1,4 +1,4 @@
-import type { LibraryObject } from "../../core/libraryObject";
+import type { LibraryObject } from "../../core/model/libraryObject";
 import type { Camera } from "../../scene/cameras/camera";
 import type { Selectable } from "../../scene/handles/selectable";
 import type { Plugin } from "../../scene/plugin/plugin";

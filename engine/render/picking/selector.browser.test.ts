@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from "vitest";
 import { type Box3, Matrix4, Vector3 } from "../../core/math";
-import { sceneObjects } from "../../core/sceneObjects";
+import { sceneObjects } from "../../core/model/sceneObjects";
 import { RendererSettings } from "../../library/settings/rendererSettings";
 import { MaterialLine } from "../../materials/materialLine";
 import { Camera } from "../../scene/cameras/camera";

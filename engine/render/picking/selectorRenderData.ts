@@ -1,5 +1,5 @@
-import type { LibraryObject } from "../../core/libraryObject";
-import { equalSetsUnordered } from "../../core/sets";
+import type { LibraryObject } from "../../core/model/libraryObject";
+import { equalSetsUnordered } from "../../core/values/sets";
 import type { Camera } from "../../scene/cameras/camera";
 import type { Plugin } from "../../scene/plugin/plugin";
 import { Selection } from "../../scene/selection/selection";

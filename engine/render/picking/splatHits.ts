@@ -1,6 +1,6 @@
 import { constants } from "../../core/constants";
 import { Box2, Box3, Vector2, Vector3 } from "../../core/math";
-import { sceneObjects } from "../../core/sceneObjects";
+import { sceneObjects } from "../../core/model/sceneObjects";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { DrawnSplats } from "../../scene/renderTasks";
 import { Selection } from "../../scene/selection/selection";

@@ -1,4 +1,4 @@
-import { BackgroundType } from "../../materials/bgOptions";
+import { BackgroundType } from "../../materials/environment/bgOptions";
 import { BLEND } from "../gl/drawState";
 import { bindRenderTarget, blitColor, blitDepth } from "../gl/framebuffers";
 import type { ColorPassInputs, ColorPassOptions } from "../passes/shading/colorPassPbr";

@@ -1,4 +1,4 @@
-import { BackgroundType } from "../../materials/bgOptions";
+import { BackgroundType } from "../../materials/environment/bgOptions";
 import { bindCanvas, bindRenderTarget } from "../gl/framebuffers";
 import { renderBlurredTexture } from "./drawSteps";
 import type { FramePass } from "./frame";

@@ -1,4 +1,4 @@
-import { BackgroundType } from "../../materials/bgOptions";
+import { BackgroundType } from "../../materials/environment/bgOptions";
 import { bindDepthTarget, bindRenderTarget, blitColor, blitDepth } from "../gl/framebuffers";
 import type { RenderTarget2D } from "../gl/renderTargets";
 import type { ColorPassInputs, ColorPassOptions } from "../passes/shading/colorPassPbr";
@@ -13,9 +13,9 @@ import {
   drawDepthOnly,
   drawMask,
   drawReflections,
-  drawSoftShadows,
   drawSubsurface,
   getTransparent,
+  renderSoftShadows,
 } from "./drawSteps";
 import type { Frame, FramePass, TargetName } from "./frame";
 import type { TransparentLayer } from "./transparentLayers";
@@ -177,7 +177,7 @@ function compositeLayer(frame: Frame, layer: TransparentLayer, behind: Behind, i
   const { flags, targets } = frame;
   const { depth, halfResDepth, halfResNormals } = layer;
   if (flags.refraction) drawBackFaces(frame, depth);
-  if (flags.softShadows) drawSoftShadows(frame, halfResDepth, halfResNormals);
+  if (flags.softShadows) renderSoftShadows(frame, halfResDepth, halfResNormals);
   if (flags.reflections && isNearest) {
     drawReflections(frame, getTransparent(frame.scene), {
       depth,
@@ -254,7 +254,13 @@ function shadeMultisampled(frame: Frame, depth: RenderTarget2D, inputs: ColorPas
   let finishedDepth = targets.newDepthRT;
   if (flags.transparentSubsurface) {
     const draw = { inputs, options: UNBLENDED, depth, source: hdr2RT, destination: hdr1RT };
-    drawSubsurface(frame, subsurface, { ...draw, blend: true, alphaMultiplier: 1 });
+    // `hdrMips2RT` may hold the layers behind, which the plain surfaces have yet to refract.
+    drawSubsurface(frame, subsurface, {
+      ...draw,
+      scratch: targets.subsurfaceRT,
+      blend: true,
+      alphaMultiplier: 1,
+    });
     finishedDepth = targets.fit("oldDepthRT");
     copyDepth(frame, targets.newDepthRT, finishedDepth);
     drawDepth(frame, [subsurface], { alphaCutoff: true });

@@ -1,6 +1,6 @@
 import type { MaterialPBR } from "../../materials/materialPbr";
-import { type Channel, TextureSource, TextureType } from "../../textures/textureChannels";
-import { type TextureConfig, WrapMode } from "../../textures/textureConfig";
+import { type Channel, TextureSource, TextureType } from "../../textures/settings/textureChannels";
+import { type TextureConfig, WrapMode } from "../../textures/settings/textureConfig";
 import type { RenderDataPBR } from "../frame/renderData";
 import type { TextureCache } from "./textureCache";
 

@@ -1,7 +1,7 @@
 import { describe, expect, it } from "vitest";
 import { Vector3 } from "../../core/math";
-import { TextureType } from "../../textures/textureChannels";
-import { WrapMode } from "../../textures/textureConfig";
+import { TextureType } from "../../textures/settings/textureChannels";
+import { WrapMode } from "../../textures/settings/textureConfig";
 import { RenderDataPBR } from "../frame/renderData";
 import type { WebGLContext } from "../gl/webglContext";
 import { createTestContext, drawFragment, readPixels } from "../testing/testContext";
@@ -26,6 +26,12 @@ describe.each([
   ["WebGL 1", true],
 ])("%s", (_, webgl1) => {
   const { webGL } = createTestContext({ webgl1 });
+
+  it("has a flat normal for materials without a normal map", () => {
+    const textures = new TextureCache(webGL);
+    expect(sample(webGL, textures.getNormalTexture())).toEqual([127, 127, 255, 255]);
+    textures.dispose();
+  });
 
   it("integrates the BRDF", () => {
     const pixels = readPixels(createIntegratedBRDF(webGL));

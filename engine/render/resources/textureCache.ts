@@ -7,9 +7,9 @@ import {
   type FilteredTexture,
   TextureSource,
   TextureType,
-} from "../../textures/textureChannels";
-import type { WrapMode } from "../../textures/textureConfig";
-import type { TextureFilterSettings } from "../../textures/textureFilterSettings";
+} from "../../textures/settings/textureChannels";
+import type { WrapMode } from "../../textures/settings/textureConfig";
+import type { TextureFilterSettings } from "../../textures/settings/textureFilterSettings";
 import { NO_TESTS } from "../gl/drawState";
 import { withTemporaryFramebuffer } from "../gl/framebuffers";
 import { GL_WRAP_MODES } from "../gl/samplerSet";

@@ -1,6 +1,6 @@
 import type { RendererSettings } from "../../library/settings/rendererSettings";
 import type { RenderImageOptions } from "../../library/settings/renderImageOptions";
-import type { HDRImage } from "../../materials/hdrImage";
+import type { HDRImage } from "../../materials/environment/hdrImage";
 import type { RenderScene } from "../scene/renderScene";
 
 export interface ImageRequest {

@@ -1,9 +1,9 @@
+import { sleep } from "../../core/async/sleep";
 import { Color, Matrix4, Vector3 } from "../../core/math";
-import { sleep } from "../../core/page/sleep";
 import { Signal } from "../../core/signal";
 import { RendererSettings } from "../../library/settings/rendererSettings";
 import { RenderImageOptions } from "../../library/settings/renderImageOptions";
-import type { HDRImage } from "../../materials/hdrImage";
+import type { HDRImage } from "../../materials/environment/hdrImage";
 import type { MaterialInterface } from "../../materials/materialInterface";
 import { MaterialPBR } from "../../materials/materialPbr";
 import { Camera } from "../../scene/cameras/camera";
@@ -24,7 +24,7 @@ export interface ThumbnailView {
 
 interface CacheEntry {
   readonly revision: number;
-  readonly storedAt: number;
+  readonly lastAccessTime: number;
   readonly thumbnail: MaterialThumbnail;
 }
 
@@ -72,7 +72,7 @@ export class MaterialThumbnailer {
     const cached = this.cache.get(databaseId);
     if (cached?.revision === revision) return cached.thumbnail;
     const thumbnail = { ...this.render(material, objects), format: FORMAT };
-    this.cache.set(databaseId, { revision, storedAt: Date.now(), thumbnail });
+    this.cache.set(databaseId, { revision, lastAccessTime: Date.now(), thumbnail });
     return thumbnail;
   }
 
@@ -124,6 +124,7 @@ export class MaterialThumbnailer {
   }
 
   private deleteExpired(): void {
-    for (const [id, { storedAt }] of this.cache) if (Date.now() - storedAt > EXPIRY_MS) this.cache.delete(id);
+    for (const [id, { lastAccessTime }] of this.cache)
+      if (Date.now() - lastAccessTime > EXPIRY_MS) this.cache.delete(id);
   }
 }

@@ -1,5 +1,5 @@
 import type { RendererSettings } from "../../library/settings/rendererSettings";
-import { BackgroundType } from "../../materials/bgOptions";
+import { BackgroundType } from "../../materials/environment/bgOptions";
 import type { Camera } from "../../scene/cameras/camera";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { ImageRenderer } from "./imageRenderer";

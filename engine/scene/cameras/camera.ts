@@ -12,7 +12,7 @@ import {
 } from "../../core/math";
 import { InterpolationType } from "../../core/math/interpolation";
 import { equalsFloatQuaternion, equalsFloatVec3 } from "../../core/math/mathHelpers";
-import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
+import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
 import type { Expression } from "../../expressions/expression";
 import { PluginTarget } from "../handles/pluginTarget";
 import { Plugin } from "../plugin/plugin";

@@ -1,6 +1,6 @@
 import type { InterpolationType } from "../../core/math/interpolation";
+import { clamp01 } from "../../core/math/scalars";
 import { field, withFields } from "../../core/settings/fields";
-import { clamp01 } from "../../core/valueHelpers";
 import { CameraSettingsGroup } from "./cameraSettingsGroup";
 import { FieldOfViewSettings } from "./fieldOfViewSettings";
 

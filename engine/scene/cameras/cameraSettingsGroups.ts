@@ -1,6 +1,6 @@
 import type { InterpolationType } from "../../core/math/interpolation";
+import { equalsFloat } from "../../core/math/scalars";
 import { approximate, type FieldRules, field, withFields } from "../../core/settings/fields";
-import { equalsFloat } from "../../core/valueHelpers";
 import { CameraSettingsGroup } from "./cameraSettingsGroup";
 import { FieldOfViewSettings } from "./fieldOfViewSettings";
 

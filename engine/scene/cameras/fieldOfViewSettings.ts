@@ -1,5 +1,5 @@
 import type { Expression } from "../../expressions/expression";
-import type { ExpressionContext } from "../../expressions/expressionNode";
+import type { ExpressionContext } from "../../expressions/language/expressionNode";
 import { TypedExpression } from "../../expressions/typedExpression";
 import { CameraSettingsGroup } from "./cameraSettingsGroup";
 

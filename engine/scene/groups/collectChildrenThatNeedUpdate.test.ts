@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from "vitest";
-import type { GeometryBake } from "../../core/geometryBake";
 import { Box3, type Matrix4, Vector3 } from "../../core/math";
+import type { GeometryBake } from "../../core/model/geometryBake";
 import { makeSquare } from "../../geometry/testing/testGeometries";
 import { BufferObject } from "../meshes/bufferObject";
 import type { Plugin } from "../plugin/plugin";

@@ -1,7 +1,7 @@
-import type { BakedShape, GeometryBake } from "../../core/geometryBake";
-import type { LibraryObject } from "../../core/libraryObject";
 import { type Box3, Matrix4 } from "../../core/math";
-import { ObjectNode } from "../../core/objectNode";
+import type { BakedShape, GeometryBake } from "../../core/model/geometryBake";
+import type { LibraryObject } from "../../core/model/libraryObject";
+import { ObjectNode } from "../../core/model/objectNode";
 import { MeshObject } from "../meshes/meshObject";
 import type { Plugin, PluginChange } from "../plugin/plugin";
 import type { BakeSettings } from "../plugin/pluginBakes";

@@ -1,14 +1,14 @@
 import { constants } from "../../core/constants";
+import { type Box3, type Matrix4, Vector3, Vector4 } from "../../core/math";
 import {
   type BakedShape,
   FlattenedGeometryBake,
   GeometryBake,
   groupGeometryBake,
-} from "../../core/geometryBake";
-import type { LibraryObject } from "../../core/libraryObject";
-import { type Box3, type Matrix4, Vector3, Vector4 } from "../../core/math";
-import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
-import { equalArrays } from "../../core/sets";
+} from "../../core/model/geometryBake";
+import type { LibraryObject } from "../../core/model/libraryObject";
+import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
+import { equalArrays } from "../../core/values/sets";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { MaterialLine } from "../../materials/materialLine";
 import { beginMeshTask } from "../meshTask";

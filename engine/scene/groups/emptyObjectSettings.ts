@@ -1,4 +1,4 @@
-import { differsInKeys } from "../../core/valueHelpers";
+import { differsInKeys } from "../../core/values/plainValues";
 import { structuredGeometryToBuffer } from "../../geometry/conversions";
 import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
 import { Vertex } from "../../geometry/polygonMesh/vertex";

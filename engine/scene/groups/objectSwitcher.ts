@@ -1,7 +1,7 @@
-import type { BakedShape, GeometryBake } from "../../core/geometryBake";
 import type { Matrix4 } from "../../core/math";
-import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
-import { STATE_OBJECT_SWITCHER_FIELDS } from "../../core/stateFields";
+import type { BakedShape, GeometryBake } from "../../core/model/geometryBake";
+import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
+import { STATE_OBJECT_SWITCHER_FIELDS } from "../../core/model/stateFields";
 import type { MaterialInterface } from "../../materials/materialInterface";
 import type { Camera } from "../cameras/camera";
 import { createContainerBake } from "../plugin/createContainerBake";

@@ -1,6 +1,6 @@
-import type { FlattenedGeometryBake } from "../../core/geometryBake";
-import type { LibraryObject } from "../../core/libraryObject";
 import type { Matrix4 } from "../../core/math";
+import type { FlattenedGeometryBake } from "../../core/model/geometryBake";
+import type { LibraryObject } from "../../core/model/libraryObject";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import type { MeshObject } from "../meshes/meshObject";
 import { beginMeshTask } from "../meshTask";

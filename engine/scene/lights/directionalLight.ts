@@ -1,8 +1,8 @@
 import { Matrix4, type Vector3 } from "../../core/math";
 import { toRad } from "../../core/math/mathHelpers";
-import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
+import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
 import { withFields } from "../../core/settings/fields";
-import { DirectionalShadow } from "../../materials/shadow";
+import { DirectionalShadow } from "../../materials/environment/shadow";
 import type { RenderScene } from "../sceneServices";
 import type { ExportLightValues } from "./exportLightData";
 import { type LightShape, LightType } from "./light";

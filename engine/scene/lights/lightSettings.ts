@@ -1,10 +1,10 @@
 import { Vector3 } from "../../core/math";
 import { copyFields, equalFields, withFields } from "../../core/settings/fields";
 import type { Expression } from "../../expressions/expression";
-import type { ExpressionContext } from "../../expressions/expressionNode";
 import { ExpressionVector } from "../../expressions/expressionVector";
+import type { ExpressionContext } from "../../expressions/language/expressionNode";
 import { TypedExpression } from "../../expressions/typedExpression";
-import { Shadow } from "../../materials/shadow";
+import { Shadow } from "../../materials/environment/shadow";
 import { PluginSettings } from "../plugin/pluginSettings";
 
 /** The intensity that users set as 100. */

@@ -1,5 +1,5 @@
 import { Matrix4, Quaternion, Vector3 } from "../../core/math";
-import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
+import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
 import type { RenderSceneOptions } from "../sceneServices";
 import type { ExportLightValues } from "./exportLightData";
 import { Light, type LightShape, LightType } from "./light";

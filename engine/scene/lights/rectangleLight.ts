@@ -1,5 +1,5 @@
 import { Matrix4, type Vector2 } from "../../core/math";
-import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
+import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
 import { withFields } from "../../core/settings/fields";
 import { ExpressionVector2 } from "../../expressions/expressionVector2";
 import type { ExportLightValues } from "./exportLightData";

@@ -1,6 +1,6 @@
 import { Matrix4 } from "../../core/math";
 import { toRad } from "../../core/math/mathHelpers";
-import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
+import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
 import { withFields } from "../../core/settings/fields";
 import type { ExportLightValues } from "./exportLightData";
 import { type LightShape, LightType } from "./light";

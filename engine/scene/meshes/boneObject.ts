@@ -1,6 +1,6 @@
-import type { BakedShape, GeometryBake } from "../../core/geometryBake";
 import { type Box3, type Matrix4, Vector3 } from "../../core/math";
-import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
+import type { BakedShape, GeometryBake } from "../../core/model/geometryBake";
+import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
 import { createContainerBake } from "../plugin/createContainerBake";
 import { Plugin } from "../plugin/plugin";
 import type { BakeSettings } from "../plugin/pluginBakes";

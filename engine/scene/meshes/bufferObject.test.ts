@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { Box3, Matrix4, Vector3 } from "../../core/math";
-import { sceneObjects } from "../../core/sceneObjects";
+import { sceneObjects } from "../../core/model/sceneObjects";
 import { UV_TYPE } from "../../geometry/geometry";
 import { TextureGeometry } from "../../geometry/polygonMesh/textureGeometry";
 import { makeCube, makeSquare } from "../../geometry/testing/testGeometries";

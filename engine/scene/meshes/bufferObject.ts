@@ -1,6 +1,6 @@
-import { type BakedShape, GeometryBake } from "../../core/geometryBake";
 import { type Box3, Matrix4 } from "../../core/math";
-import { sceneObjects, sceneObjectsUiNames } from "../../core/sceneObjects";
+import { type BakedShape, GeometryBake } from "../../core/model/geometryBake";
+import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
 import { UV_TYPE } from "../../geometry/geometry";
 import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
 import { TextureGeometry } from "../../geometry/polygonMesh/textureGeometry";

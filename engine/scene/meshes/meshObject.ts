@@ -1,6 +1,6 @@
 import { constants } from "../../core/constants";
 import type { Matrix4, Quaternion } from "../../core/math";
-import { isMorphWeightField, morphWeightField, morphWeightIndex } from "../../core/stateFields";
+import { isMorphWeightField, morphWeightField, morphWeightIndex } from "../../core/model/stateFields";
 import { MATCAP_VIOLET_TEXTURE } from "../../materials/builtInTextures";
 import type { MaterialInterface } from "../../materials/materialInterface";
 import { MaterialMatcap } from "../../materials/materialMatcap";

@@ -1,4 +1,4 @@
-import { type BakedShape, GeometryBake } from "../../core/geometryBake";
+import { type BakedShape, GeometryBake } from "../../core/model/geometryBake";
 import type { Plugin } from "./plugin";
 import type { BakeSettings } from "./pluginBakes";
 

@@ -1,24 +1,25 @@
 import type { Recorder } from "../../core/undoRedo";
+
 // Plugin is one class, which object kinds everywhere override. Its members are short: a longer body is a function in the
 // file of its concern, such as pluginTransform.ts, and takes the object. This file imports values from those; they import
 // Plugin as a type only, and distinguish kinds by `getType()`. Geometry, materials and textures never import values from
 // engine/scene. The fields are public for those functions; other code uses the operations, which emit changes.
 
-import type { ChangeRecord } from "../../core/changeRecord";
 import { SettingsType } from "../../core/enums";
-import type { BakedShape, GeometryBake } from "../../core/geometryBake";
-import type { LibraryObject } from "../../core/libraryObject";
 import { type Box3, Euler, Matrix4, Quaternion, type Vector3, type Vector4 } from "../../core/math";
-import { ObjectNode, type RecursionType } from "../../core/objectNode";
+import { equalsFloat } from "../../core/math/scalars";
+import type { ChangeRecord } from "../../core/model/changeRecord";
+import type { BakedShape, GeometryBake } from "../../core/model/geometryBake";
+import type { LibraryObject } from "../../core/model/libraryObject";
+import { ObjectNode, type RecursionType } from "../../core/model/objectNode";
 import type { Credits } from "../../core/settings/credits";
 import { Signal } from "../../core/signal";
 import type { UndoRedo } from "../../core/undoRedo";
-import { equalsFloat } from "../../core/valueHelpers";
 import type { Expression } from "../../expressions/expression";
 import { EXPRESSION_ENTITY_TYPE } from "../../expressions/expressionEntity";
-import type { ExpressionContext } from "../../expressions/expressionNode";
 import type { ExpressionValue } from "../../expressions/expressionValue";
 import type { ExpressionVector3 } from "../../expressions/expressionVector3";
+import type { ExpressionContext } from "../../expressions/language/expressionNode";
 import type { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
 import { MaterialAssignable } from "../../materials/materialAssignable";
 import type { MaterialInterface } from "../../materials/materialInterface";

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { type BakedShape, GeometryBake } from "../../core/geometryBake";
 import { Euler, Matrix4, Vector3 } from "../../core/math";
-import { sceneObjects } from "../../core/sceneObjects";
+import { type BakedShape, GeometryBake } from "../../core/model/geometryBake";
+import { sceneObjects } from "../../core/model/sceneObjects";
 import { UV_TYPE } from "../../geometry/geometry";
 import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
 import { makeCube, makeSquare } from "../../geometry/testing/testGeometries";

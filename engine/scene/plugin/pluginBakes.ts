@@ -1,8 +1,8 @@
-import { type BakedShape, type GeometryBake, groupGeometryBake } from "../../core/geometryBake";
 import { Matrix4 } from "../../core/math";
 import { getTRSDecomposition } from "../../core/math/mathHelpers";
-import { ObjectNode } from "../../core/objectNode";
-import { sceneObjects } from "../../core/sceneObjects";
+import { type BakedShape, type GeometryBake, groupGeometryBake } from "../../core/model/geometryBake";
+import { ObjectNode } from "../../core/model/objectNode";
+import { sceneObjects } from "../../core/model/sceneObjects";
 import { bufferGeometryToStructured, structuredGeometryToBuffer } from "../../geometry/conversions";
 import { UV_TYPE } from "../../geometry/geometry";
 import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";

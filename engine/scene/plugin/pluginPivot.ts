@@ -1,7 +1,7 @@
 import { Box3, Matrix4, Quaternion, Vector3 } from "../../core/math";
 import { equalsFloatVec3, getTRSDecomposition } from "../../core/math/mathHelpers";
+import { roundToDecimals } from "../../core/math/scalars";
 import { Command, runStep, type UndoRedo } from "../../core/undoRedo";
-import { roundToDecimals } from "../../core/valueHelpers";
 import { getPlacement, type UV0Projection } from "../uvProjection/uv0Projection";
 import type { Plugin } from "./plugin";
 import { PluginChangeType } from "./pluginEnums";

@@ -1,6 +1,9 @@
 import { Box3, type Quaternion } from "../../core/math";
 import { toDeg } from "../../core/math/mathHelpers";
-import { STATE_COMMON_PLUGIN_FIELDS as FIELDS, transformTypeToComponentIdx } from "../../core/stateFields";
+import {
+  STATE_COMMON_PLUGIN_FIELDS as FIELDS,
+  transformTypeToComponentIdx,
+} from "../../core/model/stateFields";
 import type { ExpressionValue } from "../../expressions/expressionValue";
 import type { Plugin } from "./plugin";
 import { PluginChangeType } from "./pluginEnums";

@@ -1,8 +1,8 @@
 import { Euler, Matrix4, Quaternion, Vector3 } from "../../core/math";
 import { equalsFloatQuaternion, getTRSDecomposition } from "../../core/math/mathHelpers";
-import { transformTypeToComponentIdx } from "../../core/stateFields";
+import { equalsFloat } from "../../core/math/scalars";
+import { transformTypeToComponentIdx } from "../../core/model/stateFields";
 import { Command, type UndoRedo } from "../../core/undoRedo";
-import { equalsFloat } from "../../core/valueHelpers";
 import type { ExpressionVector3 } from "../../expressions/expressionVector3";
 import type { TypedExpression } from "../../expressions/typedExpression";
 import type { Plugin } from "./plugin";

@@ -1,5 +1,5 @@
-import type { LibraryObject } from "../../core/libraryObject";
-import { ObjectNode } from "../../core/objectNode";
+import type { LibraryObject } from "../../core/model/libraryObject";
+import { ObjectNode } from "../../core/model/objectNode";
 import type { RenderSceneOptions } from "../sceneServices";
 import { copyUnwrappedUVs } from "../uvProjection/uv0Packing";
 import { copyProjection } from "../uvProjection/uv0Projection";

@@ -1,5 +1,5 @@
-import type { ChangeRecord } from "../../core/changeRecord";
-import { LibraryObject } from "../../core/libraryObject";
+import type { ChangeRecord } from "../../core/model/changeRecord";
+import { LibraryObject } from "../../core/model/libraryObject";
 import type { ExpressionValue } from "../../expressions/expressionValue";
 import type { MaterialInterface } from "../../materials/materialInterface";
 import type { Plugin } from "../plugin/plugin";

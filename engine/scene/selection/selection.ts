@@ -1,6 +1,6 @@
 import { Vector3 } from "../../core/math";
-import { equalSets, getFirstValueInSet, getLastValueInSet } from "../../core/sets";
 import { Signal } from "../../core/signal";
+import { equalSets, getFirstValueInSet, getLastValueInSet } from "../../core/values/sets";
 import type { Edge } from "../../geometry/polygonMesh/edge";
 import type { Face } from "../../geometry/polygonMesh/face";
 import type { Vertex } from "../../geometry/polygonMesh/vertex";

@@ -1,5 +1,5 @@
-import type { ChangeRecord } from "../../core/changeRecord";
 import { type Box3, Matrix4, Vector3, type Vector3Like } from "../../core/math";
+import type { ChangeRecord } from "../../core/model/changeRecord";
 import type { Signal } from "../../core/signal";
 import { Plugin } from "../plugin/plugin";
 import { PluginSettings } from "../plugin/pluginSettings";

@@ -1,5 +1,5 @@
 import { type Matrix4, Quaternion, Vector3 } from "../../core/math";
-import { equals } from "../../core/valueHelpers";
+import { equals } from "../../core/values/plainValues";
 import type { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import type { Plugin } from "../plugin/plugin";

@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from "vitest";
-import { BackgroundType, BGOptions } from "../../materials/bgOptions";
-import { ImageTexture } from "../../textures/imageTexture";
+import { BackgroundType, BGOptions } from "../../materials/environment/bgOptions";
+import { ImageTexture } from "../../textures/still/imageTexture";
 import { DataDeserializerHelper } from "../data/dataDeserializerHelper";
 import { FileStatisticsTracker } from "../data/fileStatisticsTracker";
 import { asStored, getBytes, NO_DEPENDENCIES } from "../testing/testNodes";

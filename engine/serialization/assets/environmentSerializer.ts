@@ -1,11 +1,11 @@
 import { OBJECT_FIT } from "../../core/enums";
 import { Color } from "../../core/math";
 import { getEnvironmentThumbnailLink } from "../../core/platform/contentUrls";
-import { isNullValue } from "../../core/valueHelpers";
-import { BackgroundType, type BGOptions } from "../../materials/bgOptions";
-import type { HDRBGOptions } from "../../materials/hdrBgOptions";
-import type { HDRImage } from "../../materials/hdrImage";
-import type { ImageBGOptions } from "../../materials/imageBgOptions";
+import { isNullValue } from "../../core/values/plainValues";
+import { BackgroundType, type BGOptions } from "../../materials/environment/bgOptions";
+import type { HDRBGOptions } from "../../materials/environment/hdrBgOptions";
+import type { HDRImage } from "../../materials/environment/hdrImage";
+import type { ImageBGOptions } from "../../materials/environment/imageBgOptions";
 import { DataDeserializerHelper } from "../data/dataDeserializerHelper";
 import { DataSerializerHelper } from "../data/dataSerializerHelper";
 import type { FileStatisticsTracker } from "../data/fileStatisticsTracker";

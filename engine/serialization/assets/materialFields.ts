@@ -1,5 +1,6 @@
 import { Vector3 } from "../../core/math";
-import { isNullValue, sanitizeNumericExpressionInput } from "../../core/valueHelpers";
+import { sanitizeNumericExpressionInput } from "../../core/values/numericInput";
+import { isNullValue } from "../../core/values/plainValues";
 import { AlphaMode } from "../../materials/materialEnums";
 import type { ConfigName, MaterialPBR } from "../../materials/materialPbr";
 import { converted, type Field, field, group, orElse, plain, plainEach } from "../records/fieldTable";

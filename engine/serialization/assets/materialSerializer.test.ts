@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from "vitest";
 import { Vector3 } from "../../core/math";
 import { MaterialPBR } from "../../materials/materialPbr";
-import { ImageTexture } from "../../textures/imageTexture";
+import { ImageTexture } from "../../textures/still/imageTexture";
 import { DataDeserializerHelper } from "../data/dataDeserializerHelper";
 import { asStored, NO_DEPENDENCIES } from "../testing/testNodes";
 import { MaterialSerializer } from "./materialSerializer";

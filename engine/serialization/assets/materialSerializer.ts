@@ -1,7 +1,7 @@
 import { MaterialType } from "../../materials/materialEnums";
 import type { MaterialInterface } from "../../materials/materialInterface";
 import { CONFIG_TO_UVTYPE_MAP, type ConfigName, MaterialPBR } from "../../materials/materialPbr";
-import type { TextureConfig } from "../../textures/textureConfig";
+import type { TextureConfig } from "../../textures/settings/textureConfig";
 import { DataDeserializerHelper } from "../data/dataDeserializerHelper";
 import { DataSerializerHelper } from "../data/dataSerializerHelper";
 import type { NodeRecord } from "../nodeRecord";

@@ -1,15 +1,15 @@
 import { Vector2, Vector3 } from "../../core/math";
-import { FigmaFrameTexture } from "../../textures/figmaFrameTexture";
-import { GIFTexture } from "../../textures/gifTexture";
-import type { ColorItem, GradientTexture } from "../../textures/gradientTexture";
-import { HDRImageTexture } from "../../textures/hdrImageTexture";
-import { ImageTexture } from "../../textures/imageTexture";
-import { LinearGradientTexture } from "../../textures/linearGradientTexture";
-import { LottieTexture } from "../../textures/lottieTexture";
-import { MP4Texture } from "../../textures/mp4Texture";
+import { GIFTexture } from "../../textures/animated/gifTexture";
+import { LottieTexture } from "../../textures/animated/lottieTexture";
+import { MP4Texture } from "../../textures/animated/mp4Texture";
+import type { ColorItem, GradientTexture } from "../../textures/gradients/gradientTexture";
+import { LinearGradientTexture } from "../../textures/gradients/linearGradientTexture";
+import { RadialGradientTexture } from "../../textures/gradients/radialGradientTexture";
+import { HDRImageTexture } from "../../textures/hdr/hdrImageTexture";
 import { ORIGINAL_SIZE, type QeltTexture, type TextureType } from "../../textures/qeltTexture";
-import { RadialGradientTexture } from "../../textures/radialGradientTexture";
-import { SVGTexture } from "../../textures/svgTexture";
+import { FigmaFrameTexture } from "../../textures/still/figmaFrameTexture";
+import { ImageTexture } from "../../textures/still/imageTexture";
+import { SVGTexture } from "../../textures/svg/svgTexture";
 import type { NodeRecord } from "../nodeRecord";
 import { deserializeVector2, serializeVector2, serializeVector3 } from "../records/valueEncodings";
 

@@ -1,6 +1,6 @@
 import { ErrorReportCategory, ErrorReportType } from "../../core/enums";
 import { SerializationError } from "../../core/files/serializationError";
-import { HDRImageTexture } from "../../textures/hdrImageTexture";
+import { HDRImageTexture } from "../../textures/hdr/hdrImageTexture";
 import type { QeltTexture, TextureType } from "../../textures/qeltTexture";
 import { DataDeserializerHelper } from "../data/dataDeserializerHelper";
 import { DataSerializerHelper } from "../data/dataSerializerHelper";

@@ -2,7 +2,7 @@ import { ErrorReportType } from "../../core/enums";
 import { bytesOf } from "../../core/files/binary";
 import { SerializationError } from "../../core/files/serializationError";
 import { unifiedZipFileBuffers } from "../../core/files/zip";
-import { MAX_MORPH_TARGETS } from "../../core/stateFields";
+import { MAX_MORPH_TARGETS } from "../../core/model/stateFields";
 import { UV_TYPE } from "../../geometry/geometry";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import type { CornerArray } from "../../geometry/triangleArrays/cornerArrays";

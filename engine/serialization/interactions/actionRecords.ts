@@ -1,6 +1,6 @@
 import { Vector3 } from "../../core/math";
 import { InterpolationType } from "../../core/math/interpolation";
-import { QeltEvent } from "../../core/qeltEvent";
+import { QeltEvent } from "../../core/model/qeltEvent";
 import { Expression } from "../../expressions/expression";
 import { TypedExpression } from "../../expressions/typedExpression";
 import type { ActionData } from "../../interactions/model/additionalData";

@@ -1,6 +1,6 @@
-import { QeltEvent } from "../../core/qeltEvent";
+import { QeltEvent } from "../../core/model/qeltEvent";
 import { Expression } from "../../expressions/expression";
-import { OPERATOR } from "../../expressions/operatorNodes";
+import { OPERATOR } from "../../expressions/language/operatorNodes";
 import type { ConditionData } from "../../interactions/model/additionalData";
 import { InteractionCondition } from "../../interactions/model/interactionCondition";
 import * as types from "../../interactions/model/interactionTypes";

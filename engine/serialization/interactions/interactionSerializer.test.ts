@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from "vitest";
-import type { LibraryObject } from "../../core/libraryObject";
-import { QeltEvent } from "../../core/qeltEvent";
+import type { LibraryObject } from "../../core/model/libraryObject";
+import { QeltEvent } from "../../core/model/qeltEvent";
 import { Variable } from "../../expressions/variable";
 import { Animation } from "../../interactions/animation/animation";
 import { Interaction } from "../../interactions/model/interaction";
@@ -22,7 +22,7 @@ import { Camera } from "../../scene/cameras/camera";
 import { ObjectSwitcher } from "../../scene/groups/objectSwitcher";
 import { PluginSelection } from "../../scene/selection/pluginSelection";
 import { TestObject } from "../../scene/testing/testObjects";
-import { GIFTexture } from "../../textures/gifTexture";
+import { GIFTexture } from "../../textures/animated/gifTexture";
 import { Sound } from "../../textures/sound";
 import { TextData } from "../../ui/model/widgets/textData";
 import { removeDependencies } from "../dependencyKeys";
@@ -196,10 +196,11 @@ function describePart({
 beforeEach(() => EventVariableRegistry.clear());
 
 describe("the current layout", () => {
-  it("takes the defaults for axes and interpolations that can't be played", () => {
-    const stored = { target: "View", trackAxis: "W", upAxis: 3, duration: "1", interpolationType: "WOBBLE" };
+  it("takes the defaults for targets, axes and interpolations that can't be played", () => {
+    const stored = { target: {}, trackAxis: "W", upAxis: 3, duration: "1", interpolationType: "WOBBLE" };
     const [lookAt] = load({ actions: [action("LOOK_AT", kind("self"), stored)] }).getActions();
     expect(lookAt.additionalData).toMatchObject({
+      lookAtTarget: "None",
       lookAtTrackAxis: "Z",
       lookAtUpAxis: "Y",
       interpolationType: "HERMITE_NORMALIZED",

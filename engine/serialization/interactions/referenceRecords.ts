@@ -1,5 +1,5 @@
-import type { LibraryObject } from "../../core/libraryObject";
-import { QeltEvent } from "../../core/qeltEvent";
+import type { LibraryObject } from "../../core/model/libraryObject";
+import { QeltEvent } from "../../core/model/qeltEvent";
 import { Variable } from "../../expressions/variable";
 import { Animation } from "../../interactions/animation/animation";
 import type { LookAtTarget } from "../../interactions/model/additionalData";
@@ -17,7 +17,7 @@ import { Camera } from "../../scene/cameras/camera";
 import { ObjectSwitcher } from "../../scene/groups/objectSwitcher";
 import { Plugin } from "../../scene/plugin/plugin";
 import { PluginSelection } from "../../scene/selection/pluginSelection";
-import { AnimatedTexture } from "../../textures/animatedTexture";
+import { AnimatedTexture } from "../../textures/animated/animatedTexture";
 import { Sound } from "../../textures/sound";
 import { UserInterface } from "../../ui/model/userInterface";
 import { type Dependencies, getDependency, getOrAddDependencyIndex, type NodeRecord } from "../nodeRecord";
@@ -140,7 +140,6 @@ export function deserializeLookAtTarget(
   stored: StoredLookAtTarget,
   referenceObjects: Dependencies = [],
 ): LookAtTarget {
-  return typeof stored === "number"
-    ? (getDependency<Plugin>(referenceObjects, stored, Plugin) ?? "None")
-    : (stored as LookAtTarget);
+  if (typeof stored === "number") return getDependency<Plugin>(referenceObjects, stored, Plugin) ?? "None";
+  return stored && typeof stored !== "string" ? "None" : (stored as LookAtTarget);
 }

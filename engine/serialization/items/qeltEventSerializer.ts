@@ -1,4 +1,4 @@
-import { QeltEvent } from "../../core/qeltEvent";
+import { QeltEvent } from "../../core/model/qeltEvent";
 import type { NodeRecord } from "../nodeRecord";
 import type { NodeSource } from "../serializer";
 

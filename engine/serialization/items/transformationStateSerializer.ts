@@ -1,4 +1,4 @@
-import { sanitizeNumericExpressionInput } from "../../core/valueHelpers";
+import { sanitizeNumericExpressionInput } from "../../core/values/numericInput";
 import type { ExpressionVector3 } from "../../expressions/expressionVector3";
 import {
   TransformationState,

@@ -7,7 +7,7 @@ import type { MaterialPBR } from "../../materials/materialPbr";
 import { PrimitiveBox } from "../../objects/primitives/primitiveBox";
 import { PrimitiveSphere } from "../../objects/primitives/primitiveSphere";
 import { PrimitiveSquarePlane } from "../../objects/primitives/primitiveSquarePlane";
-import { ImageTexture } from "../../textures/imageTexture";
+import { ImageTexture } from "../../textures/still/imageTexture";
 
 afterEach(() => vi.restoreAllMocks());
 

@@ -1,5 +1,5 @@
 import { Vector3 } from "../../core/math";
-import type { DirectionalShadow, Shadow } from "../../materials/shadow";
+import type { DirectionalShadow, Shadow } from "../../materials/environment/shadow";
 import { deserializeVector3, type StoredVector3, serializeVector3 } from "./valueEncodings";
 
 export interface ShadowRecord {

@@ -1,9 +1,9 @@
 import type { OBJECT_FIT } from "../../core/enums";
 import { toDeg } from "../../core/math/mathHelpers";
-import { sanitizeNumericExpressionInput } from "../../core/valueHelpers";
-import type { WrapMode } from "../../textures/textureConfig";
-import type { TextureFilterSettings } from "../../textures/textureFilterSettings";
-import type { TextureMapSettings } from "../../textures/textureMapSettings";
+import { sanitizeNumericExpressionInput } from "../../core/values/numericInput";
+import type { WrapMode } from "../../textures/settings/textureConfig";
+import type { TextureFilterSettings } from "../../textures/settings/textureFilterSettings";
+import type { TextureMapSettings } from "../../textures/settings/textureMapSettings";
 import { type Field, field, orElse, plain, type StoredRecord } from "./fieldTable";
 
 /** A stored `TextureConfig`. */

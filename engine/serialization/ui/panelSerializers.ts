@@ -1,5 +1,5 @@
 import { Vector2 } from "../../core/math";
-import { sceneObjects } from "../../core/sceneObjects";
+import { sceneObjects } from "../../core/model/sceneObjects";
 import { Plugin } from "../../scene/plugin/plugin";
 import { CUSTOMIZER_TYPE } from "../../ui/model/vocabulary";
 import { ContainerData, ContainerDataSettings } from "../../ui/model/widgets/containerData";

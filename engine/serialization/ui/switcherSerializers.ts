@@ -1,4 +1,4 @@
-import { LibraryObject } from "../../core/libraryObject";
+import { LibraryObject } from "../../core/model/libraryObject";
 import { UV_TYPE } from "../../geometry/geometry";
 import type { UserInterface } from "../../ui/model/userInterface";
 import {

@@ -3,7 +3,7 @@ import { Variable } from "../../expressions/variable";
 import { MaterialPBR } from "../../materials/materialPbr";
 import { EmptyObject } from "../../scene/groups/emptyObject";
 import { ObjectSwitcher } from "../../scene/groups/objectSwitcher";
-import { LinearGradientTexture } from "../../textures/linearGradientTexture";
+import { LinearGradientTexture } from "../../textures/gradients/linearGradientTexture";
 import type { UserInterface } from "../../ui/model/userInterface";
 import type { ObjectSwitcherData } from "../../ui/model/widgets/objectSwitcherData";
 import type { TextData } from "../../ui/model/widgets/textData";

@@ -1,5 +1,5 @@
 import { Vector3 } from "../../core/math";
-import { clamp01 } from "../../core/valueHelpers";
+import { clamp01 } from "../../core/math/scalars";
 import {
   createBlobFromImageData,
   createEmptyImageData,

@@ -1,6 +1,6 @@
-import type { LibraryObject } from "../../core/libraryObject";
+import { waitAtMost } from "../../core/async/sleep";
 import { Listeners } from "../../core/listeners";
-import { waitAtMost } from "../../core/page/sleep";
+import type { LibraryObject } from "../../core/model/libraryObject";
 import type { Recorder } from "../../core/undoRedo";
 import type { InteractionEventDispatcher } from "../../interactions/runtime/interactionEventDispatcher";
 import type { SceneLibrary } from "../../library/sceneLibrary";

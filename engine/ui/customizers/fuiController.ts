@@ -1,7 +1,7 @@
 import { Listeners } from "../../core/listeners";
 import type { Matrix4, Vector2Like, Vector4 } from "../../core/math";
+import { STATE_USER_INTERFACE_FIELDS } from "../../core/model/stateFields";
 import { Signal } from "../../core/signal";
-import { STATE_USER_INTERFACE_FIELDS } from "../../core/stateFields";
 import type { UiRequest } from "../../interactions/runtime/requests";
 import type { SceneLibrary } from "../../library/sceneLibrary";
 import type { MaterialInterface } from "../../materials/materialInterface";

@@ -1,10 +1,10 @@
-import type { LibraryObject } from "../../core/libraryObject";
+import type { LibraryObject } from "../../core/model/libraryObject";
 import { type Recorder, runEdit } from "../../core/undoRedo";
 import type { UserInterfaceLibrary } from "../../library/collections/userInterfaceLibrary";
 import type { MaterialInterface } from "../../materials/materialInterface";
 import { ObjectSwitcher } from "../../scene/groups/objectSwitcher";
 import type { Plugin } from "../../scene/plugin/plugin";
-import { TextureConfig } from "../../textures/textureConfig";
+import { TextureConfig } from "../../textures/settings/textureConfig";
 import { MaterialSwitcherData } from "../model/widgets/materialSwitcherData";
 import { ObjectSwitcherData } from "../model/widgets/objectSwitcherData";
 import { SwitcherSettings } from "../model/widgets/switcherSettings";

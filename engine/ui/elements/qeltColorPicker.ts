@@ -1,7 +1,8 @@
-import { debounce } from "../../core/debounce";
+import { debounce } from "../../core/async/debounce";
 import { Listeners } from "../../core/listeners";
 import { convertHSBToRGB } from "../../core/math/colorMath";
-import { clamp01 } from "../../core/valueHelpers";
+import { clamp01 } from "../../core/math/scalars";
+import { takeArrowKey } from "./arrowKeys";
 import { WebCompChangeType } from "./events";
 import { getClientPoint } from "./pointer";
 import { QeltTargetedWebComponent } from "./qeltWebComponent";
@@ -10,6 +11,8 @@ import { getObservedAttributes, WebCompType } from "./vocabulary";
 type PointerInput = MouseEvent | TouchEvent;
 
 const KNOT_SIZE = 11;
+/** Percents or degrees. A single one often gives the same 8-bit colour, which the host would write back. */
+const KEY_STEP = 2;
 /** The host writes the three attributes one after another; they are drawn together. */
 const UPDATE_DELAY_MS = 30;
 /** Touch listeners have to be able to keep the page from scrolling. */
@@ -17,6 +20,9 @@ const ACTIVE = { passive: false };
 
 /** The share of a length, from 0 to 1; 0 when there is no length. */
 const toRatio = (offset: number, length: number) => (length > 0 ? clamp01(offset / length) : 0);
+
+const moveWithin = (value: number, steps: number, max: number) =>
+  Math.max(0, Math.min(value + steps * KEY_STEP, max));
 
 function readPoint(event: PointerInput): { x: number; y: number } {
   if ("touches" in event && event.cancelable) event.preventDefault();
@@ -136,6 +142,11 @@ export class QeltColorPicker extends QeltTargetedWebComponent {
       (event) => this.updateHueFromEvent(event),
       () => this.removeHueListeners(),
     );
+    this.listenToArrows(this.palette, (x, y) => ({
+      saturation: moveWithin(this.color.saturation, x, 100),
+      brightness: moveWithin(this.color.brightness, y, 100),
+    }));
+    this.listenToArrows(this.hueSlider, (x, y) => ({ hue: moveWithin(this.color.hue, x + y, 360) }));
     this.connections.on(document, "visibilitychange", () => this.removeAllListeners());
     this.connections.add(() => this.removeAllListeners());
   }
@@ -149,6 +160,16 @@ export class QeltColorPicker extends QeltTargetedWebComponent {
     this.updatePalette();
     this.updateHueSlider();
     this.emitColorChange();
+  }
+
+  private listenToArrows(
+    part: HTMLElement,
+    move: (x: number, y: number) => Partial<typeof this.color>,
+  ): void {
+    this.connections.on(part, "keydown", (event) => {
+      const arrow = takeArrowKey(event);
+      if (arrow) this.pick(move(arrow.x, arrow.y));
+    });
   }
 
   private listenToPresses(

@@ -1,5 +1,5 @@
 import { getKeyFromKeyboardEvent } from "../../core/page/keys";
-import { isNullValue } from "../../core/valueHelpers";
+import { isNullValue } from "../../core/values/plainValues";
 import { enableMouseDrag } from "../kit/mouseDrag";
 import { WebCompChangeType } from "./events";
 import { QeltTargetedWebComponent } from "./qeltWebComponent";

@@ -1,4 +1,4 @@
-import { isNullValue } from "../../core/valueHelpers";
+import { isNullValue } from "../../core/values/plainValues";
 import { QeltChoice } from "./qeltChoice";
 import { CONTENT_BOX_FRAME } from "./qeltWebComponent";
 import { getObservedAttributes, WebCompType } from "./vocabulary";
@@ -54,6 +54,9 @@ export class QeltSelect extends QeltChoice {
   override connectedCallback(): void {
     super.connectedCallback();
     this.connections.on(this.button, "click", () => this.setOpen(true));
+    this.connections.on(this.button, "keydown", ({ key }) => {
+      if (key === "Escape" || key === "Tab") this.setOpen(false);
+    });
     this.reportHover(this.button, this.connections);
     window.addEventListener("click", this.onWindowClick);
   }

@@ -1,9 +1,13 @@
 import { Listeners } from "../../core/listeners";
-import { clamp01 } from "../../core/valueHelpers";
+import { clamp01 } from "../../core/math/scalars";
+import { takeArrowKey } from "./arrowKeys";
 import { WebCompChangeType } from "./events";
 import { getClientPoint } from "./pointer";
 import { QeltTargetedWebComponent } from "./qeltWebComponent";
 import { getObservedAttributes, WebCompType } from "./vocabulary";
+
+/** How far an arrow key moves a knot that has no step. */
+const FREE_KEY_STEP = 0.01;
 
 /** A slider whose `progress` and `step` are fractions of the knot's travel. */
 export class QeltSlider extends QeltTargetedWebComponent {
@@ -64,9 +68,9 @@ export class QeltSlider extends QeltTargetedWebComponent {
    * every resize. Without a positive step, the knot moves freely.
    */
   setKnotPosition(fraction: number): number {
-    const isStepped = this.step > 0 && Number.isFinite(this.step);
-    const snapped = clamp01(isStepped ? Math.round(fraction / this.step) * this.step : fraction);
+    const snapped = clamp01(this.isStepped() ? Math.round(fraction / this.step) * this.step : fraction);
     this._eventTarget.style.setProperty("--progress", `${snapped}`);
+    this._eventTarget.ariaValueNow = `${Math.round(snapped * 100)}`;
     return snapped;
   }
 
@@ -91,12 +95,25 @@ export class QeltSlider extends QeltTargetedWebComponent {
     super.connectedCallback();
     const onPress = (event: MouseEvent | TouchEvent) => this.startDrag(event);
     this.connections.on(this._eventTarget, ["mousedown", "touchstart"], onPress, { passive: true });
+    this.connections.on(this._eventTarget, "keydown", (event) => this.moveByKey(event));
     this.connections.on(document, "visibilitychange", () => this.removeSlidingListeners());
   }
 
   override disconnectedCallback(): void {
     super.disconnectedCallback();
     this.removeSlidingListeners();
+  }
+
+  private isStepped(): boolean {
+    return this.step > 0 && Number.isFinite(this.step);
+  }
+
+  private moveByKey(event: KeyboardEvent): void {
+    const arrow = takeArrowKey(event);
+    if (!arrow) return;
+    const distance = (arrow.x + arrow.y) * (this.isStepped() ? this.step : FREE_KEY_STEP);
+    this.setProgress(this.setKnotPosition(this.progress + distance));
+    this.report(WebCompChangeType.VALUE, this.progress);
   }
 
   private startDrag(press: MouseEvent | TouchEvent): void {

@@ -1,7 +1,7 @@
 import { type EventOf, Listeners } from "../../core/listeners";
 import { Signal, type SignalCallback } from "../../core/signal";
 import { getUuidV4String } from "../../core/uuid";
-import { isNullValue } from "../../core/valueHelpers";
+import { isNullValue } from "../../core/values/plainValues";
 import {
   CLASS_ACTIVE,
   CLASS_DISABLED,

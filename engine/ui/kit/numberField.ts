@@ -1,6 +1,7 @@
+import { roundToDecimals } from "../../core/math/scalars";
 import { getKeyFromKeyboardEvent } from "../../core/page/keys";
 import { Signal } from "../../core/signal";
-import { isNullValue, roundToDecimals } from "../../core/valueHelpers";
+import { isNullValue } from "../../core/values/plainValues";
 import { ICON } from "../framework/iconSet";
 import { Label } from "../framework/label";
 import { Button } from "./button";

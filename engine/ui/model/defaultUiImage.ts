@@ -1,5 +1,5 @@
 import { fetchAssetBlob } from "../../core/page/assets";
-import { SVGTexture } from "../../textures/svgTexture";
+import { SVGTexture } from "../../textures/svg/svgTexture";
 
 /** What image widgets without an image show; null until it was loaded. */
 export let defaultUiImage: SVGTexture | null = null;

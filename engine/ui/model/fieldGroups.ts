@@ -1,6 +1,6 @@
 // biome-ignore-all lint/suspicious/noExplicitAny: TypeScript requires this constructor signature of mixins
 import { type FieldOwner, field, peekField, storeFields, withFields } from "../../core/settings/fields";
-import { equals, isNullValue } from "../../core/valueHelpers";
+import { equals, isNullValue } from "../../core/values/plainValues";
 import type { WidgetSettings } from "./widgetSettings";
 
 export type SettingsClass<Settings = WidgetSettings> = new (...args: any[]) => Settings;

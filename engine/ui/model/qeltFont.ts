@@ -1,4 +1,4 @@
-import { LibraryObject } from "../../core/libraryObject";
+import { LibraryObject } from "../../core/model/libraryObject";
 import { Signal } from "../../core/signal";
 import { createOwnedObjectUrl } from "../../textures/ownedObjectUrl";
 import { type ParsedFont, parseFont } from "./fontParser";

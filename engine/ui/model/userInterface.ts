@@ -1,11 +1,11 @@
 import { SettingsType } from "../../core/enums";
-import type { LibraryObject } from "../../core/libraryObject";
-import { ObjectNode, type RecursionType } from "../../core/objectNode";
-import { STATE_USER_INTERFACE_FIELDS } from "../../core/stateFields";
+import type { LibraryObject } from "../../core/model/libraryObject";
+import { ObjectNode, type RecursionType } from "../../core/model/objectNode";
+import { STATE_USER_INTERFACE_FIELDS } from "../../core/model/stateFields";
 import { Command, runStep, type UndoRedo } from "../../core/undoRedo";
 import type { Expression } from "../../expressions/expression";
 import { EXPRESSION_ENTITY_TYPE } from "../../expressions/expressionEntity";
-import type { ExpressionContext } from "../../expressions/expressionNode";
+import type { ExpressionContext } from "../../expressions/language/expressionNode";
 import type { Plugin } from "../../scene/plugin/plugin";
 import { MIXIN_TYPE, UIChangeType, type UserInterfaceType, userInterfaceObjects } from "./vocabulary";
 import type { SettingsChange, WidgetSettings } from "./widgetSettings";

@@ -1,5 +1,5 @@
 import type { InteractionPromptSettings } from "../../library/settings/viewerSettings";
-import type { LottieJson } from "../../textures/lottie";
+import type { LottieJson } from "../../textures/animated/lottie";
 import { readOverlayImage } from "./loadingScreenOptions";
 
 export interface PromptOptions {

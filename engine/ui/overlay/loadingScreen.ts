@@ -1,4 +1,4 @@
-import type { LottieJson } from "../../textures/lottie";
+import type { LottieJson } from "../../textures/animated/lottie";
 import { Component } from "../framework/component";
 import { CLASS_HIDDEN, VISIBILITY_MODE } from "../framework/constants";
 import { createElement, toRem } from "../framework/markup";

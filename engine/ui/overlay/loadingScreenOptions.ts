@@ -1,6 +1,6 @@
 import { blobToDataUrl } from "../../core/files/binary";
 import type { FileData } from "../../core/files/files";
-import type { LottieJson } from "../../textures/lottie";
+import type { LottieJson } from "../../textures/animated/lottie";
 
 /** Sizes are in pixels. "default" in place of a URL stands for the engine's own image. */
 export interface LoadingScreenOptions {

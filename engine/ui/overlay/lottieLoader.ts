@@ -1,4 +1,4 @@
-import { Lottie, type LottieAnimation, type LottieJson } from "../../textures/lottie";
+import { Lottie, type LottieAnimation, type LottieJson } from "../../textures/animated/lottie";
 import { Component } from "../framework/component";
 import { createElement, toRem } from "../framework/markup";
 

@@ -2,7 +2,7 @@ import type { ShareView } from "../../api/records/shareView";
 import { Language, toEngineLanguage } from "../../core/messages/languages";
 import { Translator } from "../../core/messages/translator";
 import { AppContext } from "../../core/settings/appContext";
-import { isNullValue } from "../../core/valueHelpers";
+import { isNullValue } from "../../core/values/plainValues";
 import type { ARButtonSettings } from "../../library/settings/buttonSettings";
 import { toCssString } from "../customizers/styling/cssValues";
 import { registerWebConponents } from "../elements/register";

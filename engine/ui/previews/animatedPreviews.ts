@@ -1,15 +1,15 @@
 // Page elements that show an animated texture, and stay in step with the texture's own clock.
 import { TextureLibrary } from "../../library/collections/textureLibrary";
-import type { AnimatedTexture } from "../../textures/animatedTexture";
-import { GIFTexture } from "../../textures/gifTexture";
-import { Lottie, type LottieAnimation } from "../../textures/lottie";
-import { LottieTexture } from "../../textures/lottieTexture";
+import type { AnimatedTexture } from "../../textures/animated/animatedTexture";
+import { GIFTexture } from "../../textures/animated/gifTexture";
+import { Lottie, type LottieAnimation } from "../../textures/animated/lottie";
+import { LottieTexture } from "../../textures/animated/lottieTexture";
 import { type TextureChange, TextureChangeType } from "../../textures/qeltTexture";
 import {
   type TextureConfig,
   type TextureConfigChange,
   TextureConfigChangeType,
-} from "../../textures/textureConfig";
+} from "../../textures/settings/textureConfig";
 import { createElement } from "../framework/markup";
 
 type AnimatedPreview = HTMLCanvasElement | LottieAnimation;

@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { AlphaMode } from "../../materials/materialEnums";
-import { ImageTexture } from "../../textures/imageTexture";
-import { TextureConfig } from "../../textures/textureConfig";
+import { TextureConfig } from "../../textures/settings/textureConfig";
+import { ImageTexture } from "../../textures/still/imageTexture";
 import {
   getUiFilterString,
   TextureConfigUiMapping,

@@ -1,11 +1,11 @@
 import { type OBJECT_FIT, TexturePreviewFilterId } from "../../core/enums";
 import type { Vector3 } from "../../core/math";
 import { AlphaMode } from "../../materials/materialEnums";
-import { MP4Texture } from "../../textures/mp4Texture";
+import { MP4Texture } from "../../textures/animated/mp4Texture";
 import type { QeltTexture } from "../../textures/qeltTexture";
-import type { TextureConfig } from "../../textures/textureConfig";
-import { getFilterString, TextureFilterSettings } from "../../textures/textureFilterSettings";
-import { TextureMapSettings } from "../../textures/textureMapSettings";
+import type { TextureConfig } from "../../textures/settings/textureConfig";
+import { getFilterString, TextureFilterSettings } from "../../textures/settings/textureFilterSettings";
+import { TextureMapSettings } from "../../textures/settings/textureMapSettings";
 
 /** The hue is in radians, the other numbers in percent. */
 export interface UiFilters {

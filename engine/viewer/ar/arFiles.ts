@@ -1,8 +1,8 @@
 import { type StaticUnzipResult, unzipFile } from "../../api/staticApi";
+import { sleep } from "../../core/async/sleep";
 import { checkAssetExists } from "../../core/files/download";
 import type { NamedBlob } from "../../core/files/files";
 import { unifiedZipFilesPromise } from "../../core/files/zip";
-import { sleep } from "../../core/page/sleep";
 import {
   AR_DATA_PATH,
   type ArExportOptions,

@@ -2,8 +2,8 @@ import { Listeners } from "../../core/listeners";
 import { Vector2, type Vector2Like, Vector3 } from "../../core/math";
 import { CameraFOVStick, convertFovToAspect } from "../../core/math/fieldOfView";
 import { equalsFloatVec3, getSphericalAngles, toRad } from "../../core/math/mathHelpers";
+import { clamp, equalsFloat } from "../../core/math/scalars";
 import { Signal } from "../../core/signal";
-import { clamp, equalsFloat } from "../../core/valueHelpers";
 import { getRayPlaneIntersection } from "../../geometry/tools/lines";
 import { Camera } from "../../scene/cameras/camera";
 import {

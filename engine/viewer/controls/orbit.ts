@@ -1,6 +1,6 @@
 import { Euler, Vector2, type Vector2Like, Vector3 } from "../../core/math";
 import { toRad } from "../../core/math/mathHelpers";
-import { clamp, equalsFloat } from "../../core/valueHelpers";
+import { clamp, equalsFloat } from "../../core/math/scalars";
 import type { Camera } from "../../scene/cameras/camera";
 import { isFiniteVector3 } from "../../scene/cameras/cameraMix";
 import { CameraSettingsPreview } from "../../scene/cameras/cameraNavigationSettings";

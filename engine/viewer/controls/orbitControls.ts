@@ -1,4 +1,4 @@
-import { type Debounced, debounce } from "../../core/debounce";
+import { type Debounced, debounce } from "../../core/async/debounce";
 import { type Vector2Like, Vector3 } from "../../core/math";
 import { InterpolationType } from "../../core/math/interpolation";
 import { getSphericalAngles, toRad } from "../../core/math/mathHelpers";

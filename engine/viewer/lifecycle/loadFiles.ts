@@ -1,5 +1,5 @@
+import { waitAtMost } from "../../core/async/sleep";
 import { Box3 } from "../../core/math";
-import { waitAtMost } from "../../core/page/sleep";
 import type { ImportSource } from "../../embed/operations/importOperations";
 import { waitForMeshes } from "../../objects/waitForMeshes";
 import type { Plugin } from "../../scene/plugin/plugin";

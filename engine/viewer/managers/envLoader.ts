@@ -11,7 +11,7 @@ import { getUuidV4String } from "../../core/uuid";
 import type { SceneLibrary } from "../../library/sceneLibrary";
 import { QeltImportType } from "../../loading/load/importType";
 import type { ProjectLoader } from "../../loading/projectLoader";
-import { BGOptions } from "../../materials/bgOptions";
+import { BGOptions } from "../../materials/environment/bgOptions";
 
 export interface EnvironmentEntry {
   readonly projectId: string | undefined;

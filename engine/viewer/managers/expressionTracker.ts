@@ -1,7 +1,7 @@
 import type { DataSet } from "../../expressions/dataSet";
 import { Expression } from "../../expressions/expression";
-import type { ExpressionContext } from "../../expressions/expressionNode";
 import { toLiteral } from "../../expressions/expressionText";
+import type { ExpressionContext } from "../../expressions/language/expressionNode";
 import type { Variable } from "../../expressions/variable";
 
 export interface ExpressionOwner {

@@ -1,6 +1,6 @@
-import { isAbort } from "../../core/abort";
+import { isAbort } from "../../core/async/abort";
 import { InteractionDataHelper } from "../../interactions/interactionDataHelper";
-import { BackgroundType } from "../../materials/bgOptions";
+import { BackgroundType } from "../../materials/environment/bgOptions";
 import { CUSTOMIZER_TYPE, userInterfaceObjects } from "../../ui/model/vocabulary";
 import type { App } from "../app";
 

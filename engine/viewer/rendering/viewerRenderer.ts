@@ -5,7 +5,7 @@ import type { Gizmo } from "../../gizmos/gizmo";
 import type { InteractionCondition } from "../../interactions/model/interactionCondition";
 import { meetsBreakpoint } from "../../interactions/runtime/meetsBreakpoint";
 import type { RendererSettings } from "../../library/settings/rendererSettings";
-import type { HDRImage } from "../../materials/hdrImage";
+import type { HDRImage } from "../../materials/environment/hdrImage";
 import type { MaterialPBR } from "../../materials/materialPbr";
 import type { OutlineSettings } from "../../render/frame/outlineSettings";
 import { RenderViewport } from "../../render/frame/renderViewport";

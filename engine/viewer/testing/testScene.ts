@@ -5,7 +5,7 @@ import { InteractionTrigger } from "../../interactions/model/interactionTrigger"
 import type { InteractionTriggerType } from "../../interactions/model/interactionTypes";
 import type { ObjectReference } from "../../interactions/model/objectReference";
 import { TestProject } from "../../loading/testing/testProject";
-import { BackgroundType } from "../../materials/bgOptions";
+import { BackgroundType } from "../../materials/environment/bgOptions";
 import { box, glowing, type RGB } from "../../render/testing/testModels";
 import { Camera } from "../../scene/cameras/camera";
 import { BufferObject } from "../../scene/meshes/bufferObject";

@@ -1,7 +1,7 @@
 import type { ShareView } from "../../api/records/shareView";
 import type { NamedBlob } from "../../core/files/files";
 import { BrowserInfo } from "../../core/page/browserInfo";
-import { isNullValue } from "../../core/valueHelpers";
+import { isNullValue } from "../../core/values/plainValues";
 import { AR_DATA_PATH, type ArFileRef, type ArFormat, getArFileRef } from "../../export/arFormats";
 import { isPhoneOrTablet } from "../../ui/overlay/ar/arUi";
 import type { App } from "../app";

@@ -1,6 +1,6 @@
-import type { ChangeRecord } from "../../core/changeRecord";
+import type { ChangeRecord } from "../../core/model/changeRecord";
 import type { DataSet } from "../../expressions/dataSet";
-import type { ExpressionContext } from "../../expressions/expressionNode";
+import type { ExpressionContext } from "../../expressions/language/expressionNode";
 import type { Variable } from "../../expressions/variable";
 import { VariableChangePass } from "../../expressions/variableChangePass";
 import { TransformationStateChangeType } from "../../interactions/transitions/transformationState";

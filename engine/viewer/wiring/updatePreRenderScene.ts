@@ -4,7 +4,7 @@ import { MaterialPBR } from "../../materials/materialPbr";
 import type { ReflectionSelection } from "../../scene/sceneServices";
 import { PluginSelection } from "../../scene/selection/pluginSelection";
 import { Selection } from "../../scene/selection/selection";
-import { AnimatedTexture } from "../../textures/animatedTexture";
+import { AnimatedTexture } from "../../textures/animated/animatedTexture";
 import type { XRView } from "../../ui/customizers/placement/canvasProjection";
 import type { App } from "../app";
 import type { PreRenderEvent } from "../rendering/preRenderEvent";

@@ -1,4 +1,4 @@
-import { isAbort } from "../../core/abort";
+import { isAbort } from "../../core/async/abort";
 import { Listeners } from "../../core/listeners";
 import type { App } from "../app";
 import { bindXRHands } from "./bindXRHands";

@@ -1,5 +1,5 @@
-import type { BakedShape } from "../../core/geometryBake";
 import { type Box3, Matrix3, Matrix4, Ray, Sphere, Vector3 } from "../../core/math";
+import type { BakedShape } from "../../core/model/geometryBake";
 import { structuredGeometryToBuffer } from "../../geometry/conversions";
 import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
 import { KDTTree, type TreeTriangle } from "../../geometry/tools/kdtTree";

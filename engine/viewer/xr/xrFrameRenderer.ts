@@ -1,7 +1,7 @@
 import type { Listeners } from "../../core/listeners";
 import { Matrix3, Matrix4, Vector3 } from "../../core/math";
 import { RendererSettings } from "../../library/settings/rendererSettings";
-import { BackgroundType } from "../../materials/bgOptions";
+import { BackgroundType } from "../../materials/environment/bgOptions";
 import { RenderViewport } from "../../render/frame/renderViewport";
 import { RenderScene } from "../../render/scene/renderScene";
 import { MAX_DELTA_TIME_MS, type ViewerRenderer } from "../rendering/viewerRenderer";

@@ -7,9 +7,9 @@ import { PrimitiveSquarePlane } from "../../objects/primitives/primitiveSquarePl
 import { SquarePlaneSettings } from "../../objects/primitives/squarePlaneSettings";
 import { BufferObject } from "../../scene/meshes/bufferObject";
 import type { Plugin } from "../../scene/plugin/plugin";
+import { WrapMode } from "../../textures/settings/textureConfig";
 import { Sound } from "../../textures/sound";
-import { SVGTexture } from "../../textures/svgTexture";
-import { WrapMode } from "../../textures/textureConfig";
+import { SVGTexture } from "../../textures/svg/svgTexture";
 import { XR_LASER_SETTINGS } from "./xrRecords";
 
 type Asset = Exclude<keyof XRModels, `load${string}`>;

@@ -1,5 +1,5 @@
-import type { FlattenedGeometryBake } from "../../../core/geometryBake";
 import type { Matrix4 } from "../../../core/math";
+import type { FlattenedGeometryBake } from "../../../core/model/geometryBake";
 import { WebAssemblyModuleHolder } from "../../../core/page/wasmModules";
 
 export interface BooleanOperand {

@@ -1,6 +1,6 @@
-import type { GeometryBake } from "../../../core/geometryBake";
 import { notifications } from "../../../core/messages/notifications";
-import { sceneObjects, sceneObjectsUiNames } from "../../../core/sceneObjects";
+import type { GeometryBake } from "../../../core/model/geometryBake";
+import { sceneObjects, sceneObjectsUiNames } from "../../../core/model/sceneObjects";
 import { copyFields, withFields } from "../../../core/settings/fields";
 import { UV_TYPE } from "../../../geometry/geometry";
 import { QeltBufferGeometry } from "../../../geometry/triangleArrays/bufferGeometry";

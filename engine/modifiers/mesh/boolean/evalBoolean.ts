@@ -1,6 +1,6 @@
 import loadManifold, { type Manifold, type ManifoldToplevel, type Mesh } from "manifold-3d";
-import type { FlattenedGeometryBake } from "../../../core/geometryBake";
 import { Matrix4 } from "../../../core/math";
+import type { FlattenedGeometryBake } from "../../../core/model/geometryBake";
 import { getLeafGeometry } from "../../piece";
 import { expandCorners, indexMesh, VERTEX_SIZE } from "../indexedMesh";
 import type { BooleanMesh, BooleanModule, BooleanOperand } from "./booleanModule";

@@ -1,4 +1,4 @@
-import type { FlattenedGeometryBake } from "../../../core/geometryBake";
+import type { FlattenedGeometryBake } from "../../../core/model/geometryBake";
 
 /** The most triangles, of the base and all operands together, that are sent to the module. */
 export const BOOLEAN_TRIANGLE_LIMIT = 100_000;

@@ -1,4 +1,4 @@
-import type { BakedShape, FlattenedGeometryBake } from "../../../core/geometryBake";
+import type { BakedShape, FlattenedGeometryBake } from "../../../core/model/geometryBake";
 import { structuredGeometryToBuffer } from "../../../geometry/conversions";
 import { weldPointsOnTheSamePosition } from "../../../geometry/edits/cleanUp";
 import { UV_TYPE } from "../../../geometry/geometry";

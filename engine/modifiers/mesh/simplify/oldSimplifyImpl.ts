@@ -1,4 +1,4 @@
-import type { BakedShape, FlattenedGeometryBake, GeometryBake } from "../../../core/geometryBake";
+import type { BakedShape, FlattenedGeometryBake, GeometryBake } from "../../../core/model/geometryBake";
 import { weldPointsOnTheSamePosition } from "../../../geometry/edits/cleanUp";
 import type { StructuredGeometry } from "../../../geometry/polygonMesh/structuredGeometry";
 import { createPiece, getLeafGeometry, type Piece } from "../../piece";

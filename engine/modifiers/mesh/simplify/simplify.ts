@@ -1,5 +1,5 @@
-import type { BakedShape, GeometryBake } from "../../../core/geometryBake";
-import { sceneObjects, sceneObjectsUiNames } from "../../../core/sceneObjects";
+import type { BakedShape, GeometryBake } from "../../../core/model/geometryBake";
+import { sceneObjects, sceneObjectsUiNames } from "../../../core/model/sceneObjects";
 import { withFields } from "../../../core/settings/fields";
 import type { Plugin } from "../../../scene/plugin/plugin";
 import { qeltWasmModule } from "../../../scene/qeltWasmModule";

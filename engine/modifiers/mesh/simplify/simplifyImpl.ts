@@ -1,4 +1,4 @@
-import type { BakedShape, FlattenedGeometryBake } from "../../../core/geometryBake";
+import type { BakedShape, FlattenedGeometryBake } from "../../../core/model/geometryBake";
 import type { Plugin } from "../../../scene/plugin/plugin";
 import type { Piece } from "../../piece";
 import type { SimplifySettings } from "./simplify";

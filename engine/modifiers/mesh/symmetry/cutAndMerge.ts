@@ -1,5 +1,5 @@
-import type { BakedShape } from "../../../core/geometryBake";
 import { Box3, type Matrix4, type Plane, Vector3 } from "../../../core/math";
+import type { BakedShape } from "../../../core/model/geometryBake";
 import { sliceByPlane } from "../../../geometry/edits/slice";
 import { splitFaceBySimplePath } from "../../../geometry/edits/split";
 import type { Edge } from "../../../geometry/polygonMesh/edge";

@@ -1,6 +1,6 @@
-import { type BakedShape, GeometryBake, groupGeometryBake } from "../../../core/geometryBake";
 import { Matrix4, Quaternion, Vector3 } from "../../../core/math";
-import { sceneObjects, sceneObjectsUiNames } from "../../../core/sceneObjects";
+import { type BakedShape, GeometryBake, groupGeometryBake } from "../../../core/model/geometryBake";
+import { sceneObjects, sceneObjectsUiNames } from "../../../core/model/sceneObjects";
 import { field, withFields } from "../../../core/settings/fields";
 import type { StructuredGeometry } from "../../../geometry/polygonMesh/structuredGeometry";
 import { Vertex } from "../../../geometry/polygonMesh/vertex";

@@ -1,4 +1,4 @@
-import { sleep } from "../../../core/page/sleep";
+import { sleep } from "../../../core/async/sleep";
 import { AppContext } from "../../../core/settings/appContext";
 import type {
   CadFormat,

@@ -1,5 +1,5 @@
-import type { GeometryBake } from "../../../core/geometryBake";
 import { Matrix3, Matrix4, Vector3 } from "../../../core/math";
+import type { GeometryBake } from "../../../core/model/geometryBake";
 import { UV_TYPE } from "../../../geometry/geometry";
 import { QeltBufferGeometry } from "../../../geometry/triangleArrays/bufferGeometry";
 import { getTriangleNormal } from "../../../geometry/triangulation";

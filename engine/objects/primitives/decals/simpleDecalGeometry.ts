@@ -5,7 +5,7 @@ import { UV_TYPE } from "../../../geometry/geometry";
 import type { Face } from "../../../geometry/polygonMesh/face";
 import type { StructuredGeometry } from "../../../geometry/polygonMesh/structuredGeometry";
 import { TextureGeometry } from "../../../geometry/polygonMesh/textureGeometry";
-import { weld } from "../../../geometry/polygonMesh/weld";
+import { weld } from "../../../geometry/polygonMesh/welding/weld";
 import { growFull } from "../../../geometry/tools/growFull";
 import { getPointToTriangleDistance } from "../../../geometry/tools/triangles";
 import type { QeltBufferGeometry } from "../../../geometry/triangleArrays/bufferGeometry";

@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from "vitest";
 import { Color, Matrix4, Vector3, Vector4 } from "../../../core/math";
-import { BackgroundType } from "../../../materials/bgOptions";
+import { BackgroundType } from "../../../materials/environment/bgOptions";
 import { MaterialGrid } from "../../../materials/materialGrid";
 import { MaterialLine } from "../../../materials/materialLine";
 import type { SpriteLine, SpritePoint } from "../../../scene/renderTasks";

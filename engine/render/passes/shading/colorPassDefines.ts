@@ -1,4 +1,4 @@
-import { BackgroundType } from "../../../materials/bgOptions";
+import { BackgroundType } from "../../../materials/environment/bgOptions";
 import { AlphaMode } from "../../../materials/materialEnums";
 import type { MaterialPBR } from "../../../materials/materialPbr";
 import type { RenderDataPBR } from "../../frame/renderData";

@@ -1,7 +1,7 @@
 import { describe, expect, it } from "vitest";
 import { Color, Matrix4, Vector2, Vector3, Vector4 } from "../../../core/math";
 import { createSphere } from "../../../geometry/builders/sphere";
-import { BackgroundType } from "../../../materials/bgOptions";
+import { BackgroundType } from "../../../materials/environment/bgOptions";
 import { AlphaMode } from "../../../materials/materialEnums";
 import type { MaterialPBR } from "../../../materials/materialPbr";
 import { DirectionalLight } from "../../../scene/lights/directionalLight";
@@ -9,9 +9,9 @@ import type { Light } from "../../../scene/lights/light";
 import { PointLight } from "../../../scene/lights/pointLight";
 import { RectangleLight } from "../../../scene/lights/rectangleLight";
 import { SpotLight } from "../../../scene/lights/spotLight";
-import { HDRImageTexture } from "../../../textures/hdrImageTexture";
-import { encodeRGBEImage } from "../../../textures/image/rgbe";
-import { WrapMode } from "../../../textures/textureConfig";
+import { HDRImageTexture } from "../../../textures/hdr/hdrImageTexture";
+import { encodeRGBEImage } from "../../../textures/hdr/rgbe";
+import { WrapMode } from "../../../textures/settings/textureConfig";
 import { isSamplerType } from "../../gl/uniform";
 import { createEnvironment, createTestRenderer, type Point, TestStage } from "../../testing/testRenderer";
 import { expectNear } from "../testing/images";
@@ -244,6 +244,7 @@ describe("materials", () => {
       highlight: new Vector4(0, 0, 1, 0.5),
     });
     ColorPassPBR.setHighlightMode(additive);
+    expect(ColorPassPBR.getHighlightMode()).toBe(additive);
     const image = stage.addMesh(block(40), material, [60, 0, 0]).render();
     ColorPassPBR.setHighlightMode(false);
     expectNear([...linearAt(image, 17), ...linearAt(image, 47)], [...color, 1, 0, 0], 0.01);

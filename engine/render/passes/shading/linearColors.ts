@@ -1,5 +1,5 @@
 import type { Vector3 } from "../../../core/math";
-import { clamp01 } from "../../../core/valueHelpers";
+import { clamp01 } from "../../../core/math/scalars";
 import type { MaterialPBR } from "../../../materials/materialPbr";
 import { gammaToLinear } from "../../gl/uniformHelpers";
 

@@ -1,9 +1,9 @@
 // What the colour pass and the reflection trace share: the vertex program, the `pbrSurface` and `pbrEnvironment`
 // chunks, and the uniforms of all three.
 
-import { BackgroundType } from "../../../materials/bgOptions";
+import { BackgroundType } from "../../../materials/environment/bgOptions";
 import type { MaterialPBR } from "../../../materials/materialPbr";
-import type { TextureMapSettings } from "../../../textures/textureMapSettings";
+import type { TextureMapSettings } from "../../../textures/settings/textureMapSettings";
 import type { RenderDataPBR } from "../../frame/renderData";
 import type { RenderBackgroundHDR, RenderInfo } from "../../frame/renderInfo";
 import type { RenderTarget2D } from "../../gl/renderTargets";

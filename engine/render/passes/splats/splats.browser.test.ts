@@ -1,7 +1,7 @@
 import { expect, it, vi } from "vitest";
 import { Matrix4 } from "../../../core/math";
 import { hasSampleFiles, readSampleFile } from "../../../core/testing/sampleFiles";
-import { BackgroundType } from "../../../materials/bgOptions";
+import { BackgroundType } from "../../../materials/environment/bgOptions";
 import type { DrawnSplats, GaussianSplatTask } from "../../../scene/renderTasks";
 import { createTestRenderer, type Point, SHOT_SCALE, TestStage } from "../../testing/testRenderer";
 import { BLACK, createFlatStage, RED, square, toByte } from "../../testing/unlitScenes";

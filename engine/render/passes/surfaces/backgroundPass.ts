@@ -1,4 +1,4 @@
-import { BackgroundType } from "../../../materials/bgOptions";
+import { BackgroundType } from "../../../materials/environment/bgOptions";
 import { FULLSCREEN_VERTEX_SHADER_FAR as vertex } from "../../../shaders/fullscreen";
 import type { RenderBackgroundHDR, RenderBackgroundImage, RenderInfo } from "../../frame/renderInfo";
 import { type DrawState, NO_TESTS } from "../../gl/drawState";

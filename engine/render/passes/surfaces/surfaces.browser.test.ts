@@ -1,6 +1,6 @@
 import { describe, expect, it } from "vitest";
 import { Color, Matrix4 } from "../../../core/math";
-import { BackgroundType } from "../../../materials/bgOptions";
+import { BackgroundType } from "../../../materials/environment/bgOptions";
 import { MaterialMatcap } from "../../../materials/materialMatcap";
 import { beginMeshTask } from "../../../scene/meshTask";
 import { BLEND } from "../../gl/drawState";

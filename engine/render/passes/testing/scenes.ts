@@ -3,8 +3,8 @@ import { createBox } from "../../../geometry/builders/box";
 import { createSphere } from "../../../geometry/builders/sphere";
 import type { MaterialPBR } from "../../../materials/materialPbr";
 import type { Light } from "../../../scene/lights/light";
-import { ImageTexture } from "../../../textures/imageTexture";
 import type { QeltTexture } from "../../../textures/qeltTexture";
+import { ImageTexture } from "../../../textures/still/imageTexture";
 import { pbr as createPBR } from "../../testing/testModels";
 import type { Point, TestImage } from "../../testing/testRenderer";
 

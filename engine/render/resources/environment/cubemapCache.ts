@@ -1,4 +1,4 @@
-import type { HDRImage } from "../../../materials/hdrImage";
+import type { HDRImage } from "../../../materials/environment/hdrImage";
 import type { WebGLContext } from "../../gl/webglContext";
 import { AgingCache, type CacheEntry } from "../agingCache";
 import { type EnvironmentCubemap, EnvironmentFilter } from "./environmentFilter";

@@ -1,6 +1,6 @@
 import { Matrix3, type Vector3 } from "../../../core/math";
 import type { HDRData } from "../../../core/math/hdrData";
-import { linearToRGBE } from "../../../textures/image/rgbe";
+import { linearToRGBE } from "../../../textures/hdr/rgbe";
 import { NO_TESTS } from "../../gl/drawState";
 import { withTemporaryFramebuffer } from "../../gl/framebuffers";
 import type { Uniforms } from "../../gl/shaderProgram";

@@ -1,7 +1,7 @@
 import { type Vector2, Vector3 } from "../../../core/math";
 import { getHaltonPoints } from "../../../core/math/halton";
 import type { HDRData } from "../../../core/math/hdrData";
-import { linearToRGBE, RGBEToLinear } from "../../../textures/image/rgbe";
+import { linearToRGBE, RGBEToLinear } from "../../../textures/hdr/rgbe";
 import { createEnvironmentImportance } from "./importanceTable";
 
 export const HDR_FILTER_SAMPLES = 128;

@@ -1,6 +1,6 @@
 import { Vector3 } from "../../../core/math";
 import type { HDRData } from "../../../core/math/hdrData";
-import { RGBEToLinear } from "../../../textures/image/rgbe";
+import { RGBEToLinear } from "../../../textures/hdr/rgbe";
 
 /** Draws positions from 0 to 1 with a density that follows a step function. */
 export class ImportanceTable1D {

@@ -10,7 +10,7 @@ import type { Viewport } from "../../../render/viewport";
 import { ObjectSwitcher } from "../../../scene/groups/objectSwitcher";
 import type { PluginChange } from "../../../scene/plugin/plugin";
 import { PluginChangeType } from "../../../scene/plugin/pluginEnums";
-import type { TextureConfig } from "../../../textures/textureConfig";
+import type { TextureConfig } from "../../../textures/settings/textureConfig";
 import type { SystemUIsWrapper } from "../../panels/systemUisWrapper";
 import { type CanvasPoint, projectToCanvas, type XRView } from "../placement/canvasProjection";
 import type { LoggerGetter } from "../widgets/customizerEventBinder";

@@ -1,9 +1,9 @@
 import type { Vector2Like } from "../../../core/math";
 import type { MarkerSize } from "../../../objects/hotspot/hotspotSettings";
-import { AnimatedTexture } from "../../../textures/animatedTexture";
+import { AnimatedTexture } from "../../../textures/animated/animatedTexture";
 import type { QeltTexture } from "../../../textures/qeltTexture";
-import { SVGTexture } from "../../../textures/svgTexture";
-import type { TextureConfig } from "../../../textures/textureConfig";
+import type { TextureConfig } from "../../../textures/settings/textureConfig";
+import { SVGTexture } from "../../../textures/svg/svgTexture";
 import type { ComponentProps } from "../../framework/component";
 import { createElement } from "../../framework/markup";
 import { FloatingUi } from "../../panels/floatingUi";

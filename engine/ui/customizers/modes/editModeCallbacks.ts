@@ -1,5 +1,5 @@
-import type { LibraryObject } from "../../../core/libraryObject";
 import { Listeners } from "../../../core/listeners";
+import type { LibraryObject } from "../../../core/model/libraryObject";
 import { flattenTrees } from "../../../library/treeNodes";
 import { Selection } from "../../../scene/selection/selection";
 import type { UIChange, UserInterface } from "../../model/userInterface";

@@ -1,4 +1,4 @@
-import { sceneObjects } from "../../../core/sceneObjects";
+import { sceneObjects } from "../../../core/model/sceneObjects";
 import type { SceneLibrary } from "../../../library/sceneLibrary";
 import type { Viewport } from "../../../render/viewport";
 import type { ObjectSwitcher } from "../../../scene/groups/objectSwitcher";

@@ -1,6 +1,6 @@
 import { Listeners } from "../../../core/listeners";
 import type { Vector2Like } from "../../../core/math";
-import { STATE_USER_INTERFACE_FIELDS } from "../../../core/stateFields";
+import { STATE_USER_INTERFACE_FIELDS } from "../../../core/model/stateFields";
 import type { InteractionEventDispatcher } from "../../../interactions/runtime/interactionEventDispatcher";
 import type { Hit } from "../../../interactions/runtime/pointerReferences";
 import type { SceneLibrary } from "../../../library/sceneLibrary";

@@ -1,5 +1,5 @@
 // The widgets that show and change a variable.
-import { clamp01 } from "../../../core/valueHelpers";
+import { clamp01 } from "../../../core/math/scalars";
 import { WebCompType } from "../../elements/vocabulary";
 import { DIMENSION_TYPE } from "../../model/vocabulary";
 import type { ColorData, ColorDataSettings } from "../../model/widgets/colorData";

@@ -1,5 +1,5 @@
 // What a switcher widget offers, read from the scene.
-import type { LibraryObject } from "../../../core/libraryObject";
+import type { LibraryObject } from "../../../core/model/libraryObject";
 import { flattenTrees } from "../../../library/treeNodes";
 import type { MaterialInterface } from "../../../materials/materialInterface";
 import { ObjectSwitcher } from "../../../scene/groups/objectSwitcher";

@@ -1,10 +1,10 @@
 // The two looks of a switcher: a drop-down list and a row of swatches.
-import { equalArrays } from "../../../core/sets";
+import { equalArrays } from "../../../core/values/sets";
 import { DEFAULT_IMAGE_TEXTURE } from "../../../materials/builtInTextures";
 import { MaterialInterface } from "../../../materials/materialInterface";
 import { MaterialPBR } from "../../../materials/materialPbr";
-import { toHexColor } from "../../../textures/expressionColor";
-import { TextureConfig } from "../../../textures/textureConfig";
+import { toHexColor } from "../../../textures/settings/expressionColor";
+import { TextureConfig } from "../../../textures/settings/textureConfig";
 import { WebCompData, WebCompType } from "../../elements/vocabulary";
 import { createElement, toRem } from "../../framework/markup";
 import type { UserInterface } from "../../model/userInterface";

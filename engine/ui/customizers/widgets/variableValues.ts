@@ -11,7 +11,7 @@ import {
   type RGB,
   rgbToHex,
 } from "../../../core/math/colorMath";
-import { isNullValue } from "../../../core/valueHelpers";
+import { isNullValue } from "../../../core/values/plainValues";
 import { toTextLiteral } from "../../../expressions/expressionText";
 import { type ExpressionValue, isList } from "../../../expressions/expressionValue";
 import { Variable } from "../../../expressions/variable";

@@ -1,9 +1,9 @@
 import type { MaterialInterface } from "../../../materials/materialInterface";
-import { AnimatedTexture } from "../../../textures/animatedTexture";
-import { GIFTexture } from "../../../textures/gifTexture";
+import { AnimatedTexture } from "../../../textures/animated/animatedTexture";
+import { GIFTexture } from "../../../textures/animated/gifTexture";
 import { type QeltTexture, TextureType } from "../../../textures/qeltTexture";
-import { SVGTexture } from "../../../textures/svgTexture";
-import type { TextureConfig } from "../../../textures/textureConfig";
+import type { TextureConfig } from "../../../textures/settings/textureConfig";
+import { SVGTexture } from "../../../textures/svg/svgTexture";
 import { WebCompData } from "../../elements/vocabulary";
 import { createAnimatedPreviewElement, unregisterAnimatedPreview } from "../../previews/animatedPreviews";
 import { getSlotFilter } from "../../previews/textureConfigUi";

@@ -1,5 +1,5 @@
 import { peekField, storeFields } from "../../../core/settings/fields";
-import { equals, isNullValue } from "../../../core/valueHelpers";
+import { equals, isNullValue } from "../../../core/values/plainValues";
 import { copyGroup, equalsGroup, type GroupFields, type SettingsClass, withGroup } from "../fieldGroups";
 import { DIMENSION_TYPE, MIXIN_TYPE } from "../vocabulary";
 

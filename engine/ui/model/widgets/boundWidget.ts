@@ -1,4 +1,4 @@
-import type { LibraryObject } from "../../../core/libraryObject";
+import type { LibraryObject } from "../../../core/model/libraryObject";
 import { UserInterface } from "../userInterface";
 import type { WidgetSettings } from "../widgetSettings";
 

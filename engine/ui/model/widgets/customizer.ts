@@ -1,4 +1,4 @@
-import { sceneObjectsUiNames } from "../../../core/sceneObjects";
+import { sceneObjectsUiNames } from "../../../core/model/sceneObjects";
 import { UserInterface } from "../userInterface";
 import { CUSTOMIZER_TYPE, UIChangeType, userInterfaceObjects } from "../vocabulary";
 import type { SettingsChange } from "../widgetSettings";

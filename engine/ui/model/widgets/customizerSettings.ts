@@ -1,7 +1,7 @@
-import type { LibraryObject } from "../../../core/libraryObject";
 import { Vector2 } from "../../../core/math";
+import type { LibraryObject } from "../../../core/model/libraryObject";
 import { peekField, storeFields } from "../../../core/settings/fields";
-import { isNullValue } from "../../../core/valueHelpers";
+import { isNullValue } from "../../../core/values/plainValues";
 import { CssEffectBorderBgLayout } from "../compositions";
 import { withGroup } from "../fieldGroups";
 import { CUSTOMIZER_TYPE, DIMENSION_TYPE, FLEX_DIRECTION, PREDEFINED_POSITIONS } from "../vocabulary";

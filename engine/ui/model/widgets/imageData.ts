@@ -5,9 +5,9 @@ import {
   TextureConfig,
   type TextureConfigChange,
   TextureConfigChangeType,
-} from "../../../textures/textureConfig";
-import type { TextureFilterSettings } from "../../../textures/textureFilterSettings";
-import type { TextureMapSettings } from "../../../textures/textureMapSettings";
+} from "../../../textures/settings/textureConfig";
+import type { TextureFilterSettings } from "../../../textures/settings/textureFilterSettings";
+import type { TextureMapSettings } from "../../../textures/settings/textureMapSettings";
 import { CssBorderLayout } from "../compositions";
 import { acceptAll, withGroup } from "../fieldGroups";
 import { UserInterface } from "../userInterface";

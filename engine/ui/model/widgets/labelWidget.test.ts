@@ -2,7 +2,7 @@
 import { expect, it, vi } from "vitest";
 import { EXPRESSION_ENTITY_TYPE } from "../../../expressions/expressionEntity";
 import { toTextLiteral } from "../../../expressions/expressionText";
-import { ExpressionInterpreter } from "../../../expressions/interpreter";
+import { ExpressionInterpreter } from "../../../expressions/language/interpreter";
 import { Variable, VariableChangeType } from "../../../expressions/variable";
 import { VariableChangePass } from "../../../expressions/variableChangePass";
 import { QeltFont } from "../qeltFont";

@@ -1,4 +1,4 @@
-import type { LibraryObject } from "../../../core/libraryObject";
+import type { LibraryObject } from "../../../core/model/libraryObject";
 import { storeFields } from "../../../core/settings/fields";
 import type { UndoRedo } from "../../../core/undoRedo";
 import { Plugin } from "../../../scene/plugin/plugin";

@@ -1,8 +1,8 @@
-import type { LibraryObject } from "../../../core/libraryObject";
+import type { LibraryObject } from "../../../core/model/libraryObject";
 import { storeFields } from "../../../core/settings/fields";
 import { Command, runStep, type UndoRedo } from "../../../core/undoRedo";
 import { ObjectSwitcher } from "../../../scene/groups/objectSwitcher";
-import type { TextureConfig } from "../../../textures/textureConfig";
+import type { TextureConfig } from "../../../textures/settings/textureConfig";
 import { UserInterface } from "../userInterface";
 import { DIMENSION_TYPE, UIChangeType, userInterfaceObjects } from "../vocabulary";
 import { SwitcherSettings } from "./switcherSettings";

@@ -1,12 +1,12 @@
 import { expect, it } from "vitest";
-import { LibraryObject } from "../../../core/libraryObject";
+import { LibraryObject } from "../../../core/model/libraryObject";
 import { recordChanges } from "../../../core/testing/recordChanges";
 import { UndoRedo } from "../../../core/undoRedo";
 import { ObjectSwitcher } from "../../../scene/groups/objectSwitcher";
 import { PluginSelection } from "../../../scene/selection/pluginSelection";
 import { TestObject } from "../../../scene/testing/testObjects";
+import { TextureConfig } from "../../../textures/settings/textureConfig";
 import { TestTexture } from "../../../textures/testing/testTexture";
-import { TextureConfig } from "../../../textures/textureConfig";
 import { QeltFont } from "../qeltFont";
 import { recordElementChanges } from "../testing/testElements";
 import { MaterialSwitcherData, MaterialSwitcherDataSettings } from "./materialSwitcherData";

@@ -1,11 +1,11 @@
-import type { LibraryObject } from "../../../core/libraryObject";
+import type { LibraryObject } from "../../../core/model/libraryObject";
 import { peekField, storeFields } from "../../../core/settings/fields";
 import { type QeltTexture, type TextureChange, TextureChangeType } from "../../../textures/qeltTexture";
 import {
   type TextureConfig,
   type TextureConfigChange,
   TextureConfigChangeType,
-} from "../../../textures/textureConfig";
+} from "../../../textures/settings/textureConfig";
 import { CssBorderBgFontLayout } from "../compositions";
 import { isPresent, withGroup } from "../fieldGroups";
 import { FLEX_POSITION, LIGHT_GREY, SINGLE_CHOICE_COMPS, SOFT_GREY, WHITE } from "../vocabulary";

@@ -1,7 +1,7 @@
 import { Alignment } from "../../../core/enums";
 import { blobToDataUrl } from "../../../core/files/binary";
 import { AppContext } from "../../../core/settings/appContext";
-import { isNullValue } from "../../../core/valueHelpers";
+import { isNullValue } from "../../../core/values/plainValues";
 import { Component } from "../../framework/component";
 import { CLASS_HIDDEN } from "../../framework/constants";
 import { createElement, toRem } from "../../framework/markup";

@@ -1,0 +1,101 @@
+import { Matrix4, Vector3 } from "../../../core/math";
+import { getSubMatrix3 } from "../../../core/math/mathHelpers";
+import { equalsFloat } from "../../../core/math/scalars";
+import type { Recorder } from "../../../core/undoRedo";
+import type { StructuredGeometry } from "../structuredGeometry";
+import type { ReplacedFaces } from "../structuredGeometryTemplate";
+import type { Vertex } from "../vertex";
+import { ProximityGrid } from "./proximityGrid";
+import { WeldCandidates } from "./weldCandidates";
+
+/** Merges the vertices of a set that lie close together. */
+export function weld(
+  geometry: StructuredGeometry,
+  undoredo: Recorder = null,
+  vertexSet: ReadonlySet<Vertex> = geometry.verticesSet,
+  threshold?: number,
+  bins?: number,
+  objectMatrix?: Matrix4,
+  oldToNewFaces?: ReplacedFaces | null,
+): Map<Vertex, Vertex> {
+  return weldTwoSets(geometry, undoredo, vertexSet, vertexSet, threshold, bins, objectMatrix, oldToNewFaces);
+}
+
+/**
+ * Merges the vertices of the second set into those of the first that lie within the threshold, in the space of the
+ * matrix. Each merge moves the vertex that stays to the middle, from where it may reach others. The result maps
+ * each merged vertex to the one it was merged into.
+ */
+export function weldTwoSets(
+  geometry: StructuredGeometry,
+  undoredo: Recorder = null,
+  vertexSet1: ReadonlySet<Vertex> = geometry.verticesSet,
+  vertexSet2: ReadonlySet<Vertex> = vertexSet1,
+  threshold = 1e-3,
+  bins = 80,
+  objectMatrix = new Matrix4(),
+  oldToNewFaces: ReplacedFaces | null = null,
+): Map<Vertex, Vertex> {
+  const survivors = new Map<Vertex, Vertex>();
+  if (vertexSet1.size === 0) return survivors;
+
+  const vertices = [...vertexSet2];
+  const numbers = new Map(vertices.map((vertex, number) => [vertex, number]));
+  const candidates = new WeldCandidates(vertices, threshold, bins, getSubMatrix3(objectMatrix));
+  const positions = new Float64Array(3 * vertices.length);
+  const place = new Vector3();
+  vertices.forEach((vertex, number) => {
+    place
+      .copy(vertex)
+      .applyMatrix4(objectMatrix)
+      .toArray(positions, 3 * number);
+  });
+  const grid = new ProximityGrid(positions, threshold);
+
+  const middle = new Vector3();
+  for (const vertex of vertexSet1) {
+    if (survivors.has(vertex)) continue;
+    const own = numbers.get(vertex) ?? -1;
+    place.copy(vertex).applyMatrix4(objectMatrix);
+    // Most vertices of a large mesh have no neighbour in range, and testing that is faster than collecting neighbours.
+    if (!grid.hasNear(place, own)) continue;
+    const cell = candidates.getCell(vertex);
+    let near = grid.getNear(place, 2 * threshold);
+    const center = place.clone();
+    // All are tried again after a merge, which moves the vertex.
+    for (let i = 0, hasMerged = false; i < near.length || hasMerged; i++) {
+      if (i === near.length) {
+        i = 0;
+        hasMerged = false;
+      }
+      const number = near[i];
+      if (number === own || !grid.isNear(number, place) || !candidates.touched(number, cell)) continue;
+      const merged = vertices[number];
+      middle.addVectors(vertex, merged).divideScalar(2);
+      geometry.collapseTwoVerts(undoredo, vertex, merged, middle, oldToNewFaces);
+      survivors.set(merged, vertex);
+      grid.remove(number);
+      place.copy(vertex).applyMatrix4(objectMatrix);
+      hasMerged = true;
+      if (place.distanceTo(center) <= threshold) continue;
+      near = grid.getNear(center.copy(place), 2 * threshold);
+      i = near.findLastIndex((other) => other < number);
+    }
+    if (own >= 0) grid.move(own, place);
+  }
+
+  // A survivor may have been merged away later.
+  for (const [merged, survivor] of survivors) {
+    const next = survivors.get(survivor);
+    if (next) survivors.set(merged, next);
+  }
+  return survivors;
+}
+
+/** Removes the faces without area, which leaves their vertices, and welds the mesh. */
+export function removeFacesWithZeroSurfaceAreaFromStructuredGeometry(geometry: StructuredGeometry): void {
+  for (const face of [...geometry.facesSet]) {
+    if (equalsFloat(face.getSurfaceArea(), 0)) geometry.removeFace(null, face);
+  }
+  weld(geometry);
+}
