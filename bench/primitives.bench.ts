@@ -55,10 +55,15 @@ export async function run(report: (name: string, value: string) => void): Promis
     measure(3, () => () => new DecalGeometry(mesh, position, orientation, new Vector3(30, 30, 30))),
   );
 
-  const measureSubdivision = (rows: number) =>
-    measure(3, () => {
-      const grid = makeGrid(100, rows);
-      return () => subdivide(grid);
+  const measureSubdivision = (rows: number, gridCount = 1) =>
+    measure(5, () => {
+      const grids = Array.from({ length: gridCount }, () => makeGrid(100, rows));
+      return () => {
+        for (const grid of grids) subdivide(grid);
+      };
     });
-  compare("subdivide 100,000 faces against 10,000", measureSubdivision(1000), measureSubdivision(100));
+  const large = measureSubdivision(1000);
+  compare("subdivide 100,000 faces against 10,000", large, measureSubdivision(100));
+  // One small mesh fits into memory that the process has already, and is done before a full garbage collection is due.
+  compare("subdivide 100,000 faces against ten meshes of 10,000", large, measureSubdivision(100, 10));
 }

@@ -41,13 +41,13 @@ export function subdivide(
   const { subs = 1, selection } = options;
   let { edgeSharpnessMap } = options;
   let vertices = [...(selection?.getVertices() ?? geometry.verticesSet)];
-  let edges = [...(selection?.getEdges() ?? geometry.edgesSet)];
-  let faces = [...(selection?.getFaces() ?? geometry.facesSet)];
+  let edges = [...(selection?.getEdges() ?? [])];
+  let faces = [...(selection?.getFaces() ?? [])];
 
   for (let pass = 0; pass === 0 || pass < subs; pass++) {
     const isWhole = pass === 0 && !selection;
     const region = isWhole
-      ? { vertices: new Set(vertices), edges: geometry.edgesSet, faces: geometry.facesSet }
+      ? { vertices, edges: geometry.edgesSet, faces: geometry.facesSet }
       : completeRegion(new Set(vertices), new Set(edges), new Set(faces));
     for (const face of region.faces) {
       if (face.edges.length !== face.vertices.length)
@@ -57,7 +57,7 @@ export function subdivide(
     const result = refine(geometry, undoredo, prepared ?? region, { ...options, edgeSharpnessMap }, isWhole);
     if (isWhole && subs <= 1) return; // the rest only tracks the region
     const { edgePoints, facePoints } = result.points;
-    vertices = vertices.concat([...edgePoints.values()], [...facePoints.values()]);
+    vertices = vertices.concat(edgePoints.points, facePoints.points);
     ({ edges, faces, edgeSharpnessMap } = result);
 
     const replacedFaces = prepared && postprocess(prepared, geometry, undoredo, edgePoints);
@@ -113,7 +113,7 @@ function refine(
 
   // A removed face keeps its corners and edges, but not its UVs.
   const oldUvs = new Map<Face, NewFace["uvs"]>();
-  for (const face of facePoints.keys()) {
+  for (const face of facePoints.elements) {
     if (geometry.hasUVs())
       oldUvs.set(
         face,
@@ -121,8 +121,8 @@ function refine(
       );
     geometry.removeFace(undoredo, face);
   }
-  for (const edge of edgePoints.keys()) geometry.removeEdge(undoredo, edge);
-  for (const vertices of [keepVertexOrder ? region.vertices : [], edgePoints.values(), facePoints.values()]) {
+  for (const edge of edgePoints.elements) geometry.removeEdge(undoredo, edge);
+  for (const vertices of [keepVertexOrder ? region.vertices : [], edgePoints.points, facePoints.points]) {
     for (const vertex of vertices) geometry.addVertex(undoredo, vertex);
   }
 
@@ -132,7 +132,7 @@ function refine(
     faces: [],
     edgeSharpnessMap: edgeSharpnessMap && new Map(),
   };
-  for (const [edge, point] of edgePoints) {
+  edgePoints.forEach((edge, point) => {
     const halves = [edge.start, edge.end].map((end) => geometry.addEdgeFromVertices(undoredo, end, point)!);
     for (const half of halves) {
       result.edges.push(half);
@@ -141,11 +141,11 @@ function refine(
       result.edgeSharpnessMap.set(half, Math.max((around + 3 * points.getSharpness(edge)) / 4 - 1, 0));
     }
     passOn(originalEdgeIndexMap, edge, halves);
-  }
+  });
 
   const faceIndices = new Map(originalFaceIndexMap);
   originalFaceIndexMap?.clear();
-  for (const [face, center] of facePoints) {
+  facePoints.forEach((face, center) => {
     const sides = face.edges.map((edge) => edgePoints.get(edge)!); // a region holds the edges of its faces
     const index = faceIndices.get(face);
     const uvSets = oldUvs.get(face);
@@ -166,7 +166,7 @@ function refine(
         geometry.associateFaces(undoredo, quad, uvFace ?? null, type);
       }
     });
-  }
+  });
   return result;
 }
 
