@@ -14,7 +14,7 @@ import { PickingTargets } from "./picking/pickingTargets";
 import type { RenderResources } from "./resources/renderResources";
 
 /** The passes that both renderers draw with. */
-export function createCommonPasses(webGL: WebGLContext, resources: RenderResources) {
+export function createCommonShaders(webGL: WebGLContext, resources: RenderResources) {
   return {
     background: new BackgroundPass(webGL),
     passthrough: new PassthroughPass(webGL),
@@ -31,4 +31,4 @@ export function createCommonPasses(webGL: WebGLContext, resources: RenderResourc
   };
 }
 
-export type CommonPasses = Readonly<ReturnType<typeof createCommonPasses>>;
+export type CommonPasses = Readonly<ReturnType<typeof createCommonShaders>>;

@@ -85,10 +85,11 @@ export class WebGL2Renderer extends RendererBase<FrameBufferSet> {
     const jitterIndex = request.accumulate ? targets.staticAccumCount : -1;
     const info = new RenderInfo(resources, request, { bounds, history: targets, jitterIndex });
     const flags = getFrameFlags(request, info, { useQueries, msaaAvailable });
-    if (request.allLayers && flags.transparency) targets.transparentLayers.setCount(Number.POSITIVE_INFINITY);
+    if (request.allLayers && flags.transparency)
+      targets.transparentLayers.adjustTransparentLayerCount(Number.POSITIVE_INFINITY);
 
     // The size of the shadow maps is compiled into the colour shaders.
-    this.shadowMaps.update(info, targets.softShadowsRT);
+    this.shadowMaps.updateShadowData(info, targets.softShadowsRT);
     compileColorShaders(passes.colorPassPBR, info, this.getShadowResolution());
     updateDirectionalLightFrustum(scene.shadowsDirectionalLights, bounds);
     targets.setSampleCount(flags.multisampling ? msaaSettings.samples : 0);

@@ -51,10 +51,8 @@ class Known {
   stencilMode: Stencil | undefined;
   polygonOffset = false;
   polygonOffsetAmount = 0;
-  scissor = false;
   colorWrite: boolean | "alpha" = true;
   readonly viewport = new Float64Array(4).fill(Number.NaN);
-  readonly scissorRect = new Float64Array(4).fill(Number.NaN);
   readonly clearColor = new Float64Array(4).fill(Number.NaN);
   program: WebGLProgram | null | undefined;
   drawFramebuffer: WebGLFramebuffer | null = null;
@@ -66,7 +64,6 @@ class Known {
   /** By texture target, then by unit. */
   readonly textures = new Map<number, (WebGLTexture | null)[]>();
   readonly samplers: (WebGLSampler | null)[] = [];
-  readonly constantAttributes = new Float64Array(4 * ATTRIBUTE_COUNT).fill(Number.NaN);
   // WebGL 1 has no vertex arrays to hold these.
   readonly attributeEnabled: boolean[] = [];
   readonly attributeBuffers: WebGLBuffer[] = [];
@@ -126,7 +123,7 @@ export class GLState {
 
   // Fixed-function state
 
-  /** Leaves colour writes and the scissor rectangle alone: they belong to the caller of the pass. */
+  /** Leaves colour writes alone: they belong to the caller of the pass. */
   apply(state: DrawState): void {
     const { depthTest = null, depthWrite = true, blend = null, cull = null, stencil = null } = state;
     this.setDepthTest(depthTest);
@@ -208,14 +205,6 @@ export class GLState {
     this.known.colorWrite = write;
     const rgb = write === true;
     this.gl.colorMask(rgb, rgb, rgb, write !== false);
-  }
-
-  setScissor(rect: PixelRect | null): void {
-    const { gl, known } = this;
-    if (known.scissor !== (rect !== null)) known.scissor = this.toggle(gl.SCISSOR_TEST, rect !== null);
-    if (rect !== null && update(known.scissorRect, 0, rect.x, rect.y, rect.width, rect.height)) {
-      gl.scissor(rect.x, rect.y, rect.width, rect.height);
-    }
   }
 
   setViewport(x: number, y: number, width: number, height: number): void {
@@ -366,10 +355,5 @@ export class GLState {
     this.known.attributeEnabled[slot] = enabled;
     if (enabled) this.gl.enableVertexAttribArray(slot);
     else this.gl.disableVertexAttribArray(slot);
-  }
-
-  /** What a location reads while no buffer feeds it. */
-  setConstantAttribute(slot: number, x: number, y: number, z: number, w: number): void {
-    if (update(this.known.constantAttributes, 4 * slot, x, y, z, w)) this.gl.vertexAttrib4f(slot, x, y, z, w);
   }
 }

@@ -37,7 +37,17 @@ export class ShaderProgram<Name extends string = never> {
     const { gl } = webGL;
     const { vertex = FULLSCREEN_VERTEX_SHADER, fragment, defines, chunks } = options;
     const version = webGL.gl2 ? 2 : 1;
-    const vertexSource = buildShaderSource(vertex, { stage: "vertex", version, defines, chunks });
+    const vertexDefines = {
+      ...defines,
+      MAX_VERTEX_UNIFORM_VECTORS: webGL.gl_maxVertexUniformVectors,
+      VERTEX_FLOAT_TEXTURES: webGL.hasVertexFloatTextures,
+    };
+    const vertexSource = buildShaderSource(vertex, {
+      stage: "vertex",
+      version,
+      defines: vertexDefines,
+      chunks,
+    });
     const fragmentSource = buildShaderSource(fragment, { stage: "fragment", version, defines, chunks });
     this.uniformNames = options.uniforms ?? [];
     this.program = gl.createProgram();

@@ -113,7 +113,12 @@ export class Uniform {
     if (this.storeAll(matrix.elements)) this.flush();
   }
 
+  /** An array of matrices, or a sampler that reads them from a texture. */
   setMatrices(matrices: readonly Matrix4[]): void {
+    if (this.textureTarget !== 0) {
+      this.bind(this.webGL.matrixTextures.get(matrices));
+      return;
+    }
     const packed = getScratchFloat32Array(16 * matrices.length);
     for (let i = 0; i < matrices.length; i++) packed.set(matrices[i].elements, 16 * i);
     this.setArray(packed);

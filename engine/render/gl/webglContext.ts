@@ -1,4 +1,5 @@
 import { GLState } from "./glState";
+import { MatrixTextures } from "./matrixTextures";
 import { QuadVertexBuffer } from "./quadVertexBuffer";
 import { SamplerSet } from "./samplerSet";
 
@@ -17,11 +18,15 @@ export class WebGLContext {
   readonly gl2: WebGL2RenderingContext | null;
   readonly state: GLState;
   readonly samplers: SamplerSet;
+  readonly matrixTextures = new MatrixTextures(this);
+  /** Whether vertex shaders can read float textures. */
+  readonly hasVertexFloatTextures: boolean;
 
   readonly gl_maxCombinedTextureImageUnits: number;
   /** The samplers of one fragment shader. */
   readonly gl_maxTextureImageUnits: number;
   readonly gl_maxFragmentUniformVectors: number;
+  readonly gl_maxVertexUniformVectors: number;
   readonly gl_maxTextureSize: number;
   /** 0 on WebGL 1. */
   readonly gl_maxSamples: number;
@@ -52,10 +57,15 @@ export class WebGLContext {
       this.gl_ext_shader_texture_lod = gl.getExtension("EXT_shader_texture_lod");
       gl.getExtension("OES_standard_derivatives");
     }
+    this.hasVertexFloatTextures =
+      gl2 !== null ||
+      (gl.getExtension("OES_texture_float") !== null &&
+        gl.getParameter(gl.MAX_VERTEX_TEXTURE_IMAGE_UNITS) > 0);
 
     this.gl_maxCombinedTextureImageUnits = gl.getParameter(gl.MAX_COMBINED_TEXTURE_IMAGE_UNITS);
     this.gl_maxTextureImageUnits = gl.getParameter(gl.MAX_TEXTURE_IMAGE_UNITS);
     this.gl_maxFragmentUniformVectors = gl.getParameter(gl.MAX_FRAGMENT_UNIFORM_VECTORS);
+    this.gl_maxVertexUniformVectors = gl.getParameter(gl.MAX_VERTEX_UNIFORM_VECTORS);
     this.gl_maxTextureSize = gl.getParameter(gl.MAX_TEXTURE_SIZE);
     this.gl_maxSamples = gl2?.getParameter(gl2.MAX_SAMPLES) ?? 0;
     this.gl_maxTextureAnisotropy = anisotropic
@@ -86,6 +96,7 @@ export class WebGLContext {
   dispose(): void {
     this.state.useProgram(null); // a deleted program lives on while it is current
     this.samplers.dispose();
+    this.matrixTextures.dispose();
     this.quadVB?.dispose();
   }
 }

@@ -91,11 +91,14 @@ export interface SubsurfaceDraw {
   readonly destination: RenderTarget2D;
   readonly blend: boolean;
   readonly alphaMultiplier: number;
+  /** A free HDR target; `hdrMips2RT` by default. */
+  readonly scratch?: RenderTarget2D;
 }
 
 /** Shades surfaces with subsurface scattering. Leaves the destination bound, without depth. */
 export function drawSubsurface(frame: Frame, surfaces: Surfaces, draw: SubsurfaceDraw): void {
-  const { r1RT: index, hdrMips1RT: temp1, hdrMips2RT: temp2 } = frame.targets;
+  const { r1RT: index, hdrMips1RT: temp1 } = frame.targets;
+  const temp2 = draw.scratch ?? frame.targets.hdrMips2RT;
   clearTarget(index);
   bindRenderTargetPair(draw.source, index, draw.depth);
   drawColor(frame, surfaces, draw.inputs, draw.options);
@@ -140,7 +143,7 @@ export function drawReflections(frame: Frame, groups: SurfacePair, draw: Reflect
 }
 
 /** Makes the soft-shadow layers describe the surfaces of a half-resolution depth. */
-export function drawSoftShadows(frame: Frame, depth: RenderTarget2D, normals: RenderTarget2D): void {
+export function renderSoftShadows(frame: Frame, depth: RenderTarget2D, normals: RenderTarget2D): void {
   const { r1HalfResRT: scratch1, r2HalfResRT: scratch2, softShadowsRT: softShadows } = frame.targets;
   const shadowMaps = frame.shadowMapsRT;
   frame.passes.softShadows.render(frame.info, {

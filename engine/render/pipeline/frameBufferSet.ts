@@ -35,7 +35,7 @@ const TARGETS = {
   hdr2RT: { format: HDR },
   hdrMips1RT: { format: HDR, mipmaps: true },
   hdrMips2RT: { format: HDR, mipmaps: true },
-  /** For a transparent layer that has both subsurface scattering and depth of field. */
+  /** For a transparent layer that has subsurface scattering, and depth of field or multisampling. */
   subsurfaceRT: { format: HDR },
   /** The read-back image. During a frame, the normals and roughness of reflecting surfaces. */
   rgbaRT: { format: "RGBA8", keeps: "result" },

@@ -1,7 +1,7 @@
 import type { Matrix4 } from "../../core/math";
 import { bindRenderTarget } from "../gl/framebuffers";
 import { CUBE_FACE_COUNT } from "../passes/shadows/cubeFaces";
-import { drawDepth, drawSoftShadows, getOpaque } from "./drawSteps";
+import { drawDepth, getOpaque, renderSoftShadows } from "./drawSteps";
 import type { FramePass } from "./frame";
 
 // What the surfaces are lit with.
@@ -45,7 +45,7 @@ export const softShadows: FramePass = {
   scratch: ["r1HalfResRT", "r2HalfResRT"],
   when: ({ flags }) => flags.softShadows,
   draw(frame) {
-    drawSoftShadows(frame, frame.targets.newDepthHalfResRT, frame.targets.rgba1HalfResRT);
+    renderSoftShadows(frame, frame.targets.newDepthHalfResRT, frame.targets.rgba1HalfResRT);
   },
 };
 

@@ -13,7 +13,10 @@ export class ShadowMaps {
   }
 
   /** Fits the array, and a view's array of soft shadows, to the lights of a frame. */
-  update({ scene, settings, envShadowViewProjMatrix }: RenderInfo, softShadows: RenderTarget2DArray): void {
+  updateShadowData(
+    { scene, settings, envShadowViewProjMatrix }: RenderInfo,
+    softShadows: RenderTarget2DArray,
+  ): void {
     const { target, webGL } = this;
     const { pcssSettings, renderSettings } = settings.twoRendererSettings;
     const cubic = scene.shadowsRectangleLights.length + scene.shadowsSphereLights.length;

@@ -54,7 +54,7 @@ export class TransparentLayers {
 
   constructor(private readonly webGL: WebGLContext) {
     this.occlusion = new OcclusionTargets(webGL);
-    this.setCount(TRANSPARENT_LAYER_START);
+    this.adjustTransparentLayerCount(TRANSPARENT_LAYER_START);
   }
 
   resize(width: number, height: number): void {
@@ -68,7 +68,9 @@ export class TransparentLayers {
   updateCount(useQueries: boolean): void {
     if (!useQueries) {
       this.occlusion.evaluate((layer, isUsed) => {
-        this.setCount(isUsed ? Math.max(layer + 1, this.count) : Math.min(layer, this.count));
+        this.adjustTransparentLayerCount(
+          isUsed ? Math.max(layer + 1, this.count) : Math.min(layer, this.count),
+        );
       });
       return;
     }
@@ -79,7 +81,7 @@ export class TransparentLayers {
       count = result === TransparentLayerQueryResult.Used ? Math.max(index + 1, this.count) : index;
       if (result === TransparentLayerQueryResult.Empty) break;
     }
-    this.setCount(count);
+    this.adjustTransparentLayerCount(count);
   }
 
   /** In place of queries, frames take turns to test whether the last shown layer is empty and the extra one used. */
@@ -93,7 +95,7 @@ export class TransparentLayers {
       ]);
   }
 
-  setCount(count: number): void {
+  adjustTransparentLayerCount(count: number): void {
     count = Math.min(count, TRANSPARENT_LAYER_MAX);
     if (count === this.count) return;
     const { layers } = this;

@@ -38,11 +38,11 @@ class SelectionBuffer extends GeometryBuffer {
 /** The GPU copies of geometries and selections: built on first use, rebuilt for a new revision, freed when unused. */
 export class GeometryCache {
   private readonly caches: Pick<AgingCache<unknown, CacheEntry>, "age" | "clear">[] = [];
-  private readonly uv1 = this.createCache<string, GeometryUV1Buffer>();
+  private readonly geometryUV1Cache = this.createCache<string, GeometryUV1Buffer>();
   private readonly triangles = this.createCache<Geometry, TriangleBuffer>();
-  private readonly lines = this.createCache<Geometry, GeometryBuffer>();
-  private readonly points = this.createCache<Geometry, GeometryBuffer>();
-  private readonly morphs = this.createCache<Geometry, MorphTargetTexture>();
+  private readonly linesGeometryCache = this.createCache<Geometry, GeometryBuffer>();
+  private readonly verticesGeometryCache = this.createCache<Geometry, GeometryBuffer>();
+  private readonly morphTextureCache = this.createCache<Geometry, MorphTargetTexture>();
   private readonly selections = {
     faces: this.createCache<Selection, SelectionBuffer>(),
     edges: this.createCache<Selection, SelectionBuffer>(),
@@ -64,7 +64,7 @@ export class GeometryCache {
 
   /** A buffer for dashes serves plain lines too. Topology colours count only when the buffer is built. */
   getLinesGeometryBuffer(geometry: Geometry, dashed = false, showTopology = false): GeometryBuffer {
-    const buffer = this.findOrAdd(this.lines, geometry);
+    const buffer = this.findOrAdd(this.linesGeometryCache, geometry);
     if (
       buffer.revision !== geometry.revision ||
       (dashed && !buffer.vertexAttribPointers[LineSlot.DISTANCE])
@@ -75,7 +75,7 @@ export class GeometryCache {
   }
 
   getVerticesGeometryBuffer(geometry: Geometry): GeometryBuffer {
-    const buffer = this.findOrAdd(this.points, geometry);
+    const buffer = this.findOrAdd(this.verticesGeometryCache, geometry);
     if (buffer.revision !== geometry.revision) buffer.upload(createPoints(geometry), geometry.revision);
     return buffer;
   }
@@ -97,7 +97,8 @@ export class GeometryCache {
   getGeometryUV1Buffer(data: RenderUV1Data | null): GeometryUV1Buffer | null {
     if (data === null) return null;
     const id = data.getDatabaseId();
-    const buffer = this.uv1.get(id) ?? this.uv1.set(id, new GeometryUV1Buffer(this.webGL));
+    const buffer =
+      this.geometryUV1Cache.get(id) ?? this.geometryUV1Cache.set(id, new GeometryUV1Buffer(this.webGL));
     if (buffer.revision !== data.getRevision()) buffer.setUVs(data.getUVs(), data.getRevision());
     return buffer;
   }
@@ -106,9 +107,9 @@ export class GeometryCache {
   getMorphTargetTexture(geometry: Geometry): MorphTargetTexture | null {
     if (!(geometry instanceof QeltBufferGeometry && geometry.hasMorphTargets() && this.webGL.gl2))
       return null;
-    const cached = this.morphs.get(geometry);
+    const cached = this.morphTextureCache.get(geometry);
     if (cached?.morphTargetCount !== geometry.morphTargets.length) {
-      return this.morphs.set(geometry, new MorphTargetTexture(this.webGL, geometry));
+      return this.morphTextureCache.set(geometry, new MorphTargetTexture(this.webGL, geometry));
     }
     cached.unusedCounter = 0;
     return cached;

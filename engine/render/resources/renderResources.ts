@@ -17,14 +17,14 @@ export class RenderResources {
   /** Never rejects: without the table a scene still shows, and the log says why its lights are missing. */
   readonly ltcLoadPromise: Promise<void>;
   /** The device has too few samplers or uniforms for lights. */
-  readonly noLightsMode: boolean;
+  readonly no_lights_mode: boolean;
   private isDisposed = false;
 
   constructor(
     private readonly webGL: WebGLContext,
     requestRender: () => void,
   ) {
-    this.noLightsMode =
+    this.no_lights_mode =
       webGL.gl_maxCombinedTextureImageUnits < 11 || webGL.gl_maxFragmentUniformVectors <= 64;
     this.ltcLoadPromise = this.loadLtcMat(requestRender);
     this.geometryCache = new GeometryCache(webGL);

@@ -134,7 +134,7 @@ export function createTriangles(source: Geometry, tangents = true): VertexData {
   const geometry = toKnownForm(source);
   const data =
     geometry instanceof StructuredGeometry
-      ? triangulateMesh(geometry, tangents)
+      ? createFromStructured(geometry, tangents)
       : copyTriangles(geometry, tangents);
   data.pointers[UV1] ??= data.pointers[UV0];
   return data;
@@ -196,7 +196,7 @@ function getTriangles(face: Face): readonly IndexTriple[] {
   return triangles.length > length ? triangles.slice(0, length) : triangles;
 }
 
-function triangulateMesh(mesh: StructuredGeometry, tangents: boolean): VertexData {
+function createFromStructured(mesh: StructuredGeometry, tangents: boolean): VertexData {
   const hasUV0 = mesh.getTextureGeometry(UV_TYPE.TEXCOORD0) !== null;
   const hasUV1 = mesh.getTextureGeometry(UV_TYPE.TEXCOORD1) !== null;
   const fields = { normals: true, tangents, uv0: hasUV0, uv1: hasUV1, joints: false };

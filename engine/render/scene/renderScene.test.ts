@@ -12,6 +12,7 @@ import { Selection } from "../../scene/selection/selection";
 import { sortItems } from "../frame/sortItems";
 import { box, pbr } from "../testing/testModels";
 import { type ItemScene, RenderScene } from "./renderScene";
+import { RenderMeshTask } from "./renderTasks";
 
 const geometry = box(1);
 const task = (fields: Partial<MeshTask>) => Object.assign(beginMeshTask(new Matrix4(), geometry), fields);
@@ -32,6 +33,10 @@ function getFilled({ glScene }: RenderScene): string[] {
     .filter(isFilled)
     .map(([name]) => name);
 }
+
+it("names a task for baking after its geometry", () => {
+  expect(new RenderMeshTask().init(task({})).luxcoreBakeID).toBe(geometry.databaseId);
+});
 
 describe("filing", () => {
   it.each<[Partial<MeshTask>, string]>([

@@ -17,8 +17,31 @@ ATTRIBUTE(3) vec2 aUv0;
 #if JOINTS
 ATTRIBUTE(5) vec4 aJoint;
 ATTRIBUTE(6) vec4 aWeight;
-uniform mat4 uJointMatrices[JOINTS]; // include the world transform
 uniform mat4 uViewProjectionMatrix;
+
+// Joint matrices include the world transform. They come in a texture where they would crowd out the other uniforms.
+#define OTHER_UNIFORM_VECTORS 48
+#if defined(VERTEX_FLOAT_TEXTURES) && 4 * JOINTS + MORPH_TARGETS + OTHER_UNIFORM_VECTORS > MAX_VERTEX_UNIFORM_VECTORS
+uniform highp sampler2D uJointMatrices;
+#if __VERSION__ > 100
+#define texture2D texture
+#endif
+
+mat4 getJointMatrix(float joint) {
+  float v = (joint + 0.5) / float(JOINTS);
+  return mat4(
+    texture2D(uJointMatrices, vec2(0.125, v)),
+    texture2D(uJointMatrices, vec2(0.375, v)),
+    texture2D(uJointMatrices, vec2(0.625, v)),
+    texture2D(uJointMatrices, vec2(0.875, v)));
+}
+#else
+uniform mat4 uJointMatrices[JOINTS];
+
+mat4 getJointMatrix(float joint) {
+  return uJointMatrices[int(joint)];
+}
+#endif
 #else
 uniform vec4 uWorldRows[3]; // of the world matrix, less uOrigin
 uniform vec3 uOrigin; // near the camera
@@ -73,8 +96,8 @@ MeshVertex projectVertex() {
 #endif
 
 #if JOINTS
-  mat4 skin = aWeight.x * uJointMatrices[int(aJoint.x)] + aWeight.y * uJointMatrices[int(aJoint.y)]
-    + aWeight.z * uJointMatrices[int(aJoint.z)] + aWeight.w * uJointMatrices[int(aJoint.w)];
+  mat4 skin = aWeight.x * getJointMatrix(aJoint.x) + aWeight.y * getJointMatrix(aJoint.y)
+    + aWeight.z * getJointMatrix(aJoint.z) + aWeight.w * getJointMatrix(aJoint.w);
   gl_Position = uViewProjectionMatrix * (skin * position);
   return MeshVertex(position, normal, skin);
 #else

@@ -16,6 +16,8 @@ import SSS_EXTRACT_FRAGMENT_SHADER from "./sssExtract.frag.glsl?raw";
 /** The index has 8 bits, and 0 means no material. */
 const SSS_MAX_MATERIALS_WEBGL2 = 255;
 const SSS_MAX_MATERIALS_WEBGL1 = 32;
+/** What the blur needs besides one vector for each material. */
+const OTHER_UNIFORM_VECTORS = 16;
 /** At the distance of one radius, a channel of the subsurface colour has fallen to this power of itself. */
 const TRANSFORM_POW = 4.4;
 
@@ -121,7 +123,9 @@ export class SubsurfaceScatteringPass {
     const settings = info.settings.twoRendererSettings.sssSettings;
     const samples = toLoopCount(settings.samples);
     const samplesOnStatic = toLoopCount(settings.samplesOnStatic);
-    const limit = this.webGL.gl2 ? SSS_MAX_MATERIALS_WEBGL2 : SSS_MAX_MATERIALS_WEBGL1;
+    const limit = this.webGL.gl2
+      ? Math.min(SSS_MAX_MATERIALS_WEBGL2, this.webGL.gl_maxFragmentUniformVectors - OTHER_UNIFORM_VECTORS)
+      : SSS_MAX_MATERIALS_WEBGL1;
     const needed = Math.min(Math.max(info.scene.subsurfaceMaterials.length, 1), limit);
     if (
       needed > blurDefines.MAX_MATERIALS ||
