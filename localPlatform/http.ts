@@ -1,4 +1,5 @@
 import type { IncomingMessage } from "node:http";
+import { parseJson } from "../shared/parseJson";
 import { PLATFORM_DOMAIN } from "../shared/platformDomain";
 import { isRecord, type Json } from "../shared/qelt3/ids";
 
@@ -92,12 +93,8 @@ export class PlatformRequest {
   /** The JSON body; empty unless it is an object. */
   async json(maxBytes?: number): Promise<Json> {
     const body = await this.text(maxBytes);
-    try {
-      const value: unknown = JSON.parse(body);
-      return isRecord(value) ? value : {};
-    } catch {
-      return {};
-    }
+    const value = parseJson(body);
+    return isRecord(value) ? value : {};
   }
 
   async form(): Promise<URLSearchParams> {

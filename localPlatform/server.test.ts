@@ -309,7 +309,7 @@ it("serves a shared project in every form", async () => {
   }
 });
 
-it("tells a share page's engine of public projects only, and keeps their configurations", async () => {
+it("shows a share page's engine only public projects, and keeps their configurations", async () => {
   const visitor = new Client();
   const read = async (start: string) => {
     const query = "query ($id: UUID!) { project(id: $id) { published folder { workspace { name } } } }";

@@ -1,3 +1,4 @@
+import { blobToDataUrl } from "../engine/core/files/binary";
 import { RenderImageOptions } from "../engine/library/settings/renderImageOptions";
 import { App, bindAll } from "../engine/viewer/index";
 import { Sample } from "./kit/sample";
@@ -8,6 +9,8 @@ export type Author = (sample: Sample) => Studio;
 
 const AUTHORS = import.meta.glob<Author>("./projects/*.ts", { import: "default" });
 const CARD = { height: 720, aspect: 4 / 3, quality: 0.88 };
+/** Frames to wait after the last requested one, in which splats are sorted. */
+const SETTLING_FRAMES = 4;
 
 /** Opens the archive in a viewer, so that the card shows what a user will see. */
 async function drawCard(archive: File): Promise<string> {
@@ -22,19 +25,11 @@ async function drawCard(archive: File): Promise<string> {
   await app.loadExternalProject({ files: archive });
   await app.sceneManager.cacheBackground();
   await Promise.all(app.library.getAllRecursive().map((object) => object.waitTillReady()));
-  while (app.renderer.loop.rendersRequested > -4) await new Promise(requestAnimationFrame); // splats are sorted meanwhile
+  while (app.renderer.loop.rendersRequested > -SETTLING_FRAMES) await new Promise(requestAnimationFrame);
   const camera = app.orbitControls.getCamera().clone();
   camera.setAspect(CARD.aspect);
   const { canvas } = app.renderer.renderToImage({ options: new RenderImageOptions(camera, CARD.height) });
   return canvas.toDataURL("image/jpeg", CARD.quality);
-}
-
-function toDataUrl(file: File): Promise<string> {
-  return new Promise((resolve) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(reader.result as string);
-    reader.readAsDataURL(file);
-  });
 }
 
 /** Returns the archive and the card image of a project as data URLs. `scripts/samples.mjs` runs it in a fresh page. */
@@ -42,5 +37,5 @@ export async function makeSample(name: string): Promise<{ archive: string; card:
   const author = await AUTHORS[`./projects/${name}.ts`]();
   const sample = new Sample();
   const archive = new File([await sample.pack(author(sample))], `${name}.qelt3`);
-  return { archive: await toDataUrl(archive), card: await drawCard(archive) };
+  return { archive: await blobToDataUrl(archive), card: await drawCard(archive) };
 }

@@ -1,5 +1,5 @@
 import type { App } from "../../engine/viewer/index";
-import { errorMessage } from "../platform/normalizeError";
+import { errorMessage } from "../../shared/errorMessage";
 import { loadProjectViaFile } from "../viewer/engineHost/loadProjectFile";
 import { applySceneConfiguration, parseSceneConfiguration } from "../viewer/engineHost/sceneConfiguration";
 import { ENGINE_INIT_OPTIONS, loadEngineModule } from "../viewer/engineHost/startEngine";

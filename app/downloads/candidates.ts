@@ -1,3 +1,4 @@
+import { parseJson } from "../../shared/parseJson";
 import { PLATFORM_DOMAIN } from "../../shared/platformDomain";
 import { isRecord } from "../../shared/qelt3/ids";
 import { getPlatformOrigin } from "../platform/platformUrl";
@@ -51,14 +52,6 @@ function isLikelyProjectArchiveUrl(candidate: string): boolean {
   if (!CLOUD_STORAGE.some((part) => url.includes(part))) return false;
   const query = url.includes("?") ? url.slice(url.indexOf("?")) : "";
   return url.includes(".qelt3?") || SIGNATURES.some((part) => query.includes(part));
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }
 
 /** The candidate URLs of a project's archive, the most likely first. */

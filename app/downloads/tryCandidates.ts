@@ -1,9 +1,10 @@
+import { errorMessage } from "../../shared/errorMessage";
 import { PLATFORM_DOMAIN } from "../../shared/platformDomain";
 import { isCancellation } from "./cancelDownloads";
 
 /** The HTTP status in a download's error message, which the bridge may have prefixed. */
 export function parseArchiveDownloadHttpStatus(error: unknown): number | null {
-  const message = error instanceof Error ? error.message : String(error);
+  const message = errorMessage(error);
   const match = /\b(?:Download failed|Failed to fetch binary):\s*(\d{3})\b/i.exec(message);
   return match ? Number(match[1]) : null;
 }

@@ -14,7 +14,3 @@ export function normalizeError(error: unknown): Readonly<Record<string, unknown>
   }
   return { value: String(error) };
 }
-
-/** The text to show for a failure. */
-export const errorMessage = (error: unknown): string =>
-  error instanceof Error ? error.message : String(error);

@@ -1,3 +1,4 @@
+import { parseJson } from "../../shared/parseJson";
 import { isRecord } from "../../shared/qelt3/ids";
 import { uuidToShortId } from "../../shared/shortId";
 import type { GraphqlRequest } from "../platform/platformBridge";
@@ -31,13 +32,8 @@ type LooseRecord = Readonly<Record<string, unknown>>;
 
 /** An object, parsed from JSON if necessary. */
 function asRecord(value: unknown): LooseRecord | undefined {
-  if (typeof value !== "string") return isRecord(value) ? value : undefined;
-  try {
-    const parsed: unknown = JSON.parse(value);
-    return isRecord(parsed) ? parsed : undefined;
-  } catch {
-    return undefined;
-  }
+  const parsed = typeof value === "string" ? parseJson(value) : value;
+  return isRecord(parsed) ? parsed : undefined;
 }
 
 function folderProjectItems(response: unknown): ApiProject[] {

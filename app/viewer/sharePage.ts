@@ -1,6 +1,7 @@
 /** The script of the platform's share page, which shows the project that the page's path names and serves the embed API. */
+
 import { App, bindAll } from "../../engine/viewer/index";
-import { errorMessage } from "../platform/normalizeError";
+import { errorMessage } from "../../shared/errorMessage";
 import { adoptPageHosts } from "./adoptPageHosts";
 import { showProblem } from "./showProblem";
 import { CONTEXT_LOST_MESSAGE } from "./viewerMessages";

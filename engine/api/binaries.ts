@@ -45,3 +45,5 @@ export async function fetchBinary(url: string, binaryId: string, binaries: Named
   const bytes = await fetchResultArrayBuffer(await getWithRetry(url));
   binaries.push(new NamedBlob(new Blob([bytes]), binaryId));
 }
+
+export const binaryIdFromUrl = (url: string): string => url.slice(url.lastIndexOf("/") + 1);

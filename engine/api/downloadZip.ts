@@ -1,7 +1,7 @@
 import { strToU8, zipSync } from "fflate";
 import type { NamedBlob } from "../core/files/files";
 import type { Cloud } from "../core/platform/cloud";
-import { fetchBinary } from "./binaries";
+import { binaryIdFromUrl, fetchBinary } from "./binaries";
 import { runOperation } from "./errors";
 import { queryField } from "./graphql/rootFields";
 import { fields, graphQLProjectFullQuery } from "./graphql/selections";
@@ -16,8 +16,6 @@ const SELECTION = {
     items: fields("id name description category data binaries files forkedFromId libraryItem createdAt"),
   },
 };
-
-const binaryIdOf = (url: string): string => url.slice(url.lastIndexOf("/") + 1);
 
 const toProjectEntry = (project: ApiProject) => ({
   id: project.id,
@@ -48,7 +46,7 @@ function toNodeEntry({
   ...node
 }: ApiNode) {
   const { nodeDependencies, referenceDependencies, ...data } = node.data ?? {};
-  const binaryDependencies = node.binaries?.map(binaryIdOf) ?? [];
+  const binaryDependencies = node.binaries?.map(binaryIdFromUrl) ?? [];
   const envelope = { id, category, name, description, data, files, libraryItem, forkedFromId };
   return { ...envelope, nodeDependencies, binaryDependencies, referenceDependencies };
 }
@@ -67,7 +65,7 @@ async function buildArchive(id: string, cloud: Cloud): Promise<Uint8Array<ArrayB
 
   const urls = new Map<string, string>();
   for (const url of nodes.flatMap((node) => node.binaries ?? [])) {
-    if (!urls.has(binaryIdOf(url))) urls.set(binaryIdOf(url), url);
+    if (!urls.has(binaryIdFromUrl(url))) urls.set(binaryIdFromUrl(url), url);
   }
   for (const group of chunkArrayInGroups([...urls], PARALLEL_DOWNLOADS)) {
     const binaries: NamedBlob[] = [];

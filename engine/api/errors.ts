@@ -1,3 +1,5 @@
+import { errorMessage } from "../../shared/errorMessage";
+
 export type Extras = Readonly<Record<string, unknown>>;
 
 export class ErrorWithExtras extends Error {
@@ -46,13 +48,11 @@ export async function runOperation<T>(name: string, operation: () => Promise<T>,
   }
 }
 
-export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
-
 /** Runs an operation whose failure is rethrown with the description after its message. */
 export async function explainFailure<T>(description: string, operation: () => Promise<T>): Promise<T> {
   try {
     return await operation();
   } catch (cause) {
-    throw new Error(`${messageOf(cause)} - ${description}`, { cause });
+    throw new Error(`${errorMessage(cause)} - ${description}`, { cause });
   }
 }

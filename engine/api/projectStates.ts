@@ -1,6 +1,6 @@
 /** Configurations stored on the platform, which links name by id. Both operations reject with a string. */
+import { errorMessage } from "../../shared/errorMessage";
 import type { Cloud } from "../core/platform/cloud";
-import { messageOf } from "./errors";
 import { repoSdk } from "./graphql/resourcesSdk";
 import type { JsonObject } from "./records/apiRecords";
 
@@ -12,7 +12,7 @@ export async function createProjectStateId(projectId: string, state: object, clo
     });
     return data.createProjectState.id;
   } catch (error) {
-    throw `Error trying to create project state id ${messageOf(error)}`;
+    throw `Error trying to create project state id ${errorMessage(error)}`;
   }
 }
 
@@ -24,6 +24,6 @@ export async function fetchProjectState(id: string, projectId: string, cloud?: C
     });
     return data.projectState.state;
   } catch (error) {
-    throw `Error trying to get project state ${messageOf(error)}`;
+    throw `Error trying to get project state ${errorMessage(error)}`;
   }
 }

@@ -299,7 +299,7 @@ it("lists folders and projects only for roles that may", async () => {
   }
 });
 
-it("tells the size of a stored binary without reading it", async () => {
+it("returns the size of a stored binary without reading it", async () => {
   const hashes = await uploadBinariesIfNeeded([new NamedBlob(new Blob([randomBytes(9)]), "a")], cloud);
   const find = vi.spyOn(BinaryStore.prototype, "find");
   const { headers } = await send(getUrlOfHash(String(hashes.get("a"))), { method: "HEAD" });

@@ -11,7 +11,7 @@ export interface ApiContext {
   readonly baseTextures: Map<string, ImageData>;
   /** By event type, the listeners that post events to the framing page. */
   readonly forwarders: Map<string, EventCallback>;
-  /** Completes the latest upload that waits for the host page. */
+  /** Resolves the latest upload that waits for the host page. */
   resolveImageUpload?: (image: PickedImage) => void;
 }
 

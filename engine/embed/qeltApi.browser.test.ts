@@ -71,7 +71,7 @@ describe("the embed parameters", () => {
   });
 });
 
-it("announces itself, imports URLs, and exchanges events and configurations with the scene", async () => {
+it("reports that it is ready, imports URLs, and exchanges events and configurations with the scene", async () => {
   const scene = new TestScene();
   const [ping, pong] = [new QeltEvent("label"), new QeltEvent("labels")];
   for (const event of [ping, pong]) scene.library.qeltEventLibrary.add(event);

@@ -52,7 +52,7 @@ function fakePlatform(permission: string): string[] {
   return mutations;
 }
 
-it("tells the host of its start in order, and offers no sharing to the older managing role", async () => {
+it("emits its start events in order, and offers no sharing to the older managing role", async () => {
   fakePlatform("manage");
   const { href } = location;
   onTestFinished(() => history.replaceState(null, "", href));

@@ -50,9 +50,3 @@ export function getBinary(nameOrHash: string): Binary {
   if (binary === undefined) throw new Error(`There is no sample file ${nameOrHash}`);
   return binary;
 }
-
-/** Where the delivery host keeps the bytes of a hash. */
-export function binaryPath(nameOrHash: string): string {
-  const { hash } = getBinary(nameOrHash);
-  return `/${hash.slice(0, 2)}/${hash.slice(2, 4)}/${hash.slice(4, 6)}/${hash}`;
-}

@@ -2,7 +2,7 @@ import { strToU8, zipSync } from "fflate";
 import { afterEach, expect, it, vi } from "vitest";
 import { TestProject } from "../../engine/loading/testing/testProject";
 import { listSharedProjectArchiveEntries } from "../../shared/qelt3/fromSharedProject";
-import { binaryPath, getBinary } from "./binaries";
+import { getBinary } from "./binaries";
 import { readScene } from "./scenes";
 import { type Project, WORKSPACES } from "./workspaces";
 
@@ -10,7 +10,7 @@ const projects = WORKSPACES.flatMap((workspace) => workspace.folders.flatMap((fo
 
 /** The archive that the app builds from a published project. */
 function download({ id, name, scene }: Project): Uint8Array<ArrayBuffer> {
-  const payload = { id, name, ...readScene(scene, (hash) => `https://cloudfront.test${binaryPath(hash)}`) };
+  const payload = { id, name, ...readScene(scene, (hash) => `https://cloudfront.test/${hash}`) };
   const { nodeFiles, binaryUrls } = listSharedProjectArchiveEntries(payload);
   const entries = [
     ...nodeFiles.map((node) => [`nodes/${node.id}`, strToU8(node.contents)]),

@@ -16,7 +16,7 @@ export interface Project {
   readonly publications: number;
   /** The studio publishes it anew as soon as somebody has fetched it, so that an update can be seen. */
   readonly isLively?: true;
-  /** Only members get its archive: the public addresses refuse it. */
+  /** Only members get its archive: the public URLs refuse it. */
   readonly isPrivate?: true;
   readonly deleted?: true;
   readonly hasAr?: true;

@@ -18,7 +18,7 @@ export async function logUsage(
   return json({});
 }
 
-/** A loopback address has no place: only the machine's time zone is known. */
+/** A loopback address has no location: only the machine's time zone is known. */
 export function locateVisitor(): PlatformResponse {
   const { timeZone: timezone } = Intl.DateTimeFormat().resolvedOptions();
   return {

@@ -1,4 +1,5 @@
-import { Vector3 } from "../../engine/core/math";
+import { Euler, Vector3 } from "../../engine/core/math";
+import { clamp01 } from "../../engine/core/math/scalars";
 
 /** In millimetres, with z up and the front towards -y. */
 export type Point = readonly [x: number, y: number, z: number];
@@ -9,6 +10,8 @@ export const SMOOTH = Number.POSITIVE_INFINITY;
 export const DEGREES = Math.PI / 180;
 
 export const vector = (point: Point) => new Vector3(...point);
+/** Turns about x, then y, then z, by angles in degrees. */
+export const euler = ([x, y, z]: Point) => new Euler(x * DEGREES, y * DEGREES, z * DEGREES, "ZYX");
 export const times = <T>(count: number, make: (index: number) => T): T[] =>
   Array.from({ length: count }, (_, index) => make(index));
 /** Samples from 0 to 1, both included. */
@@ -16,8 +19,14 @@ export const steps = <T>(count: number, make: (t: number) => T): T[] =>
   times(count + 1, (i) => make(i / count));
 
 export function smoothstep(from: number, to: number, value: number): number {
-  const t = Math.min(Math.max((value - from) / (to - from), 0), 1);
+  const t = clamp01((value - from) / (to - from));
   return t * t * (3 - 2 * t);
+}
+
+/** Tiny roundings get by with few segments; long, shallow bends need the most. `turn` is in radians. */
+function countCornerSegments(radius: number, turn: number): number {
+  const degreesEach = radius <= 3 ? 24 : turn < 1 ? 3 : 6;
+  return Math.ceil(turn / (degreesEach * DEGREES)) || 1;
 }
 
 /** A polyline whose corners are rounded by their fourth number. */
@@ -36,7 +45,7 @@ export function path(
     if (radii[i] === 0) return [corner];
     const [before, after] = [towards(i, i - 1), towards(i, i + 1)];
     const turn = Math.PI - before.angleTo(after);
-    return steps(Math.ceil(turn / ((radii[i] <= 3 ? 24 : turn < 1 ? 3 : 6) * DEGREES)) || 1, (t) =>
+    return steps(countCornerSegments(radii[i], turn), (t) =>
       corner
         .clone()
         .addScaledVector(before, (1 - t) ** 2)

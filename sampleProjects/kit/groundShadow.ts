@@ -10,6 +10,7 @@ const SKY_SAMPLES = 200;
 const KEY_SAMPLES = 130;
 /** The radius of the key light at a distance of 1. */
 const KEY_SIZE = 0.3;
+const GOLDEN_ANGLE = 2.39996;
 
 /** The corners of all triangles, in the world. */
 export function collectCorners(objects: readonly Plugin[]): Vector3[] {
@@ -29,11 +30,13 @@ export function collectCorners(objects: readonly Plugin[]): Vector3[] {
 /** Evenly spread points of the unit disc. */
 const sunflower = (count: number) =>
   times(count, (i) =>
-    new Vector3(Math.cos(2.39996 * i), Math.sin(2.39996 * i), 0).multiplyScalar(Math.sqrt((i + 0.5) / count)),
+    new Vector3(Math.cos(GOLDEN_ANGLE * i), Math.sin(GOLDEN_ANGLE * i), 0).multiplyScalar(
+      Math.sqrt((i + 0.5) / count),
+    ),
   );
 
-/** The light map of a square of ground under an even sky and a large key light. */
-export function bakeGroundShadow(corners: readonly Vector3[], size: number, toKey: Vector3): HDRImageTexture {
+/** For each pixel of the ground, the share of the light that the triangles block. */
+function castShadows(corners: readonly Vector3[], size: number, toKey: Vector3): Float32Array {
   const directions = [
     ...sunflower(SKY_SAMPLES).map((point) => point.setZ(Math.sqrt(1 - point.lengthSq()))),
     ...sunflower(KEY_SAMPLES).map((point) => point.multiplyScalar(KEY_SIZE).add(toKey)),
@@ -49,7 +52,13 @@ export function bakeGroundShadow(corners: readonly Vector3[], size: number, toKe
       shade[i] += isCovered / directions.length;
     });
   }
+  return shade;
+}
 
+/** The light map of a square of ground under an even sky and a large key light. */
+export function bakeGroundShadow(corners: readonly Vector3[], size: number, toKey: Vector3): HDRImageTexture {
+  const shade = castShadows(corners, size, toKey);
+  // Blurred, and faded out towards the square's edge.
   const data = new Float32Array(4 * shade.length);
   for (let i = 0; i < shade.length; i++) {
     const fromMiddle = Math.hypot((i % RESOLUTION) / RESOLUTION - 0.5, i / RESOLUTION ** 2 - 0.5);

@@ -1,6 +1,7 @@
 import regularFont from "@fontsource/inter/files/inter-latin-400-normal.woff?inline";
 import boldFont from "@fontsource/inter/files/inter-latin-600-normal.woff?inline";
-import { Color, Euler, Matrix4, Quaternion, Vector3 } from "../../engine/core/math";
+import { base64ToBinaryConvert } from "../../engine/core/files/binary";
+import { Color, Matrix4, Quaternion, Vector3 } from "../../engine/core/math";
 import type { MaterialPBR } from "../../engine/materials/materialPbr";
 import { RadialCloner } from "../../engine/modifiers/cloners/radialCloner";
 import { Text3D } from "../../engine/objects/text/text3D";
@@ -10,17 +11,20 @@ import { ObjectSwitcher } from "../../engine/scene/groups/objectSwitcher";
 import { BufferObject } from "../../engine/scene/meshes/bufferObject";
 import type { Plugin } from "../../engine/scene/plugin/plugin";
 import { QeltFont } from "../../engine/ui/model/qeltFont";
-import { DEGREES, type Point, vector } from "./curves";
+import { euler, type Point, vector } from "./curves";
 import type { Surface } from "./surfaces";
-import { decodeDataUrl } from "./textures";
 import { toGeometry } from "./toGeometry";
 
 /** One material, or the choices of a switcher, of which the first shows. */
 export type Materials = MaterialPBR | readonly MaterialPBR[];
 
 export const UP = new Vector3(0, 0, 1);
-export const REGULAR = new QeltFont(new Blob([decodeDataUrl(regularFont)]), "Inter Regular", "regular");
-export const BOLD = new QeltFont(new Blob([decodeDataUrl(boldFont)]), "Inter Semibold", "600");
+export const REGULAR = new QeltFont(
+  new Blob([base64ToBinaryConvert(regularFont)]),
+  "Inter Regular",
+  "regular",
+);
+export const BOLD = new QeltFont(new Blob([base64ToBinaryConvert(boldFont)]), "Inter Semibold", "600");
 
 export const rgb = (color: string) => new Vector3().setFromColor(new Color(color));
 
@@ -62,11 +66,9 @@ export function around(count: number, object: Plugin): RadialCloner {
 }
 
 /** Positions an object, turned by angles in degrees. */
-export function at<Kind extends Plugin>(object: Kind, position: Point, [x, y, z]: Point = [0, 0, 0]): Kind {
+export function at<Kind extends Plugin>(object: Kind, position: Point, angles: Point = [0, 0, 0]): Kind {
   object.setPosition(vector(position));
-  object.setOrientation(
-    new Quaternion().setFromEuler(new Euler(x * DEGREES, y * DEGREES, z * DEGREES, "ZYX")),
-  );
+  object.setOrientation(new Quaternion().setFromEuler(euler(angles)));
   return object;
 }
 

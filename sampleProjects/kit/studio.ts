@@ -1,6 +1,7 @@
 import apartment from "@pmndrs/assets/hdri/apartment.exr.js";
 import warehouse from "@pmndrs/assets/hdri/warehouse.exr.js";
 import { zipSync } from "fflate";
+import { base64ToBinaryConvert } from "../../engine/core/files/binary";
 import { Vector2, Vector3 } from "../../engine/core/math";
 import type { SceneLibrary } from "../../engine/library/sceneLibrary";
 import { BackgroundType } from "../../engine/materials/environment/bgOptions";
@@ -12,7 +13,6 @@ import { MAX_CAMERA_DISTANCE } from "../../engine/viewer/controls/cameraConstant
 import { DEGREES, type Point, vector } from "./curves";
 import { bakeGroundShadow, collectCorners } from "./groundShadow";
 import { aim, rgb, UP } from "./objects";
-import { decodeDataUrl } from "./textures";
 
 const ENVIRONMENTS = { apartment, warehouse };
 const FIELD_OF_VIEW = 24;
@@ -71,7 +71,7 @@ export function createCamera({ target, height, azimuth, elevation }: View): Came
 export function createEnvironment(name: keyof typeof ENVIRONMENTS, width: number): HDRImage {
   // With a fixed date, projects that use the same environment name it by the same hash.
   const archive = zipSync(
-    { [`${name}.exr`]: decodeDataUrl(ENVIRONMENTS[name]) },
+    { [`${name}.exr`]: base64ToBinaryConvert(ENVIRONMENTS[name]) },
     { level: 0, mtime: "2026-01-01" },
   );
   const image = new HDRImage(new Blob([archive as BlobPart]), name, null, width);

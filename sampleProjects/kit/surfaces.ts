@@ -1,5 +1,16 @@
-import { Euler, Vector3 } from "../../engine/core/math";
-import { type Curve, DEGREES, measure, oval, type Point, path, profile, steps, vector } from "./curves";
+import { Vector3 } from "../../engine/core/math";
+import {
+  type Curve,
+  DEGREES,
+  euler,
+  measure,
+  oval,
+  type Point,
+  path,
+  profile,
+  steps,
+  vector,
+} from "./curves";
 
 /** Rows of equally many points. The front is where the rows run to the right and follow each other upwards. */
 export type Grid = readonly Curve[];
@@ -12,8 +23,8 @@ export function warp(surface: Surface, move: (point: Vector3) => Vector3): Surfa
 }
 
 /** Turns by angles in degrees, then moves. */
-export function place(surface: Surface, at: Point, [x, y, z]: Point = [0, 0, 0]): Surface {
-  const [offset, turn] = [vector(at), new Euler(x * DEGREES, y * DEGREES, z * DEGREES, "ZYX")];
+export function place(surface: Surface, at: Point, angles: Point = [0, 0, 0]): Surface {
+  const [offset, turn] = [vector(at), euler(angles)];
   return warp(surface, (point) => point.applyEuler(turn).add(offset));
 }
 
@@ -59,7 +70,7 @@ export function sweep(spine: Curve, section: Curve | number, options: SweepOptio
   const outline = typeof section === "number" ? oval(section, section, 2, section < 3 ? 8 : 20) : section;
   const [lengths, last] = [measure(spine), spine.length - 1];
   const isClosed = spine[0].distanceTo(spine[last]) < 1e-4;
-  const up = vector(options.up ?? [0.001, 0.002, 1]);
+  const up = vector(options.up ?? [0.001, 0.002, 1]); // tilted, so that it also serves a vertical path
   const frames = spine.map((centre, i) => {
     const before = spine[i > 0 ? i - 1 : isClosed ? last - 1 : 0];
     const after = spine[i < last ? i + 1 : isClosed ? 1 : last];
@@ -75,7 +86,7 @@ export function sweep(spine: Curve, section: Curve | number, options: SweepOptio
     const [width, height] = typeof size === "number" ? [size, size] : size;
     return { centre, forward, x: side.multiplyScalar(width), y: up.clone().multiplyScalar(height) };
   });
-  const ring = ({ centre, forward, x, y }: (typeof frames)[number], size = 1, ahead = 0) =>
+  const sectionAt = ({ centre, forward, x, y }: (typeof frames)[number], size = 1, ahead = 0) =>
     outline.map((point) =>
       centre
         .clone()
@@ -85,22 +96,23 @@ export function sweep(spine: Curve, section: Curve | number, options: SweepOptio
     );
   const end = (i: number, depth = 0) =>
     (depth === 0 ? [] : [20, 45, 70, 90]).map((angle) =>
-      ring(frames[i], Math.cos(angle * DEGREES), depth * Math.sin(angle * DEGREES)),
+      sectionAt(frames[i], Math.cos(angle * DEGREES), depth * Math.sin(angle * DEGREES)),
     );
-  const rows = frames.map((frame, i) => ring(isClosed && i === last ? frames[0] : frame));
+  const rows = frames.map((frame, i) => sectionAt(isClosed && i === last ? frames[0] : frame));
   return [[...end(0, cap && -cap).reverse(), ...rows, ...end(last, cap)]];
 }
 
-/** A turned rod with the given radii at even distances. */
+/** A Bézier curve through one dimension, by de Casteljau's algorithm. */
+function bezier(controls: readonly number[], t: number): number {
+  if (controls.length === 1) return controls[0];
+  const between = controls.slice(1).map((next, i) => controls[i] + (next - controls[i]) * t);
+  return bezier(between, t);
+}
+
+/** A turned rod. It begins and ends with the first and last radius, and bulges towards those between. */
 export function rod(from: Point, to: Point, ...radii: number[]): Surface {
-  const girth = (t: number): number => {
-    let values = radii;
-    while (values.length > 1)
-      values = values.slice(1).map((value, i, _, a = values[i]) => a + (value - a) * t);
-    return values[0];
-  };
   const spine = radii.length > 2 ? steps(8, (t) => vector(from).lerp(vector(to), t)) : path(from, to);
-  return sweep(spine, oval(1), { scale: girth, cap: Math.min(...radii) * 0.35 });
+  return sweep(spine, oval(1), { scale: (t) => bezier(radii, t), cap: Math.min(...radii) * 0.35 });
 }
 
 /** A ring about the z axis. */

@@ -1,3 +1,5 @@
+import { base64ToBinaryConvert } from "../../engine/core/files/binary";
+import { getOrAdd } from "../../engine/core/values/getOrAdd";
 import { ImageTexture } from "../../engine/textures/still/imageTexture";
 import { smoothstep } from "./curves";
 
@@ -54,21 +56,12 @@ function paint(name: string, shade: (u: number, v: number) => readonly number[])
   }
   const canvas = Object.assign(document.createElement("canvas"), { width: SIZE, height: SIZE });
   canvas.getContext("2d")?.putImageData(image, 0, 0);
-  const file = new Blob([decodeDataUrl(canvas.toDataURL("image/jpeg", 0.8))], { type: "image/jpeg" });
+  const file = new Blob([base64ToBinaryConvert(canvas.toDataURL("image/jpeg", 0.8))], { type: "image/jpeg" });
   return new ImageTexture(file, name);
 }
 
-export function decodeDataUrl(url: string): Uint8Array<ArrayBuffer> {
-  return Uint8Array.from(atob(url.slice(url.indexOf(",") + 1)), (character) => character.charCodeAt(0));
-}
-
 const painted = new Map<string, ImageTexture>();
-
-function paintOnce(name: string, shade: (u: number, v: number) => readonly number[]): ImageTexture {
-  const texture = painted.get(name) ?? paint(name, shade);
-  painted.set(name, texture);
-  return texture;
-}
+const paintOnce: typeof paint = (name, shade) => getOrAdd(painted, name, () => paint(name, shade));
 
 /** Greys from `darkest` to white, for a material to tint. */
 export function shadeMap(name: PatternName, darkest: number): ImageTexture {

@@ -7,8 +7,12 @@ import type { Surface } from "./surfaces";
 /** The length that a texture covers once. */
 const UV_LENGTH = 100;
 
-/** Coarser numbers make for smaller files. */
+/** Coarser numbers make for smaller files. Adding 0 turns -0 into 0. */
 const snap = (value: number, stepsPerUnit: number) => Math.round(value * stepsPerUnit) / stepsPerUnit + 0;
+
+/** Of several `measure` results, that of the longest curve. */
+const longest = (measures: readonly number[][]) =>
+  measures.reduce((a, b) => (b[b.length - 1] > a[a.length - 1] ? b : a));
 
 /** Welds the grids, shades them smoothly, and lays out UVs at true size. */
 export function toGeometry(surface: Surface): QeltBufferGeometry {
@@ -22,7 +26,6 @@ export function toGeometry(surface: Surface): QeltBufferGeometry {
   };
 
   const corners = surface.flatMap((grid) => {
-    const longest = (candidates: number[][]) => candidates.reduce((a, b) => (b.at(-1)! > a.at(-1)! ? b : a));
     const us = longest(grid.map(measure));
     const vs = longest(grid[0].map((_, column) => measure(grid.map((row) => row[column]))));
     const points = grid.map((row, j) => row.map((point, i) => ({ id: weld(point), uv: [us[i], vs[j]] })));
@@ -49,7 +52,7 @@ export function toGeometry(surface: Surface): QeltBufferGeometry {
 }
 
 /** Weighted by area and corner angle: flat faces stay flat beside their narrow roundings. */
-export function computeNormals(vertices: Float32Array, vertexIndices: Uint32Array): Float32Array {
+function computeNormals(vertices: Float32Array, vertexIndices: Uint32Array): Float32Array {
   const sums: Vector3[] = [];
   for (const [corner, id] of vertexIndices.entries()) {
     const first = corner - (corner % 3);

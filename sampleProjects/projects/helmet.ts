@@ -173,54 +173,13 @@ export default function helmet(sample: Sample): Studio {
   const chest = nest(new BoneObject("Chest"), head);
   sample.add(plinth(), chest, painted(bust(chest, head), "Bust", clay));
 
+  // biome-ignore format: one track per line
   const lookAround = sample.animation(
     "Look both ways",
-    [
-      head,
-      "euler_z",
-      [
-        [0, 0],
-        [0.8, -38],
-        [1.3, -38],
-        [2.3, 62],
-        [2.8, 62],
-        [3.5, 28],
-        [4.6, 28],
-        [5.4, 0],
-      ],
-    ],
-    [
-      head,
-      "euler_x",
-      [
-        [3.4, 0],
-        [3.8, 11],
-        [4.2, -3],
-        [4.6, 0],
-      ],
-    ],
-    [
-      expression,
-      "morph_weight_0",
-      [
-        [1.4, 0],
-        [1.55, 1],
-        [1.75, 0],
-        [3.6, 0],
-        [3.8, 1],
-        [4.1, 0],
-      ],
-    ],
-    [
-      expression,
-      "morph_weight_1",
-      [
-        [3, 0],
-        [3.6, 1],
-        [4.8, 1],
-        [5.4, 0],
-      ],
-    ],
+    [head, "euler_z", [[0, 0], [0.8, -38], [1.3, -38], [2.3, 62], [2.8, 62], [3.5, 28], [4.6, 28], [5.4, 0]]],
+    [head, "euler_x", [[3.4, 0], [3.8, 11], [4.2, -3], [4.6, 0]]],
+    [expression, "morph_weight_0", [[1.4, 0], [1.55, 1], [1.75, 0], [3.6, 0], [3.8, 1], [4.1, 0]]],
+    [expression, "morph_weight_1", [[3, 0], [3.6, 1], [4.8, 1], [5.4, 0]]],
   );
   sample.onClick(hat, play(lookAround));
   sample.panel("Bris", "City helmet with a leather peak.", () => [

@@ -49,12 +49,7 @@ export default function speaker(sample: Sample): Studio {
     cloths,
     lathe(profile([47, 12], [53, 12, 6], [53, 128, 5], [47, 128, 0.2], [47, 12.2], [47, 12])),
   );
-  const shell = group(
-    "Shell",
-    sleeve,
-
-    mesh("Top", aluminium, disc(51.5, 128.1, 136, 2.5, 64)),
-  );
+  const shell = group("Shell", sleeve, mesh("Top", aluminium, disc(51.5, 128.1, 136, 2.5, 64)));
   const dial = group(
     "Dial",
     mesh(
@@ -103,26 +98,11 @@ export default function speaker(sample: Sample): Studio {
     [beat * BEAT, 1] as const,
     [(beat + 0.25) * BEAT, 1.025] as const,
   ]);
+  // biome-ignore format: one track per line
   const tracks: Track[] = [
     [body, "scale_z", [...pulse, [end, 1]]],
-    [
-      dial,
-      "euler_z",
-      [
-        [0, 0],
-        [0.8, -140],
-        [end, -140],
-        [end + 0.8, 0],
-      ],
-    ],
-    [
-      lights,
-      "euler_z",
-      [
-        [0, 0],
-        [end + 0.8, -180],
-      ],
-    ],
+    [dial, "euler_z", [[0, 0], [0.8, -140], [end, -140], [end + 0.8, 0]]],
+    [lights, "euler_z", [[0, 0], [end + 0.8, -180]]],
   ];
   const dance = sample.animation("Play", ...tracks);
   sample.onClick(dial, play(song), play(dance));

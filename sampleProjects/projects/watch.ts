@@ -156,26 +156,11 @@ export default function watch(sample: Sample): Studio {
     ),
   );
 
+  // biome-ignore format: one track per line
   const sweepOnce = sample.animation(
     "Wind",
-    [
-      seconds,
-      "euler_z",
-      [
-        [0, 0],
-        [3, -360],
-      ],
-    ],
-    [
-      crown,
-      "position_x",
-      [
-        [0, 19.8],
-        [0.2, 20.8],
-        [2.8, 20.8],
-        [3, 19.8],
-      ],
-    ],
+    [seconds, "euler_z", [[0, 0], [3, -360]]],
+    [crown, "position_x", [[0, 19.8], [0.2, 20.8], [2.8, 20.8], [3, 19.8]]],
   );
   sample.onClick(crown, play(sweepOnce));
   sample.panel("Meridian", "40 mm, with a sapphire crystal.", () => [

@@ -1,3 +1,4 @@
+import { parseJson } from "../../../shared/parseJson";
 import type { NativeHttpResponse, PhonePlugins } from "./phoneShell";
 
 const COOKIE_HEADERS = ["set-cookie", "Set-Cookie", "setCookie", "SetCookie"];
@@ -7,13 +8,8 @@ export const isSuccess = (status: number): boolean => status >= 200 && status < 
 
 /** A response body as an object, whether or not the shell has parsed it; null for anything else. */
 export function readJsonBody(data: unknown): object | null {
-  if (typeof data !== "string") return typeof data === "object" ? data : null;
-  try {
-    const value: unknown = JSON.parse(data);
-    return typeof value === "object" ? value : null;
-  } catch {
-    return null;
-  }
+  const body = typeof data === "string" ? parseJson(data) : data;
+  return typeof body === "object" ? body : null;
 }
 
 function readSetCookies(headers: NativeHttpResponse["headers"]): string[] {

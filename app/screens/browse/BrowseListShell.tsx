@@ -1,5 +1,6 @@
 import { CircleAlert, Lock, SearchX } from "lucide-react";
 import type { ReactNode } from "react";
+import { errorMessage } from "../../../shared/errorMessage";
 import { Button } from "../../ui/Button";
 import { EmptyState } from "../../ui/EmptyState";
 import { ForbiddenError } from "../queries";
@@ -34,7 +35,7 @@ export function BrowseListShell(props: BrowseListShellProps) {
     );
   }
   if (error) {
-    const message = error instanceof Error ? error.message : String(error);
+    const message = errorMessage(error);
     return (
       <EmptyState
         icon={<CircleAlert />}

@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import type { DownloadedProject } from "../../../shared/downloadedProject";
+import { errorMessage } from "../../../shared/errorMessage";
 import { type ArMeta, parseArMetaFromView, VIEW_QUERY } from "../../downloads/arMeta";
 import { fetchXrButtonImageDataUrl } from "../../downloads/buttonImages";
 import { member } from "../../platform/member";
-import { errorMessage } from "../../platform/normalizeError";
 import type { GraphqlRequest } from "../../platform/platformBridge";
 import type { ViewerNavState } from "../../screens/viewerNavState";
 import { PROBE_SEPARATOR } from "./arButtonImages";

@@ -1,7 +1,8 @@
 import { CircleAlert } from "lucide-react";
 import { type Ref, useEffect, useEffectEvent, useImperativeHandle, useRef, useState } from "react";
 import type { App } from "../../../engine/viewer/index";
-import { errorMessage, normalizeError } from "../../platform/normalizeError";
+import { errorMessage } from "../../../shared/errorMessage";
+import { normalizeError } from "../../platform/normalizeError";
 import { usePlatform } from "../../platform/usePlatform";
 import { Button } from "../../ui/Button";
 import { ViewerLoadingOverlay } from "../ViewerLoadingOverlay";
@@ -51,6 +52,7 @@ interface ZintaraViewerProps {
   onError(message: string): void;
   /** The project loads, but without some of its parts. */
   onDamage(message: string): void;
+  onDropFailed(message: string): void;
   onRuntimeIssue(message: string): void;
   onOpenLink(url: URL): void;
 }
@@ -66,6 +68,7 @@ export default function ZintaraViewer(props: ZintaraViewerProps) {
   const isHalted = useRef(false);
   const [status, setStatus] = useState<Status>("loading");
   const [isContextLost, setContextLost] = useState(false);
+  const [loadingDrops, setLoadingDrops] = useState(0);
   const [retries, setRetries] = useState(0);
   const [isFirstStart] = useState(() => !hasEverStarted());
   const latest = useEffectEvent(() => props);
@@ -110,8 +113,19 @@ export default function ZintaraViewer(props: ZintaraViewerProps) {
       };
       // The engine rebuilds itself when the browser restores the context, which it may never do.
       app.renderer.sigContextLost.connect((isLost) => signal.aborted || setContextLost(isLost));
+      app.sigDropLoad.connect((load) => {
+        setLoadingDrops((count) => count + 1);
+        app
+          .whileAlive(load)
+          .catch((error) => signal.aborted || latest().onDropFailed(errorMessage(error)))
+          .finally(() => setLoadingDrops((count) => count - 1));
+      });
       app.library.sigThrowSentryError.connect(({ message, data }) => {
         if (data && "failedNodeIds" in data) latest().onDamage(message);
+      });
+      // A mesh that can't be read leaves an empty object, and only this warning.
+      app.library.sigImportWarning.connect(() => {
+        if (app.isImporting) latest().onDamage("Parts of the project could not be loaded");
       });
     }
 
@@ -149,6 +163,7 @@ export default function ZintaraViewer(props: ZintaraViewerProps) {
     >
       <div ref={host} className={styles.host} inert={!isShown} data-scene-shown={isShown} />
       {status === "loading" && <ViewerLoadingOverlay step={isFirstStart ? "firstStart" : "loadingScene"} />}
+      {isShown && loadingDrops > 0 && <ViewerLoadingOverlay step="loadingScene" />}
       {(typeof status === "object" || isContextLost) && (
         <ViewerMessage
           icon={<CircleAlert />}

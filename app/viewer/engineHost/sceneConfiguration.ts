@@ -1,4 +1,5 @@
 import type { App } from "../../../engine/viewer/index";
+import { parseJson } from "../../../shared/parseJson";
 import { isRecord } from "../../../shared/qelt3/ids";
 
 /** What the user has chosen and started in a scene. */
@@ -14,12 +15,8 @@ export const isEmptySceneConfiguration = (configuration: SceneConfiguration): bo
   configuration.projectStates.length === 0 && Object.keys(configuration).length === 1;
 
 export function parseSceneConfiguration(text: string): SceneConfiguration | undefined {
-  try {
-    const value: unknown = JSON.parse(text);
-    return isSceneConfiguration(value) ? value : undefined;
-  } catch {
-    return undefined;
-  }
+  const value = parseJson(text);
+  return isSceneConfiguration(value) ? value : undefined;
 }
 
 function withoutInstanceIds(value: unknown): unknown {

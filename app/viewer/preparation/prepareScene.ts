@@ -1,8 +1,9 @@
 import type { QueryClient } from "@tanstack/react-query";
+import { errorMessage } from "../../../shared/errorMessage";
 import { getDownloadCandidates, getSharedProjectSnapshotCandidates } from "../../downloads/candidates";
 import { fetchProjectFileUrlsCached } from "../../downloads/projectFileUrls";
 import { downloadFirstSuccessfulCandidate } from "../../downloads/tryCandidates";
-import { errorMessage, normalizeError } from "../../platform/normalizeError";
+import { normalizeError } from "../../platform/normalizeError";
 import type { PlatformBridge } from "../../platform/platformBridge";
 import { isPhoneShell } from "../../platform/shellKind";
 import { OFFLINE_PROJECT_NOT_DOWNLOADED_MESSAGE } from "../../screens/browse/offlineMessages";

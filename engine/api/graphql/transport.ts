@@ -1,3 +1,4 @@
+import { parseJson } from "../../../shared/parseJson";
 import { isRecord } from "../../../shared/qelt3/ids";
 import { ErrorWithExtras, type Extras, ServerErrorWithExtras } from "../errors";
 import { fetchWithRetry } from "../qeltFetch";
@@ -88,15 +89,6 @@ export async function postToResources(
   const codes = errors.flatMap(({ type, message, extensions }) => [type, message, extensions?.code]);
   if (codes.some((code) => UNAUTHORIZED.test(code ?? ""))) error.type = "Unauthorized";
   throw error;
-}
-
-/** Undefined for anything but JSON. */
-export function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }
 
 export async function handleFetchResponse(response: Response, errorContext: Extras = {}): Promise<unknown> {

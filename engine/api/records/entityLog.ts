@@ -1,16 +1,16 @@
 /** The platform's activity log. */
-import { named } from "../vocabulary";
+import { namesAsValues } from "../../core/values/namesAsValues";
 import type { JsonObject } from "./apiRecords";
 import type { ModelBase } from "./conversions";
 
 // biome-ignore format: a list of words
-export const Entities = named(
+export const Entities = namesAsValues(
   "workspace", "team", "seat", "folder", "model", "user", "counter", "event", "invitation", "conversion",
 );
-export const EntityActionStatus = named("success", "fail", "impossible");
+export const EntityActionStatus = namesAsValues("success", "fail", "impossible");
 // biome-ignore format: a list of words
 export const EntityActions = {
-  ...named(
+  ...namesAsValues(
     "createWithEmail", "createWithFacebook", "createWithGoogle", "loginWithEmail", "loginWithFacebook", "loginWithGoogle",
     "move", "copy", "undelete", "harddelete", "publish", "update", "create", "delete", "updatePersonal", "updatePicture",
     "updateEmail", "updatePassword", "updateGdpr", "updateRole", "unsubscribe", "subscribe", "verify",
@@ -22,12 +22,12 @@ export const EntityActions = {
   rendererStoped: "renderer_pt_stopped",
   rendererConnectionChanged: "renderer_pt_connection_changed",
   rendererDownloadedApp: "renderer_pt_downloadedApp",
-  ...named(
+  ...namesAsValues(
     "templateLoaded", "printScreen", "figmaTokenCreate", "figmaTokenDelete", "oauthTokenCreate", "oauthTokenDelete",
     "openedViewer", "hardMailSent", "softMailSent", "unhandled",
   ),
 } as const;
-export const EntityActionsImport = named(
+export const EntityActionsImport = namesAsValues(
   "conversionJobStart",
   "conversion",
   "conversionAssimp",

@@ -1,9 +1,12 @@
 /** The request of a save. Its large values travel as variables, which the generic client would write into the document. */
+
+import { errorMessage } from "../../../shared/errorMessage";
+import { parseJson } from "../../../shared/parseJson";
 import { isRecord } from "../../../shared/qelt3/ids";
 import type { Cloud } from "../../core/platform/cloud";
-import { ErrorWithExtras, messageOf, ServerErrorWithExtras } from "../errors";
+import { ErrorWithExtras, ServerErrorWithExtras } from "../errors";
 import { getResourcesApiUrl } from "../graphql/resourcesSdk";
-import { valueIsBuffer as isUploadValue, parseJson } from "../graphql/transport";
+import { valueIsBuffer as isUploadValue } from "../graphql/transport";
 
 export type SaveArgument =
   | { readonly kind: "literal"; readonly value: string | number | boolean | null | undefined }
@@ -75,7 +78,7 @@ export async function executeSaveMutationDirect(spec: SaveMutationSpec, cloud: C
     });
     text = await response.text();
   } catch (error) {
-    throw new ErrorWithExtras("Resources request failed", { ...context, error: messageOf(error) });
+    throw new ErrorWithExtras("Resources request failed", { ...context, error: errorMessage(error) });
   }
 
   const { status } = response;

@@ -1,9 +1,9 @@
+import { errorMessage } from "../../../shared/errorMessage";
 import { limitConcurrency } from "../../core/async/limitConcurrency";
 import type { NamedBlob } from "../../core/files/files";
 import { computeHash, computeSHA256Base64 } from "../../core/files/hash";
 import type { Cloud } from "../../core/platform/cloud";
 import { getUrlOfHash } from "../../core/platform/contentUrls";
-import { messageOf } from "../errors";
 import { mutateField } from "../graphql/rootFields";
 import { fields } from "../graphql/selections";
 import { isKnownSharedBinaryHash } from "../sharedBinaries";
@@ -90,7 +90,7 @@ async function upload(queue: readonly UploadItem[], cloud: Cloud, diagnostics: D
   );
 
   const unsent = failures
-    .filter(({ reason }) => !messageOf(reason).includes(VERIFICATION_FAILED))
+    .filter(({ reason }) => !errorMessage(reason).includes(VERIFICATION_FAILED))
     .map(({ item, reason }) => getBinaryPutFailureRecord(item.name, item.hash, reason));
   if (unsent.length > 0)
     fail(diagnostics, "put", { ...identify(unsent), ...summarizeBinaryPutFailures(unsent) });

@@ -1,3 +1,4 @@
+import { errorMessage } from "../../../shared/errorMessage";
 import { sleep } from "../async/sleep";
 
 const RETRY_DELAY_MS = 250;
@@ -12,7 +13,7 @@ export async function fetchAssetBlob(url: string, attempts = 3): Promise<Blob> {
       if (!response.ok) throw new Error(`HTTP ${response.status} for ${url}`);
       return await response.blob();
     } catch (error) {
-      failures.push(`#${attempt}: ${error instanceof Error ? error.message : error}`);
+      failures.push(`#${attempt}: ${errorMessage(error)}`);
       if (attempt >= attempts) throw new Error(`Failed to fetch asset blob ${url} (${failures.join("; ")})`);
       await sleep(RETRY_DELAY_MS * attempt);
     }

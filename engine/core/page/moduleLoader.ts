@@ -1,3 +1,4 @@
+import { errorMessage } from "../../../shared/errorMessage";
 import { sleep } from "../async/sleep";
 import { type DeferredLib, deferredLibs, type ImportMap } from "./deferredLibs";
 import { LOADER_SCRIPT_ATTEMPTS, loadScriptElement, toAbsoluteUrl } from "./scriptLoading";
@@ -16,8 +17,6 @@ function findLoader(): ModuleLoader | null {
   const isComplete = typeof System?.import === "function" && typeof System.addImportMap === "function";
   return isComplete ? (System as ModuleLoader) : null;
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 /** Runs the loader's source in place, where its script can't be loaded from a URL. */
 export async function injectModuleLoaderSource(source: string): Promise<void> {
@@ -42,7 +41,7 @@ export async function loadModuleLoader(loaderUrl: string): Promise<string> {
       await loadScriptElement(url);
       return url;
     } catch (error) {
-      failures.push(`script#${attempt}: ${messageOf(error)}`);
+      failures.push(`script#${attempt}: ${errorMessage(error)}`);
       if (attempt < LOADER_SCRIPT_ATTEMPTS) await sleep(RETRY_DELAY_MS * attempt);
     }
   }
@@ -52,14 +51,14 @@ export async function loadModuleLoader(loaderUrl: string): Promise<string> {
     try {
       await loadScriptElement(blobUrl);
     } catch (error) {
-      failures.push(`fetch+blob: ${messageOf(error)}`);
+      failures.push(`fetch+blob: ${errorMessage(error)}`);
       await injectModuleLoaderSource(source);
     } finally {
       URL.revokeObjectURL(blobUrl);
     }
     return url;
   } catch (error) {
-    failures.push(`fetch: ${messageOf(error)}`);
+    failures.push(`fetch: ${errorMessage(error)}`);
     throw new Error(`Failed to load module loader from ${url} (${failures.join("; ")})`);
   }
 }

@@ -1,3 +1,4 @@
+import { sleep } from "../../core/async/sleep";
 import type { EventCallback } from "../eventManager";
 import { reportFailure } from "../messageProtocol";
 import type { ApiReadyInfo } from "../operations/readinessOperations";
@@ -22,7 +23,7 @@ export class ElementChannel implements Channel {
   async request(method: ApiMethod, data?: unknown): Promise<unknown> {
     let api = this.element.getApi?.();
     while (!api) {
-      await new Promise((resolve) => setTimeout(resolve, POLL_INTERVAL_MS));
+      await sleep(POLL_INTERVAL_MS);
       api = this.element.getApi?.();
     }
     try {

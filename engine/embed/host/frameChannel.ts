@@ -36,7 +36,7 @@ export class FrameChannel implements Channel {
 
   constructor(readonly frame: HTMLIFrameElement) {}
 
-  /** The viewer's own announcement covers a request that came too early, and the reply one that came too late. */
+  /** Resolves on the viewer's ready message or on its reply, so it doesn't matter which side starts first. */
   connect(): Promise<ApiReadyInfo> {
     this.apiId = findOrAssignApiId(this.frame);
     window.addEventListener("message", this.receive);

@@ -138,7 +138,7 @@ export class QeltModelApi extends PlainClient {
     return new ShopifyIntegration(this, this.idOrSrc, folderId, productName, options).init();
   }
 
-  /** Asks the platform, and needs no viewer. */
+  /** Queries the platform, so it works before `init`. */
   async getProjectUUID(folderId: string, projectName: string, base62 = true): Promise<string | undefined> {
     const [id] = await findSharedProjectIds(folderId, projectName);
     if (!id) console.error(`Project "${projectName}" not found.`);

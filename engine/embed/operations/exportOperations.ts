@@ -1,3 +1,4 @@
+import { blobToDataUrl } from "../../core/files/binary";
 import { downloadBlob } from "../../core/files/download";
 import { unifiedZipFilesPromise } from "../../core/files/zip";
 import {
@@ -33,15 +34,6 @@ function createSettings(format: Export3DFormats, options?: ExportOptions): Expor
     : new ExportSettings(format, common);
 }
 
-function readAsDataUrl(blob: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(reader.result as string);
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(blob);
-  });
-}
-
 export const exportOperations = {
   /** Resolves with the data URL of a PNG image that has the canvas's proportions. */
   async takeScreenshot({ app }: ApiContext, request?: { readonly height?: number }): Promise<string> {
@@ -52,7 +44,7 @@ export const exportOperations = {
       Math.round((renderer.canvas.width * heightPixels) / renderer.canvas.height) / heightPixels,
     );
     const options = { camera, heightPixels, imageFormat: "png" };
-    return readAsDataUrl(
+    return blobToDataUrl(
       renderer.renderToImage({ options, settings: library.rendererSettings.clone() }).blob,
     );
   },

@@ -1,4 +1,5 @@
 import { Vector3, type Vector3Like } from "../../core/math";
+import { clamp01 } from "../../core/math/scalars";
 import { rayCastExportMesh } from "../../geometry/tools/rayCast";
 import { CameraType } from "../../scene/cameras/cameraSettings";
 import { Plugin } from "../../scene/plugin/plugin";
@@ -21,7 +22,7 @@ export interface ApiHit {
   readonly uv: Vector3Like;
 }
 
-const toDeviceCoordinate = (fraction: number) => 2 * Math.min(Math.max(fraction, 0), 1) - 1;
+const toDeviceCoordinate = (fraction: number) => 2 * clamp01(fraction) - 1;
 
 /** Takes fractions of the canvas, from its top-left corner. */
 function getRayFromCoordinate(

@@ -11,7 +11,7 @@ export interface ApiReadyInfo {
 }
 
 export const readinessOperations = {
-  /** Also announces the viewer to the page that frames it, in the current form and in an older one. */
+  /** Also posts the ready message to the parent page, in the current format and in an older one. */
   isReady({ app, apiId }: ApiContext): ApiReadyInfo {
     const { model } = app.parameters;
     const data: ApiReadyInfo = {

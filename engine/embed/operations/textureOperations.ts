@@ -1,4 +1,5 @@
 import type { Vector3Like } from "../../core/math";
+import { getOrAdd } from "../../core/values/getOrAdd";
 import {
   createCanvas,
   getImageDataFromCanvasElement,
@@ -126,9 +127,9 @@ export const textureOperations = {
     await Promise.all([base.load(), top.load()]);
     const canvas = base.getElement();
     const surface = getReadableContext(canvas);
-    const snapshot =
-      context.baseTextures.get(baseTextureId) ?? surface.getImageData(0, 0, canvas.width, canvas.height);
-    context.baseTextures.set(baseTextureId, snapshot);
+    const snapshot = getOrAdd(context.baseTextures, baseTextureId, () =>
+      surface.getImageData(0, 0, canvas.width, canvas.height),
+    );
     const drawTop = prepareTop(top, options);
     surface.putImageData(snapshot, 0, 0);
     drawTop(surface);

@@ -1,4 +1,5 @@
 import { NamedBlob } from "../../core/files/files";
+import { getOrAdd } from "../../core/values/getOrAdd";
 import { UV_TYPE } from "../../geometry/geometry";
 import { ExportCameraData } from "../../scene/cameras/exportCameraData";
 import { ExportLightData } from "../../scene/lights/exportLightData";
@@ -116,8 +117,7 @@ export class ExporterFbxASCII implements Exporter {
   }
 
   private connectShared(source: object, from: number, create: (id: number) => FbxAsciiObject): void {
-    const to = this.sharedIds.get(source) ?? this.addObject(create);
-    this.sharedIds.set(source, to);
+    const to = getOrAdd(this.sharedIds, source, () => this.addObject(create));
     this.connections.push({ to, from });
   }
 

@@ -1,4 +1,5 @@
 import { toRad } from "../../core/math/mathHelpers";
+import { clamp } from "../../core/math/scalars";
 import type { GltfCamera, GltfLight } from "../../formats/gltf/gltfJson";
 import type { ExportCameraData } from "../../scene/cameras/exportCameraData";
 import type { ExportLightData, ExportSpot } from "../../scene/lights/exportLightData";
@@ -50,7 +51,7 @@ export function processLight(light: ExportLightData): GltfLight {
 }
 
 function getCone(spot: ExportSpot): GltfLight["spot"] {
-  const outerConeAngle = Math.min(Math.max(toRad(spot.outerConeAngle), MIN_CONE_FALLOFF), Math.PI / 2);
+  const outerConeAngle = clamp(toRad(spot.outerConeAngle), MIN_CONE_FALLOFF, Math.PI / 2);
   return {
     innerConeAngle: Math.min(toRad(spot.innerConeAngle), outerConeAngle - MIN_CONE_FALLOFF),
     outerConeAngle,

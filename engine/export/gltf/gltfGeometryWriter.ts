@@ -1,4 +1,5 @@
 import { Vector3 } from "../../core/math";
+import { getOrAdd } from "../../core/values/getOrAdd";
 import { BufferTarget } from "../../formats/gltf/constants";
 import type { GltfAttributes, GltfPrimitive } from "../../formats/gltf/gltfJson";
 import { reduceArrayUsingIndices } from "../../geometry/triangleArrays/bufferPolygons";
@@ -36,9 +37,7 @@ export class GltfGeometryWriter {
 
   getAccessors(mesh: ExportMesh): GltfGeometryAccessors {
     const id = mesh.geometry.getDatabaseId();
-    const accessors = this.accessors.get(id) ?? this.write(mesh);
-    this.accessors.set(id, accessors);
-    return accessors;
+    return getOrAdd(this.accessors, id, () => this.write(mesh));
   }
 
   private write(mesh: ExportMesh): GltfGeometryAccessors {

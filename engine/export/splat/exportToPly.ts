@@ -1,4 +1,5 @@
 import type { Matrix4 } from "../../core/math";
+import { clamp } from "../../core/math/scalars";
 import { getCoefficientProperties, REQUIRED_PROPERTIES, SH_C0 } from "../../formats/splat/constants";
 import type { SplatData } from "../../objects/splats/splatData";
 import { toFileSpace } from "./toFileSpace";
@@ -8,7 +9,7 @@ const MIN_OPACITY = 1e-6;
 
 const COLOR_OF_BYTE = Float32Array.from({ length: 256 }, (_, byte) => (byte / 255 - 0.5) / SH_C0);
 const LOGIT_OF_BYTE = Float32Array.from({ length: 256 }, (_, byte) => {
-  const opacity = Math.min(Math.max(byte / 255, MIN_OPACITY), 1 - MIN_OPACITY);
+  const opacity = clamp(byte / 255, MIN_OPACITY, 1 - MIN_OPACITY);
   return Math.log(opacity / (1 - opacity));
 });
 

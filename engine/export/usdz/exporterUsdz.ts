@@ -1,4 +1,5 @@
 import { type Zippable, zipSync } from "fflate";
+import { errorMessage } from "../../../shared/errorMessage";
 import { NamedBlob } from "../../core/files/files";
 import { DestinationAR, defaultUSDZOptions } from "../exportSettings";
 import type { ExportData, Exporter } from "../model/exportData";
@@ -29,7 +30,7 @@ export class ExporterUSDZ implements Exporter {
       return [await this.createPackage(data)];
     } catch (cause) {
       console.error("Error during USDZ export:", cause);
-      throw new Error(`Failed to export USDZ: ${cause instanceof Error ? cause.message : cause}`, { cause });
+      throw new Error(`Failed to export USDZ: ${errorMessage(cause)}`, { cause });
     }
   }
 

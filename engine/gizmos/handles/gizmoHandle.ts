@@ -2,6 +2,7 @@ import { constants } from "../../core/constants";
 import { Matrix4, Vector3 } from "../../core/math";
 import { getLookQuaternion, getPerpendicularUnitVector, toRad } from "../../core/math/mathHelpers";
 import { Signal } from "../../core/signal";
+import { getOrAdd } from "../../core/values/getOrAdd";
 import { getRayPlaneIntersection } from "../../geometry/tools/lines";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { MaterialFlatColor } from "../../materials/materialFlatColor";
@@ -358,10 +359,4 @@ export class GizmoHandle extends Selectable {
 function createFaceMaterial(): MaterialFlatColor {
   const { fadingFrom, fadingTo } = gizmoParams;
   return Object.assign(new MaterialFlatColor(), { doubleSided: false, fadingFrom, fadingTo });
-}
-
-function getOrAdd<Value>(map: Map<string, Value>, key: string, create: () => Value): Value {
-  const value = map.get(key) ?? create();
-  map.set(key, value);
-  return value;
 }

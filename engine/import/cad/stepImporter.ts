@@ -1,3 +1,4 @@
+import { sleep } from "../../core/async/sleep";
 import { yieldToPage } from "../../core/async/yieldToPage";
 import { ErrorImport } from "../../core/errors";
 import type { FileData } from "../../core/files/files";
@@ -47,7 +48,7 @@ export class StepImporter {
     progress?.("Initializing...");
     let shapes = module.stepImportGetShapes(jobId);
     while (!shapes) {
-      await new Promise((resolve) => setTimeout(resolve, POLL_MS));
+      await sleep(POLL_MS);
       signal?.throwIfAborted();
       shapes = module.stepImportGetShapes(jobId);
       progress?.(module.stepImportGetProgress(jobId));

@@ -1,5 +1,6 @@
 import { ErrorImport } from "../../core/errors";
 import { Matrix3, type Matrix4, Vector3 } from "../../core/math";
+import { getOrAdd } from "../../core/values/getOrAdd";
 import { UV_TYPE } from "../../geometry/geometry";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { gatherElements } from "../../geometry/triangleArrays/cornerArrays";
@@ -58,9 +59,7 @@ export class FbxGeometryParser {
 
   /** Models that share a geometry object get the same result. It must have a parent model. */
   parse(object: FbxObject): FbxGeometry {
-    const result = this.results.get(object) ?? this.parseMeshGeometry(object);
-    this.results.set(object, result);
-    return result;
+    return getOrAdd(this.results, object, () => this.parseMeshGeometry(object));
   }
 
   private parseMeshGeometry(object: FbxObject): FbxGeometry {

@@ -1,5 +1,6 @@
 import { base64ToBlob } from "../../core/files/binary";
 import { getExtensionFromFileName } from "../../core/files/fileNames";
+import { getOrAdd } from "../../core/values/getOrAdd";
 import type { FbxValue } from "../../formats/fbx/fbxRecord";
 import { type ConfigName, MaterialPBR } from "../../materials/materialPbr";
 import { type TextureConfig, WrapMode } from "../../textures/settings/textureConfig";
@@ -52,9 +53,7 @@ export class FbxMaterials {
   }
 
   get(source: FbxObject): MaterialPBR {
-    const material = this.materials.get(source) ?? this.parseMaterial(source);
-    this.materials.set(source, material);
-    return material;
+    return getOrAdd(this.materials, source, () => this.parseMaterial(source));
   }
 
   private parseImages(videos: readonly FbxObject[]): void {
@@ -102,8 +101,7 @@ export class FbxMaterials {
     const [video] = source.getChildren("Video");
     const blob = video && this.images.get(getFileName(video));
     if (!blob) return;
-    const texture = this.textures.get(blob) ?? new ImageTexture(blob, source.attrName);
-    this.textures.set(blob, texture);
+    const texture = getOrAdd(this.textures, blob, () => new ImageTexture(blob, source.attrName));
     slot.texture = texture;
   }
 }

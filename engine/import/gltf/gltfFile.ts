@@ -2,6 +2,7 @@ import { ErrorImport } from "../../core/errors";
 import { arrayBufferToObject, base64ToBinaryConvert } from "../../core/files/binary";
 import { NamedBlob } from "../../core/files/files";
 import { notifications } from "../../core/messages/notifications";
+import { getOrAdd } from "../../core/values/getOrAdd";
 import { GLB } from "../../formats/gltf/constants";
 import type { GltfJson } from "../../formats/gltf/gltfJson";
 import type { ImportContext } from "../model/importerBase";
@@ -78,9 +79,7 @@ export async function loadImagesAndBuffers(
   const buffers = await Promise.all(
     json.buffers.map(({ uri }) => {
       if (uri === undefined) return binaryChunk ?? new Uint8Array();
-      const bytes = bytesByUri.get(uri) ?? readBuffer(uri);
-      bytesByUri.set(uri, bytes);
-      return bytes;
+      return getOrAdd(bytesByUri, uri, () => readBuffer(uri));
     }),
   );
   const accessors = new GltfAccessors(json, buffers);

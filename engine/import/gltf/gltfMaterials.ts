@@ -1,4 +1,5 @@
 import { Vector3 } from "../../core/math";
+import { getOrAdd } from "../../core/values/getOrAdd";
 import { GAMMA, MILLIMETERS_PER_UNIT, SamplerWrap } from "../../formats/gltf/constants";
 import type { GltfMaterial, GltfSpecularGlossiness, GltfTextureInfo } from "../../formats/gltf/gltfJson";
 import { AlphaMode } from "../../materials/materialEnums";
@@ -174,9 +175,7 @@ export class GltfMaterials {
       extensions?.EXT_texture_webp?.source ?? extensions?.EXT_texture_avif?.source ?? source ?? -1;
     const file = this.file.imageFiles[image];
     if (!file) return null;
-    const texture = this.texturesByImage.get(image) ?? new ImageTexture(file.blob, file.name);
-    this.texturesByImage.set(image, texture);
-    return texture;
+    return getOrAdd(this.texturesByImage, image, () => new ImageTexture(file.blob, file.name));
   }
 }
 

@@ -1,3 +1,4 @@
+import { errorMessage } from "../../../shared/errorMessage";
 import { ErrorImport } from "../../core/errors";
 import type { FileData, NamedBlob } from "../../core/files/files";
 import { Matrix4 } from "../../core/math";
@@ -74,7 +75,7 @@ export abstract class ImporterBase {
     return new Matrix4();
   }
 
-  /** For formats without a signature, where only the faces tell that a file is one of theirs. */
+  /** For formats without a signature, whose files can only be recognised by their faces. */
   protected checkForSize?(bytes: ArrayBuffer): { numberOfTriangles: number };
 
   /** The bytes are the importer's own. */
@@ -86,7 +87,7 @@ function toImportError(cause: unknown, fileName: string): ErrorImport {
   if (cause instanceof ErrorImport) return cause;
   const isMalformed =
     cause instanceof TypeError || cause instanceof RangeError || cause instanceof SyntaxError;
-  const message = cause instanceof Error ? cause.message : String(cause);
+  const message = errorMessage(cause);
   return new ErrorImport(isMalformed ? html`The file ${fileName} is corrupted.` : message, {
     cause,
   });

@@ -3,6 +3,7 @@ import type { NamedBlob } from "../../core/files/files";
 import { getImageBlobMimeType } from "../../core/files/fileTypes";
 import { Vector3 } from "../../core/math";
 import { clamp01 } from "../../core/math/scalars";
+import { getOrAdd } from "../../core/values/getOrAdd";
 import { MaterialPBR } from "../../materials/materialPbr";
 import type { TextureConfig } from "../../textures/settings/textureConfig";
 import { ImageTexture } from "../../textures/still/imageTexture";
@@ -96,8 +97,7 @@ export class MtlReader {
     if (options.size > 0) setMappingFromBottom(slot, options.get("s"), options.get("o"));
     const file = this.findImage(path);
     if (!file || !IMAGE_TYPES.includes(await getImageBlobMimeType(file.blob))) return null;
-    const texture = this.fileNameToTexture.get(file.name) ?? new ImageTexture(file.blob, file.name);
-    this.fileNameToTexture.set(file.name, texture);
+    const texture = getOrAdd(this.fileNameToTexture, file.name, () => new ImageTexture(file.blob, file.name));
     slot.texture = texture;
     return texture;
   }

@@ -1,3 +1,4 @@
+import { clamp } from "../../core/math/scalars";
 import { allocateSplats, type SplatData } from "../../objects/splats/splatData";
 import { getElementBytes, type PlyElement, type PlyHeader } from "./plyFile";
 
@@ -86,5 +87,5 @@ function unpackRotation(packed: number, target: Float32Array, at: number): void 
 }
 
 export function toColorByte(value: number): number {
-  return Math.min(255, Math.max(0, Math.round(value * 255)));
+  return clamp(Math.round(value * 255), 0, 255);
 }

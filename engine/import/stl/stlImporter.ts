@@ -42,7 +42,7 @@ function getSizeBinary(bytes: ArrayBuffer): number {
   return new DataView(bytes).getUint32(STL_HEADER_SIZE, true);
 }
 
-/** The header can't tell: many binary files begin with "solid" too. */
+/** The header doesn't decide it: many binary files begin with "solid" too. */
 function isBinary(bytes: ArrayBuffer): boolean {
   const size = bytes.byteLength;
   return size >= STL_DATA_OFFSET && size === STL_DATA_OFFSET + STL_TRIANGLE_SIZE * getSizeBinary(bytes);

@@ -1,6 +1,7 @@
 import type { NodeInfo } from "../../api/records/nodeInfo";
 import { isProjectNodeType } from "../../api/records/nodeType";
 import { getUuidV4String } from "../../core/uuid";
+import { getOrAdd } from "../../core/values/getOrAdd";
 import { moveIdToFront, type ProjectNodeGraph, recomputeRootNodes } from "../projectNodeGraph";
 
 export const UUIDProcessing = {
@@ -22,8 +23,7 @@ function recreateIds(graph: ProjectNodeGraph, isImport: boolean): Map<string, st
     if (isImport) node.data.instanceId = getUuidV4String();
     const settings = node.data.settings as { settingsId?: string } | null | undefined;
     if (settings?.settingsId) {
-      const settingsId = newSettingsIds.get(settings.settingsId) ?? getUuidV4String();
-      newSettingsIds.set(settings.settingsId, settingsId);
+      const settingsId = getOrAdd(newSettingsIds, settings.settingsId, () => getUuidV4String());
       settings.settingsId = settingsId;
     }
   }

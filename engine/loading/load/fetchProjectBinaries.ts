@@ -1,3 +1,4 @@
+import { binaryIdFromUrl } from "../../api/binaries";
 import { chunkArrayInGroups } from "../../api/qeltFetch";
 import type { NodeInfo } from "../../api/records/nodeInfo";
 import { NodeType } from "../../api/records/nodeType";
@@ -19,8 +20,6 @@ export const isServerErrorStatus = (status: number | null): boolean =>
 
 /** Storage says 403 for a file that it doesn't have, too. */
 export const isMissingBinaryStatus = (status: number | null): boolean => status === 403 || status === 404;
-
-export const binaryIdFromUrl = (url: string): string => url.slice(url.lastIndexOf("/") + 1);
 
 export class BinaryFetchError extends Error {
   override readonly name = "BinaryFetchError";

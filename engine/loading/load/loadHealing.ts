@@ -1,8 +1,9 @@
+import { binaryIdFromUrl } from "../../api/binaries";
 import type { NodeInfo } from "../../api/records/nodeInfo";
 import { isProjectNodeType, NodeType } from "../../api/records/nodeType";
 import { collectDependencyIds, removeDependencies } from "../../serialization/dependencyKeys";
 import type { ProjectNodeGraph } from "../projectNodeGraph";
-import { binaryIdFromUrl, isMissingBinaryStatus } from "./fetchProjectBinaries";
+import { isMissingBinaryStatus } from "./fetchProjectBinaries";
 import {
   type BinaryFetchFailure,
   createLoadHealReport,

@@ -1,3 +1,4 @@
+import { errorMessage } from "../../../shared/errorMessage";
 import { sleep } from "../../core/async/sleep";
 import { yieldWhenBusy } from "../../core/async/yieldToPage";
 import { type Box3, Matrix4 } from "../../core/math";
@@ -138,7 +139,7 @@ export class NurbsObject extends MeshObject<NurbsObjectSettings> {
       this.geometry = await this.createMesh();
       this.onUpdateUVProjection(false);
     } catch (error) {
-      const reason = error instanceof Error ? error.message : error;
+      const reason = errorMessage(error);
       this.sigError.emit({ self: this, text: `"${this.name}" can't be meshed. ${reason}`, error });
     } finally {
       this.running = null;

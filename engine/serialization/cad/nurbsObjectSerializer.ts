@@ -1,5 +1,6 @@
 import { sha1 } from "@noble/hashes/legacy.js";
 import { uint8ArrayToHexString } from "../../core/files/hash";
+import { getOrAdd } from "../../core/values/getOrAdd";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { NurbsObject } from "../../objects/cad/nurbsObject";
 import { MESHING_KEYS, NurbsObjectSettings } from "../../objects/cad/nurbsObjectSettings";
@@ -52,9 +53,7 @@ const shapeBlobs = new WeakMap<ArrayBuffer, Blob>();
 
 function getShapeBlob(data: Uint8Array<ArrayBuffer>): Blob {
   if (data.length !== data.buffer.byteLength) return new Blob([data]);
-  const blob = shapeBlobs.get(data.buffer) ?? new Blob([data]);
-  shapeBlobs.set(data.buffer, blob);
-  return blob;
+  return getOrAdd(shapeBlobs, data.buffer, () => new Blob([data]));
 }
 
 export class NurbsObjectSerializer extends LibraryObjectSerializer<NurbsObject> {

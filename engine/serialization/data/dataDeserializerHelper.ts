@@ -1,6 +1,7 @@
 import type { BinaryData } from "../../core/files/binary";
 import type { Matrix4 } from "../../core/math";
 import { notifications } from "../../core/messages/notifications";
+import { getOrAdd } from "../../core/values/getOrAdd";
 import { DataSet, parseStoredTable } from "../../expressions/dataSet";
 import { bufferGeometryToStructured } from "../../geometry/conversions";
 import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
@@ -399,10 +400,4 @@ export class DataDeserializerHelper {
 
 function getPrimitive(node: MeshNode): PrimitiveRecord | undefined {
   return node.primitives?.[0] as PrimitiveRecord | undefined;
-}
-
-function getOrAdd<Asset>(cache: Map<string, Asset>, key: string, create: () => Asset): Asset {
-  const asset = cache.get(key) ?? create();
-  cache.set(key, asset);
-  return asset;
 }

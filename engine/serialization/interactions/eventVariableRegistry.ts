@@ -1,3 +1,4 @@
+import { getOrAdd } from "../../core/values/getOrAdd";
 import { Variable } from "../../expressions/variable";
 
 /** Events once carried values. Reading such interactions makes a variable for each event, which the loader collects. */
@@ -6,9 +7,7 @@ export class EventVariableRegistry {
   static readonly eventToVarConvertMap = new Map<string, Variable>();
 
   static registerVarIfNeeded(name: string): Variable {
-    const variable = this.eventToVarConvertMap.get(name) ?? new Variable({ name, input: "0" });
-    this.eventToVarConvertMap.set(name, variable);
-    return variable;
+    return getOrAdd(this.eventToVarConvertMap, name, () => new Variable({ name, input: "0" }));
   }
 
   /** Called before every load, or one project's variables would turn up in the next. */

@@ -1,7 +1,7 @@
 import { debounce } from "../../core/async/debounce";
 import { Listeners } from "../../core/listeners";
 import { convertHSBToRGB } from "../../core/math/colorMath";
-import { clamp01 } from "../../core/math/scalars";
+import { clamp, clamp01 } from "../../core/math/scalars";
 import { takeArrowKey } from "./arrowKeys";
 import { WebCompChangeType } from "./events";
 import { getClientPoint } from "./pointer";
@@ -21,8 +21,7 @@ const ACTIVE = { passive: false };
 /** The share of a length, from 0 to 1; 0 when there is no length. */
 const toRatio = (offset: number, length: number) => (length > 0 ? clamp01(offset / length) : 0);
 
-const moveWithin = (value: number, steps: number, max: number) =>
-  Math.max(0, Math.min(value + steps * KEY_STEP, max));
+const moveWithin = (value: number, steps: number, max: number) => clamp(value + steps * KEY_STEP, 0, max);
 
 function readPoint(event: PointerInput): { x: number; y: number } {
   if ("touches" in event && event.cancelable) event.preventDefault();

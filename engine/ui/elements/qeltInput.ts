@@ -1,3 +1,4 @@
+import { clamp } from "../../core/math/scalars";
 import { getKeyFromKeyboardEvent } from "../../core/page/keys";
 import { isNullValue } from "../../core/values/plainValues";
 import { enableMouseDrag } from "../kit/mouseDrag";
@@ -126,7 +127,7 @@ export class QeltInput extends QeltTargetedWebComponent {
 
   /** Also drops the noise of binary fractions, so that three steps of 0.1 show as 0.3. */
   private clamp(value: number): number {
-    return Math.max(this.min(), Math.min(Number(value.toFixed(10)), this.max()));
+    return clamp(Number(value.toFixed(10)), this.min(), this.max());
   }
 
   private reportText(): void {

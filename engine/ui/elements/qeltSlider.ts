@@ -1,5 +1,5 @@
 import { Listeners } from "../../core/listeners";
-import { clamp01 } from "../../core/math/scalars";
+import { clamp, clamp01 } from "../../core/math/scalars";
 import { takeArrowKey } from "./arrowKeys";
 import { WebCompChangeType } from "./events";
 import { getClientPoint } from "./pointer";
@@ -55,7 +55,7 @@ export class QeltSlider extends QeltTargetedWebComponent {
   }
 
   setTrackHeight(height: number): void {
-    this.track.style.height = `${Math.max(0, Math.min(height, this.knotSize))}px`;
+    this.track.style.height = `${clamp(height, 0, this.knotSize)}px`;
   }
 
   getSliderDimensions(): { left: number; travel: number } {

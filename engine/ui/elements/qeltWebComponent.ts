@@ -1,4 +1,5 @@
 import { Listeners } from "../../core/listeners";
+import { clamp } from "../../core/math/scalars";
 import { QeltBubbleEvent, WebCompChangeType, type WebCompMessage } from "./events";
 import { TemplateBuilder } from "./templateBuilder";
 import { getObservedAttributes, WebCompData, WebCompDataArray, type WebCompType } from "./vocabulary";
@@ -151,7 +152,7 @@ export abstract class QeltWebComponent extends BaseElement {
       radius: `${border_radius}px`,
       color,
       hoverColor: border_hover_color || color,
-      inset: `${Math.max(0, Math.min(Math.ceil(2 * Number.parseFloat(border_thickness)), 999))}px`,
+      inset: `${clamp(Math.ceil(2 * Number.parseFloat(border_thickness)), 0, 999)}px`,
     };
   }
 

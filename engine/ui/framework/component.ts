@@ -1,7 +1,6 @@
 import { type EventOf, Listeners } from "../../core/listeners";
 import { Signal, type SignalCallback } from "../../core/signal";
 import { getUuidV4String } from "../../core/uuid";
-import { isNullValue } from "../../core/values/plainValues";
 import {
   CLASS_ACTIVE,
   CLASS_DISABLED,
@@ -145,7 +144,7 @@ export class Component {
     this._HTMLElementId = props.HTMLElementId;
     this._databaseId = props.databaseId;
     this._visible = props.visible === undefined || props.visible;
-    this._disabled = !isNullValue(props.disabled) && !!props.disabled;
+    this._disabled = !!props.disabled;
     this._active = !!props.active;
     this._hoverable = !!props.hoverable;
     this._doubleClick = !!props.dbclick;

@@ -1,4 +1,5 @@
 import { Listeners } from "../../core/listeners";
+import { clamp } from "../../core/math/scalars";
 import { ICON } from "../framework/iconSet";
 import {
   exitPointerLock,
@@ -75,7 +76,7 @@ function startDrag(handle: HTMLElement, press: MouseEvent, options: MouseDragOpt
   const move = ({ movementX = 0, movementY = 0 }: MouseEvent) => {
     if (stopped) return;
     const { clientWidth, clientHeight } = page.body;
-    x = Math.min(Math.max(x + movementX, EDGE_MARGIN), clientWidth - EDGE_MARGIN);
+    x = clamp(x + movementX, EDGE_MARGIN, clientWidth - EDGE_MARGIN);
     y += movementY;
     if (y < 0) y = clientHeight;
     else if (y > clientHeight) y = 0;

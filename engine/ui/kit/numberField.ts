@@ -1,4 +1,4 @@
-import { roundToDecimals } from "../../core/math/scalars";
+import { clamp, roundToDecimals } from "../../core/math/scalars";
 import { getKeyFromKeyboardEvent } from "../../core/page/keys";
 import { Signal } from "../../core/signal";
 import { isNullValue } from "../../core/values/plainValues";
@@ -75,7 +75,7 @@ export class NumberField extends Input<number> {
   /** The minimum wins over a lower maximum. */
   clampValue(value: number, useAcceptedMax = true): number {
     const max = useAcceptedMax || (this.value ?? this.max) > this.max ? this.acceptedMax : this.max;
-    const clamped = roundToDecimals(Math.max(this.min, Math.min(value, max)), PRECISION);
+    const clamped = roundToDecimals(clamp(value, this.min, max), PRECISION);
     return this.strictlyInteger ? Math.round(clamped) : clamped;
   }
 
@@ -124,7 +124,7 @@ export class NumberField extends Input<number> {
     this.drag ??= enableMouseDrag(this.dragHandle.element(), {
       getStep: () => this.step,
       getValue: () => this.value,
-      setValue: (value) => this.updateValue(Math.max(this.min, Math.min(value, this.max)), false),
+      setValue: (value) => this.updateValue(clamp(value, this.min, this.max), false),
       onStart: () => this.sigDrag.emit("dragStart"),
       onEnd: (startValue) => {
         this.sigDrag.emit("dragEnd");

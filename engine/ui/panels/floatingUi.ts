@@ -1,4 +1,5 @@
 import type { Vector2Like } from "../../core/math";
+import { clamp } from "../../core/math/scalars";
 import type { Component } from "../framework/component";
 import { Container, type ContainerProps } from "../framework/container";
 import type { SYSTEM_UI_TYPE } from "./systemUisWrapper";
@@ -25,8 +26,8 @@ export class FloatingUi<Item extends Component = Component> extends Container<It
     if (!this._element) return;
     const left = margin + (document.querySelector<HTMLElement>(".leftPanelBlock")?.offsetWidth ?? 0);
     const top = margin + (document.querySelector<HTMLElement>(".header-new")?.offsetHeight ?? 0);
-    position.x = Math.max(left, Math.min(position.x, bounds.x - (margin + this._element.offsetWidth)));
-    position.y = Math.max(top, Math.min(position.y, bounds.y - (margin + this._element.offsetHeight)));
+    position.x = clamp(position.x, left, bounds.x - (margin + this._element.offsetWidth));
+    position.y = clamp(position.y, top, bounds.y - (margin + this._element.offsetHeight));
     this.style.left = `${position.x}px`;
     this.style.top = `${position.y}px`;
   }

@@ -1,14 +1,12 @@
 import { Vector2, type Vector2Like } from "../../core/math";
+import { clamp } from "../../core/math/scalars";
 import { QeltChangeEvent, type WebCompChange } from "../elements/events";
 import { WebCompType } from "../elements/vocabulary";
 import { WebComp, type WebCompProps } from "./webComp";
 
 /** Keeps a box of `size` inside `bounds`. One that is too large is placed at 0. */
 export function clampPopupPosition(bounds: Vector2Like, position: Vector2Like, size: Vector2Like): Vector2 {
-  return new Vector2(
-    Math.max(0, Math.min(position.x, bounds.x - size.x)),
-    Math.max(0, Math.min(position.y, bounds.y - size.y)),
-  );
+  return new Vector2(clamp(position.x, 0, bounds.x - size.x), clamp(position.y, 0, bounds.y - size.y));
 }
 
 /** The root of one customizer. It reports "change" with the `WebCompChange` of every element in it. */

@@ -6,7 +6,7 @@ import { KeyframeEdge } from "./keyframeEdge";
 import { AnimationGroupping, getRowInfo } from "./rowInfo";
 import { getPanelPartWidth, roundToHundredths, TrackController } from "./trackController";
 
-/** What rows and their owner tell each other about a key. Times are in seconds. */
+/** A key, as rows and their owner exchange it. Times are in seconds. */
 export interface KeyframeInfo {
   readonly uuid: string;
   /** All keys that its icon stands for. */

@@ -1,4 +1,5 @@
 import { randomBytes } from "node:crypto";
+import { errorMessage } from "../../../shared/errorMessage";
 import { isRecord } from "../../../shared/qelt3/ids";
 import type { FromPage, ToPage } from "./pageScript";
 import type { PageServer } from "./pageServer";
@@ -83,7 +84,7 @@ export class PageConnection {
     try {
       this.send(this.pack(id, await this.onCall(group, method, args)), context);
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error);
+      const message = errorMessage(error);
       this.send({ kind: "failure", id, message }, context);
     }
   }

@@ -1,3 +1,4 @@
+import { errorMessage } from "../../../../shared/errorMessage";
 import type { CadFormat } from "../occtModule";
 import { importShapes, type Kernel, type MeshRequest, meshShapes } from "./cadKernel";
 
@@ -27,6 +28,6 @@ self.onmessage = async ({
         "file" in request ? importShapes(kernel, request.format, request.file) : meshShapes(kernel, request),
     });
   } catch (error) {
-    self.postMessage({ error: error instanceof Error ? error.message : String(error) });
+    self.postMessage({ error: errorMessage(error) });
   }
 };
