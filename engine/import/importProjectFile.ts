@@ -1,3 +1,4 @@
+import { isProjectNodeType } from "../api/records/nodeType";
 import { LoadType } from "../loading/archive/archiveLayout";
 import { UUIDProcessing } from "../loading/archive/processProjectUUIDs";
 import { readProjectArchiveEntries } from "../loading/archive/readProjectArchive";
@@ -33,6 +34,9 @@ export async function importProjectFile({
       loadType,
     );
     if (loadType !== LoadType.REPO) throw new Error(OLD_FILE);
+    // The archive of a single item has one root. Several are what a lost project leaves.
+    if (graph.rootNodes.length > 1 && !graph.nodes.some(({ type }) => isProjectNodeType(type)))
+      throw new Error("Loader could not find the scene node.");
     graph.archiveSize = file.file.size;
     const sceneData = await qeltLoader.synchronousLoad(mode, graph.rootNodes[0], graph, { signal });
     if (mode !== QeltImportType.WITH_ADDING_TO_LIBRARY)

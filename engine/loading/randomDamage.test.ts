@@ -49,6 +49,12 @@ describe("damage that once broke a later step", () => {
     expect(await useWithoutPage(await damage(await getEveryKind(), node, path, value))).toBe("loaded");
   });
 
+  test("a lost project node", async () => {
+    const mutator = await getEveryKind();
+    const archive = mutator.apply([{ kind: "drop", entry: mutator.findEntry("SCENE") }]);
+    expect(await useWithoutPage(new File([archive], "damaged.qelt3"))).toBe("refused");
+  });
+
   test("a breakpoint without an operator", async () => {
     const file = await damage(
       await getSample("pendants.qelt3"),
