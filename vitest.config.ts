@@ -90,7 +90,6 @@ export default defineConfig({
         },
         test: {
           name: "browser",
-          retry: 2, // files run side by side on one software GPU, which delays input, fonts and timers unevenly
           include: ["**/*.browser.test.{ts,tsx}"],
           exclude: ignored,
           setupFiles: ["./scripts/failOnConsoleError.ts"],
