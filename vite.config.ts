@@ -62,9 +62,9 @@ export default defineConfig({
       input: {
         index: resolve("app/index.html"),
         ar: resolve("app/ar.html"),
-        arFiles: resolve("app/viewer/arFilesPage.ts"),
-        share: resolve("app/viewer/sharePage.ts"),
-        preview: resolve("app/viewer/previewPage.ts"),
+        arFiles: resolve("app/webPages/arFilesPage.ts"),
+        share: resolve("app/webPages/sharePage.ts"),
+        preview: resolve("app/webPages/previewPage.ts"),
         embed: resolve("engine/embed/host/index.ts"),
       },
       preserveEntrySignatures: "exports-only",

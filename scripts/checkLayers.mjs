@@ -20,7 +20,7 @@ const FOLDERS = {
 };
 
 /** The folders of the page that may load the engine; everything else starts without it. */
-const ENGINE_USERS = ["app/viewer/", "app/ar/"];
+const ENGINE_USERS = ["app/viewer/", "app/ar/", "app/webPages/"];
 
 /** The engine from the ground up: a folder uses the ones before it. Folders on one line are one level. */
 const ENGINE = [
@@ -93,7 +93,7 @@ function findFault(from, specifier) {
   if (fromFolder !== toFolder) {
     if (!FOLDERS[fromFolder].includes(toFolder)) return `${fromFolder}/ may not use ${toFolder}/`;
     if (toFolder === "engine" && !ENGINE_USERS.some((folder) => from.startsWith(folder)))
-      return `only ${ENGINE_USERS.join(" and ")} may load the engine`;
+      return `only ${ENGINE_USERS.join(", ")} may load the engine`;
     return null;
   }
   if (fromFolder !== "engine") return null;

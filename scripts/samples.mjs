@@ -99,7 +99,7 @@ async function make(name) {
       `import("/makeSample.js").then((module) => module.makeSample("${name}"))`,
     );
     write(`projects/${name}.qelt3`, archive);
-    write(`pictures/${name}.jpg`, card);
+    write(`images/${name}.jpg`, card);
   } catch (error) {
     report(error);
   }

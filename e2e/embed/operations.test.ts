@@ -3,9 +3,9 @@ import { unzipSync } from "fflate";
 import type { Page } from "playwright";
 import { PNG } from "pngjs";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { ApiEvents } from "../../engine/embed/apiMessages";
 import type { QeltModel } from "../../engine/embed/host/qeltModel";
 import { QeltModelApi } from "../../engine/embed/host/qeltModelApi";
-import { ApiEvents } from "../../engine/ui/statics/apiMessages";
 import {
   ELEMENT,
   FRAME,

@@ -17,11 +17,11 @@ import { uuidToUuidBase62 } from "../core/uuid";
 import { buildEveryKind, makeMaterial, makeMesh, makeTexture } from "../loading/testing/everyKind";
 import { TestProject } from "../loading/testing/testProject";
 import { fetchCurrentUser } from "./identity/cloudUser";
+import { fetchFolderInfo, fetchWorkspace, getWorkspaceFolders } from "./requests/workspaceQueries";
 import { ResourcesProjectApi } from "./resourcesProjectApi";
 import type { SaveProjectArguments } from "./saving/saveProject";
 import { uploadBinariesIfNeeded } from "./saving/uploadBinaries";
 import { connectAs, type Send } from "./testing/platformClient";
-import { fetchFolderInfo, fetchWorkspace, getWorkspaceFolders } from "./workspaceQueries";
 
 const [{ id: workspaceId, folders }] = WORKSPACES;
 const folderId = folders[0].id;

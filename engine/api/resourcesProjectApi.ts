@@ -1,14 +1,14 @@
 import type { Cloud } from "../core/platform/cloud";
 import { getEnvironmentThumbnailLink } from "../core/platform/contentUrls";
-import { getBinary, getThumbnailUrl } from "./binaries";
 import { ClientApi } from "./clientApi";
-import { downloadZip } from "./downloadZip";
 import type { QueryScope } from "./enums";
-import * as mutations from "./projectMutations";
-import * as queries from "./projectQueries";
+import { getBinary, getThumbnailUrl } from "./requests/binaries";
+import { downloadZip } from "./requests/downloadZip";
+import * as mutations from "./requests/projectMutations";
+import * as queries from "./requests/projectQueries";
+import * as views from "./requests/shareViews";
 import { checkRepo2JobStatus } from "./saving/checkRepo2JobStatus";
 import { type SaveProjectArguments, saveProject } from "./saving/saveProject";
-import * as views from "./shareViews";
 
 /** Every operation on projects, for one environment. */
 export class ResourcesProjectApi extends ClientApi {

@@ -2,7 +2,7 @@ import { Signal } from "../core/signal";
 import type { ExpressionValue } from "../expressions/expressionValue";
 import type { ConfiguratorRecord } from "../library/configuration/stateRecords";
 import type { SceneLibrary } from "../library/sceneLibrary";
-import { ApiEvents, isApiEvent } from "../ui/statics/apiMessages";
+import { ApiEvents, isApiEvent } from "./apiMessages";
 
 type Position = Pick<MouseEvent, "clientX" | "clientY">;
 type Press = Position & Pick<MouseEvent, "button">;

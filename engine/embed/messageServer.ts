@@ -1,7 +1,7 @@
 import { deployment } from "../core/platform/deployment";
-import { postMessageWithTransfer } from "../ui/statics/apiMessages";
 import type { App } from "../viewer/app";
 import type { ApiContext } from "./apiContext";
+import { postMessageWithTransfer } from "./apiMessages";
 import { type ApiMessage, reportFailure } from "./messageProtocol";
 
 type Operations = Readonly<Record<string, (request: never) => unknown>>;

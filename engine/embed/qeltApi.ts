@@ -1,6 +1,6 @@
-import { createRequestId } from "../ui/statics/apiMessages";
 import type { App } from "../viewer/app";
 import type { ApiContext, OperationTable } from "./apiContext";
+import { createRequestId } from "./apiMessages";
 import { listenForMessages } from "./messageServer";
 import { animationOperations } from "./operations/animationOperations";
 import { booleanOperations } from "./operations/booleanOperations";

@@ -1,6 +1,6 @@
-import type { ProjectSharingInfo } from "../api/projectSharingInfo";
 import { resourceViewToOldView, type ShareView } from "../api/records/shareView";
-import { fetchFolderInfo } from "../api/workspaceQueries";
+import type { ProjectSharingInfo } from "../api/requests/projectSharingInfo";
+import { fetchFolderInfo } from "../api/requests/workspaceQueries";
 import { uuidBase62ToUuid } from "../core/uuid";
 
 export interface WorkspaceInfo {

@@ -1,7 +1,7 @@
 import { Access, VIEW_SAVE_STRATEGY } from "../api/enums";
 import { mutateField } from "../api/graphql/rootFields";
 import { fields } from "../api/graphql/selections";
-import { getWorkspaceFolders } from "../api/workspaceQueries";
+import { getWorkspaceFolders } from "../api/requests/workspaceQueries";
 import { uuidToUuidBase62 } from "../core/uuid";
 import { EmptySaveAllSpec } from "../loading/tracking/saveSpec";
 import { createThumbnailRenderOptions, Thumbnailers } from "../render/thumbnails/thumbnailers";

@@ -3,7 +3,7 @@ import { ICON } from "./framework/iconSet";
 
 it("loads the toolkit without a DOM", async () => {
   const modules = import.meta.glob([
-    "./{framework,elements,kit,panels}/*.ts",
+    "./{framework,elements,kit,panels,vocabulary}/**/*.ts",
     "./installStyles.ts",
     "!**/*.test.ts",
   ]);

@@ -9,7 +9,7 @@ export interface Binary {
 }
 
 // `npm run samples` makes the archives and their card images from the folder `sampleProjects/`.
-const files = import.meta.glob<string>(["./pictures/*", "./projects/*"], {
+const files = import.meta.glob<string>(["./images/*", "./projects/*"], {
   query: "?url&inline",
   import: "default",
   eager: true,

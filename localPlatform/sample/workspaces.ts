@@ -5,7 +5,7 @@ export interface Project {
   readonly name: string;
   readonly description: string;
   readonly keywords: readonly string[];
-  /** A file of the folder `pictures/`. */
+  /** A file of the folder `images/`. */
   readonly picture?: string;
   /** The version of the editor that saved it. */
   readonly kavrelVersion: string;
@@ -32,7 +32,7 @@ export interface Folder {
 export interface Workspace {
   readonly id: string;
   readonly name: string;
-  /** A file of the folder `pictures/`. */
+  /** A file of the folder `images/`. */
   readonly picture: string;
   readonly ordering: number;
   readonly folders: readonly Folder[];

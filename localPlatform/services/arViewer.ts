@@ -2,8 +2,8 @@ import type { PlatformRequest, PlatformResponse } from "../http";
 import { html } from "../pages/html";
 import { ICON, page } from "../pages/page";
 import type { Platform } from "../platform";
+import { toSignIn } from "./accounts/gates";
 import { binaryUrl } from "./binaries";
-import { toSignIn } from "./gates";
 import { mayOpen } from "./staticFileRights";
 
 const FORMATS = [

@@ -3,7 +3,7 @@ import { html } from "../pages/html";
 import { ICON, page } from "../pages/page";
 import { POLICY, PROBLEM } from "../pages/viewerPage";
 import type { Platform } from "../platform";
-import { toSignIn } from "./gates";
+import { toSignIn } from "./accounts/gates";
 
 /** The page that hosts the preview module: of a published `?project=`, or else for an upload into a `?folder=`. */
 export function showPreview(platform: Platform, request: PlatformRequest): PlatformResponse {

@@ -173,7 +173,7 @@ it("stores the middle of a profile image as a square, for its owner only", async
     return (await send(url, { method: "POST", body })).status;
   };
   expect([await upload("other", stripes), await upload(id, Uint8Array.of(1))]).toEqual([403, 415]);
-  expect(await upload(id, readFileSync("localPlatform/sample/pictures/watch.jpg"))).toBe(200);
+  expect(await upload(id, readFileSync("localPlatform/sample/images/watch.jpg"))).toBe(200);
   expect(await upload(id, stripes)).toBe(200);
   const { width, height, data } = decode(
     readFileSync(`${dataFolder}/static/user/profile/${id}/1_150x150.png`),

@@ -5,7 +5,7 @@ import { Signal } from "../../core/signal";
 import type { App } from "../../viewer/app";
 import { AnalyticsLogger } from "../analytics/analyticsLogger";
 import { initViewerAnalytics } from "../analytics/initViewerAnalytics";
-import { type CloudWorkspace, fetchWorkspace } from "../workspaceQueries";
+import { type CloudWorkspace, fetchWorkspace } from "../requests/workspaceQueries";
 import { type CloudUser, fetchCurrentUser } from "./cloudUser";
 
 /** Knows who has opened a viewer and which workspace owns its project, and builds the viewer's usage logger. */

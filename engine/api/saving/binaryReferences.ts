@@ -5,7 +5,7 @@ import {
   isSha1Hash,
   sharedAssetsMapping,
   sharedEnvironmentsMapping,
-} from "../sharedBinaries";
+} from "./sharedBinaries";
 import { settleInChunks, verifyBinaryExistsInS3 } from "./storageRequests";
 import {
   BINARY_UPLOAD_FEATURE,

@@ -1,7 +1,7 @@
-import { sleep } from "../../core/async/sleep";
+import { sleep } from "../../../shared/sleep";
 import type { Cloud } from "../../core/platform/cloud";
 import { JobStatus } from "../enums";
-import { getJob } from "../projectQueries";
+import { getJob } from "../requests/projectQueries";
 
 const POLL_INTERVAL_MS = 800;
 

@@ -6,7 +6,7 @@ import type { Cloud } from "../../core/platform/cloud";
 import { getUrlOfHash } from "../../core/platform/contentUrls";
 import { mutateField } from "../graphql/rootFields";
 import { fields } from "../graphql/selections";
-import { isKnownSharedBinaryHash } from "../sharedBinaries";
+import { isKnownSharedBinaryHash } from "./sharedBinaries";
 import {
   getBinaryPutFailureRecord,
   putBinaryWithRetry,

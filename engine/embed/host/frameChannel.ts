@@ -1,5 +1,5 @@
 import { uuidBase62ToUuid } from "../../core/uuid";
-import { API_READY_REQUEST_ID, createRequestId, postMessageWithTransfer } from "../../ui/statics/apiMessages";
+import { API_READY_REQUEST_ID, createRequestId, postMessageWithTransfer } from "../apiMessages";
 import type { EventCallback } from "../eventManager";
 import type { ApiMessage } from "../messageProtocol";
 import type { ApiReadyInfo } from "../operations/readinessOperations";

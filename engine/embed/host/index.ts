@@ -2,7 +2,7 @@
 
 import { QeltModel } from "./qeltModel";
 
-export { ApiEvents } from "../../ui/statics/apiMessages";
+export { ApiEvents } from "../apiMessages";
 export { QeltModelApi } from "./qeltModelApi";
 export { QeltModel };
 

@@ -1,4 +1,4 @@
-import { createProjectStateId, fetchProjectState } from "../../api/projectStates";
+import { createProjectStateId, fetchProjectState } from "../../api/requests/projectStates";
 import type { ProjectState, SceneConfiguration } from "../../library/configuration/stateRecords";
 import type { ApiContext } from "../apiContext";
 import { sceneConfiguration } from "../requests/configurationChecks";

@@ -1,8 +1,8 @@
 import { toLiteral } from "../../expressions/expressionText";
 import type { ExpressionValue } from "../../expressions/expressionValue";
 import type { InteractionTriggerType } from "../../interactions/model/interactionTypes";
-import { isApiEvent, postMessageWithTransfer } from "../../ui/statics/apiMessages";
 import type { ApiContext } from "../apiContext";
+import { isApiEvent, postMessageWithTransfer } from "../apiMessages";
 import type { EventCallback } from "../eventManager";
 
 interface ListenerRequest {

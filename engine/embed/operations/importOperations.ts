@@ -1,5 +1,5 @@
-import { fetchProject } from "../../api/projectQueries";
-import type { ProjectSharingInfo } from "../../api/projectSharingInfo";
+import { fetchProject } from "../../api/requests/projectQueries";
+import type { ProjectSharingInfo } from "../../api/requests/projectSharingInfo";
 import { isAbort } from "../../core/async/abort";
 import { deployment } from "../../core/platform/deployment";
 import { ImportManager } from "../../import/importManager";

@@ -1,6 +1,6 @@
 import { uuidToUuidBase62 } from "../../core/uuid";
-import { API_READY_REQUEST_ID, postMessageWithTransfer } from "../../ui/statics/apiMessages";
 import type { ApiContext } from "../apiContext";
+import { API_READY_REQUEST_ID, postMessageWithTransfer } from "../apiMessages";
 
 export interface ApiReadyInfo {
   readonly projectName?: string;

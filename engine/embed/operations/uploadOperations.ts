@@ -2,14 +2,14 @@ import type { UploadData } from "../../interactions/model/additionalData";
 import type { PickedImage } from "../../interactions/runtime/requests";
 import type { SceneLibrary } from "../../library/sceneLibrary";
 import { MaterialPBR } from "../../materials/materialPbr";
+import type { ApiContext } from "../apiContext";
 import {
   getUploadImageTargetId,
   postMessageWithTransfer,
   toPublicUploadImageTargets,
   UPLOAD_IMAGE_SLOTS,
   type UploadImageTarget,
-} from "../../ui/statics/apiMessages";
-import type { ApiContext } from "../apiContext";
+} from "../apiMessages";
 
 export type UploadImageHandler = (materialName: string) => PickedImage | Promise<PickedImage>;
 

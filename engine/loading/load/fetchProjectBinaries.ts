@@ -1,8 +1,8 @@
-import { binaryIdFromUrl } from "../../api/binaries";
+import { sleep } from "../../../shared/sleep";
 import { chunkArrayInGroups } from "../../api/qeltFetch";
 import type { NodeInfo } from "../../api/records/nodeInfo";
 import { NodeType } from "../../api/records/nodeType";
-import { sleep } from "../../core/async/sleep";
+import { binaryIdFromUrl } from "../../api/requests/binaries";
 import { NamedArrayBuffer } from "../../core/files/files";
 import { DataSet, fetchDatasetFromLink } from "../../expressions/dataSet";
 import { DataSerializerHelper } from "../../serialization/data/dataSerializerHelper";

@@ -1,6 +1,6 @@
-import { binaryIdFromUrl } from "../../api/binaries";
 import type { NodeInfo } from "../../api/records/nodeInfo";
 import { isProjectNodeType, NodeType } from "../../api/records/nodeType";
+import { binaryIdFromUrl } from "../../api/requests/binaries";
 import { collectDependencyIds, removeDependencies } from "../../serialization/dependencyKeys";
 import type { ProjectNodeGraph } from "../projectNodeGraph";
 import { isMissingBinaryStatus } from "./fetchProjectBinaries";

@@ -9,7 +9,7 @@ import {
   conditionTypeToLabel,
   TriggerTypeUI,
   triggerTypeToLabel,
-} from "../../ui/statics/interactionVocabulary";
+} from "../../ui/vocabulary/interactionVocabulary";
 
 const toOptions = <Name extends string>(labels: Readonly<Record<Name, string>>) =>
   (Object.keys(labels) as Name[]).map((name) => ({ name, label: labels[name] as string }));

@@ -7,7 +7,7 @@ import {
   BakerPanelQuality,
   CONFIG_TYPE_PANEL as PANEL,
   TEXTURE_POPUP_TYPE as POPUP,
-} from "../../ui/statics/settingsPanelKeys";
+} from "../../ui/vocabulary/settingsPanelKeys";
 
 export const MaterialUiType = {
   NONE: "",

@@ -1,6 +1,6 @@
-// The panels of the full editor, in the order it lists them. Their keys are in `ui/statics/settingsPanelKeys.ts`.
+// The panels of the full editor, in the order it lists them. Their keys are in `ui/vocabulary/settingsPanelKeys.ts`.
 import { userInterfaceObjects as UI } from "../../ui/model/vocabulary";
-import { ADVANCED_UI_TYPE, EffectUiType } from "../../ui/statics/settingsPanelKeys";
+import { ADVANCED_UI_TYPE, EffectUiType } from "../../ui/vocabulary/settingsPanelKeys";
 
 export const EFFECT_UI_TYPE_LIST = Object.values(EffectUiType);
 export const ADVANCED_UI_TYPE_LIST = Object.values(ADVANCED_UI_TYPE);

@@ -2,7 +2,7 @@ import { describe, expect, it, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { AppContext } from "../../core/settings/appContext";
 import { createElement } from "../framework/markup";
-import { markPointerLockUnavailable } from "../kit/pointerLock";
+import { markPointerLockUnavailable } from "../kit/inputs/pointerLock";
 import { DockedUIsWrapper } from "../panels/dockedUisWrapper";
 import { type SlotList, WebComp, type WebCompAttributes } from "../panels/webComp";
 import { WebCompPopup } from "../panels/webCompPopup";

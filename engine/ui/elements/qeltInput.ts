@@ -1,7 +1,7 @@
 import { clamp } from "../../core/math/scalars";
 import { getKeyFromKeyboardEvent } from "../../core/page/keys";
 import { isNullValue } from "../../core/values/plainValues";
-import { enableMouseDrag } from "../kit/mouseDrag";
+import { enableMouseDrag } from "../kit/inputs/mouseDrag";
 import { WebCompChangeType } from "./events";
 import { QeltTargetedWebComponent } from "./qeltWebComponent";
 import { getObservedAttributes, WebCompType } from "./vocabulary";

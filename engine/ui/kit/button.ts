@@ -6,7 +6,7 @@ import { createElement } from "../framework/markup";
 import { TooltipWrapper } from "../framework/tooltip";
 import { BUTTON_STYLE } from "../model/widgets/buttonData";
 import { CheckerboardImage } from "./checkerboardImage";
-import { Input } from "./input";
+import { Input } from "./inputs/input";
 
 export const BUTTON_TYPES = {
   COLOR: "color",

@@ -2,8 +2,8 @@ import type { ClassNames } from "../framework/component";
 import { Label } from "../framework/label";
 import { createElement } from "../framework/markup";
 import type { Tooltip } from "../framework/tooltip";
+import { NumberField, type NumberFieldProps } from "./inputs/numberField";
 import { Item, type ItemProps } from "./item";
-import { NumberField, type NumberFieldProps } from "./numberField";
 
 export interface TextRowProps extends ItemProps {
   /** A number field that shows on hover. */

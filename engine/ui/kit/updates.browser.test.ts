@@ -11,12 +11,12 @@ import { SystemUIsWrapper } from "../panels/systemUisWrapper";
 import { WebComp } from "../panels/webComp";
 import { createStage, recordReports } from "../testing/testStage";
 import { Button } from "./button";
-import { Checkbox } from "./checkbox";
 import { CheckerboardImage } from "./checkerboardImage";
-import { Dropdown } from "./dropdown";
 import { ImagePreview } from "./imagePreview";
-import { NumberInput } from "./numberInput";
-import { Select } from "./select";
+import { Checkbox } from "./inputs/checkbox";
+import { NumberInput } from "./inputs/numberInput";
+import { Dropdown } from "./menus/dropdown";
+import { Select } from "./menus/select";
 import { Tab } from "./tab";
 import { TextRow } from "./textRow";
 

@@ -1,7 +1,7 @@
 import { Container } from "../framework/container";
 import { Label } from "../framework/label";
 import { Button } from "../kit/button";
-import { Dropdown } from "../kit/dropdown";
+import { Dropdown } from "../kit/menus/dropdown";
 
 /** A centred message with a cancel and an action button. Escape and a click outside close it too. */
 export class InfoPopup extends Dropdown {

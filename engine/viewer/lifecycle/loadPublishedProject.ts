@@ -1,5 +1,5 @@
 import { FilePurpose } from "../../api/enums";
-import { type FetchedProject, fetchProject } from "../../api/projectQueries";
+import { type FetchedProject, fetchProject } from "../../api/requests/projectQueries";
 import { deployment } from "../../core/platform/deployment";
 import { getUuidV4String } from "../../core/uuid";
 import { QeltImportType } from "../../loading/load/importType";

@@ -1,5 +1,5 @@
-import { fetchProjectFileData } from "../../api/binaries";
 import { FilePurpose } from "../../api/enums";
+import { fetchProjectFileData } from "../../api/requests/binaries";
 import { reportError } from "../../core/errorReporter";
 import type { FileData } from "../../core/files/files";
 import { deployment } from "../../core/platform/deployment";

@@ -1,11 +1,11 @@
-import { getThumbnailUrl } from "../../api/binaries";
 import { NodeCategory } from "../../api/enums";
 import type { ResourcesSDK } from "../../api/graphql/resourcesSdk";
 import { graphQLNodeFullQuery } from "../../api/graphql/selections";
-import { searchNodeQueryToAllNodesFilters } from "../../api/projectQueries";
 import type { ApiNode } from "../../api/records/apiRecords";
 import { resourcesNodeToNodeInfo } from "../../api/records/conversions";
 import type { NodeInfo } from "../../api/records/nodeInfo";
+import { getThumbnailUrl } from "../../api/requests/binaries";
+import { searchNodeQueryToAllNodesFilters } from "../../api/requests/projectQueries";
 import { deployment } from "../../core/platform/deployment";
 import { getUuidV4String } from "../../core/uuid";
 import type { SceneLibrary } from "../../library/sceneLibrary";

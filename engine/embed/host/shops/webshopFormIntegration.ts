@@ -1,5 +1,5 @@
 import type { ConfiguratorRecord } from "../../../library/configuration/stateRecords";
-import { ApiEvents } from "../../../ui/statics/apiMessages";
+import { ApiEvents } from "../../apiMessages";
 import { findSharedProjectIds } from "../findSharedProjectIds";
 import type { QeltModelApi } from "../qeltModelApi";
 import { findShownKeys } from "./optionMatching";

@@ -6,8 +6,8 @@ import { getARPlatform } from "../../../core/page/device";
 import type { Component } from "../../framework/component";
 import { Label } from "../../framework/label";
 import { Button } from "../../kit/button";
-import { Dropdown } from "../../kit/dropdown";
 import { createQrDataUrl, ImagePreview, PREVIEW_CORNER_STYLE } from "../../kit/imagePreview";
+import { Dropdown } from "../../kit/menus/dropdown";
 
 /** In CSS pixels. */
 const QR_SIZE = 184;

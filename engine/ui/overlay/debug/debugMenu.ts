@@ -1,9 +1,9 @@
 import type { ShareView } from "../../../api/records/shareView";
 import type { Component } from "../../framework/component";
 import { Button } from "../../kit/button";
-import { Dropdown } from "../../kit/dropdown";
-import { NumberField } from "../../kit/numberField";
-import { PanelDropdown } from "../../kit/panelDropdown";
+import { NumberField } from "../../kit/inputs/numberField";
+import { Dropdown } from "../../kit/menus/dropdown";
+import { PanelDropdown } from "../../kit/menus/panelDropdown";
 import { DebugMenuItem } from "./debugMenuItem";
 import { GIZMO_ENTRIES, type GizmoEntry } from "./gizmoEntries";
 

@@ -5,10 +5,10 @@ import { Component } from "../../framework/component";
 import { createElement } from "../../framework/markup";
 import { ActionTab } from "../../kit/actionTab";
 import { Button } from "../../kit/button";
-import { NumberInput } from "../../kit/numberInput";
-import { Select, type SelectChoice } from "../../kit/select";
+import { NumberInput } from "../../kit/inputs/numberInput";
+import { createUpload } from "../../kit/inputs/upload";
+import { Select, type SelectChoice } from "../../kit/menus/select";
 import { TextRow } from "../../kit/textRow";
-import { createUpload } from "../../kit/upload";
 
 const POSITIONS = {
   "Top Left": Alignment.TOP_LEFT,

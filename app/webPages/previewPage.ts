@@ -1,0 +1,74 @@
+/** The script of the platform's preview page, which hosts the preview module for the user that the page names. */
+import type { ShareView } from "../../engine/api/records/shareView";
+import { Signal } from "../../engine/core/signal";
+import { uuidToUuidBase62 } from "../../engine/core/uuid";
+import type { PreviewEvent } from "../../engine/preview/previewSignal";
+import type { PreviewProjectMessage } from "../../engine/preview/projectSetup";
+import { renderApp } from "../../engine/preview/renderApp";
+import { App, bindAll } from "../../engine/viewer";
+import { CONTEXT_LOST_MESSAGE } from "../viewer/viewerMessages";
+import { adoptPageHosts } from "./adoptPageHosts";
+import { showProblem } from "./showProblem";
+
+const START_FAILED = "The preview could not be loaded. Check your connection.";
+/** The module reports no failure of its start, only its success. */
+const START_TIMEOUT_MS = 20_000;
+
+const { user = "", workspace = "", folder, project, name } = document.documentElement.dataset;
+const mode = project ? "preview" : "upload";
+adoptPageHosts();
+
+const host = document.createElement("div");
+host.style.height = "100%";
+if (project) host.setAttribute("model", uuidToUuidBase62(project));
+else host.setAttribute("mode", mode);
+document.body.append(host);
+const app = new App(host.attachShadow({ mode: "open" }), host, location.origin, {
+  deferLoad: true,
+  fullPage: true,
+});
+app.renderer.sigContextLost.connect((isLost) => showProblem(isLost ? CONTEXT_LOST_MESSAGE : null));
+bindAll(app);
+
+let startTimeout: ReturnType<typeof setTimeout> | undefined;
+
+async function start(): Promise<void> {
+  await app.loadProject();
+  await app.assetManager.defaultScenePromise; // or a quick drop would be saved without the stage
+  startTimeout = setTimeout(() => showProblem(START_FAILED), START_TIMEOUT_MS);
+  sigInput.emit({
+    projectId: project,
+    initialProjectName: name,
+    user: { uuid: user },
+    workspace: { uuid: workspace },
+  });
+}
+
+/** Once a new project is shared, a reload shows it again. The viewer can't open one that is only saved. */
+function keepInUrl({ uuid, access }: ShareView): void {
+  const url = new URL(location.href);
+  if (access === "private") url.searchParams.delete("project");
+  else url.searchParams.set("project", uuid);
+  history.replaceState(history.state, "", url);
+}
+
+const sigInput = new Signal<PreviewProjectMessage>();
+const sigOutput = new Signal<PreviewEvent>();
+sigOutput.connect((event) => {
+  if (event.action === "moduleDidMount") {
+    start().catch((error) => {
+      console.error("[PreviewPage] failed to start", error);
+      showProblem(START_FAILED);
+    });
+  } else if (event.action === "initialized") {
+    clearTimeout(startTimeout);
+    showProblem(null);
+  } else if (event.action === "arEnabled" && event.data.uuid !== project) keepInUrl(event.data);
+  else if (event.action === "exit") location.assign("/dashboard/");
+});
+renderApp(document.body.appendChild(document.createElement("div")), {
+  app,
+  params: { mode, folderId: folder },
+  sigInput,
+  sigOutput,
+});

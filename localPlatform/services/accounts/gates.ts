@@ -1,0 +1,58 @@
+import { LOGIN_PATH, USERCHECK_PATH, VERIFY_EMAIL_PATH } from "../../../shared/auth/urls";
+import { type PlatformRequest, type PlatformResponse, redirect } from "../../http";
+import { html } from "../../pages/html";
+import { page } from "../../pages/page";
+import type { Platform } from "../../platform";
+
+const COUNTRY_PATH = `${USERCHECK_PATH}country/`;
+const COUNTRIES = [
+  "Denmark",
+  "Finland",
+  "Germany",
+  "Iceland",
+  "Netherlands",
+  "Norway",
+  "Sweden",
+  "Another country",
+];
+
+/** Redirects to the sign-in page, which returns to the requested page. */
+export const toSignIn = (request: PlatformRequest): PlatformResponse =>
+  redirect(`${LOGIN_PATH}?${new URLSearchParams({ next: request.url.pathname + request.url.search })}`);
+
+/** The page behind all account gates: the app requests it to detect a closed gate. */
+export function showDashboard(platform: Platform, request: PlatformRequest): PlatformResponse {
+  const account = platform.accountOf(request);
+  if (account === null) return toSignIn(request);
+  if (account.verificationToken !== null) return redirect(`${VERIFY_EMAIL_PATH}/`);
+  if (account.country === null) return redirect(COUNTRY_PATH);
+  return page(
+    "Your account",
+    html`<h1>Hello, ${account.firstName || account.username}</h1><p>You are signed in as <b>${account.email}</b>. Your projects are in Orbiden Manager.</p>
+<div class="stack"><a class="button" href="/">Open in the browser</a><a class="button quiet" href="/preview/">Upload a model</a><a class="button quiet" href="/api/auth/logout">Sign out</a></div>`,
+  );
+}
+
+export function showCountry(platform: Platform, request: PlatformRequest): PlatformResponse {
+  const account = platform.accountOf(request);
+  if (account === null) return toSignIn(request);
+  if (account.country !== null) {
+    const text = html`<h1>All done</h1><p>Thank you. You can close this page and go on in Orbiden Manager.</p>`;
+    return page("All done", text);
+  }
+  const options = COUNTRIES.map((name) => html`<option>${name}</option>`);
+  return page(
+    "Where do you work?",
+    html`<h1>Where do you work?</h1><p>We need your country for the invoices of your workspaces. You can change it later.</p>
+<form method="post"><label>Country<select class="field" name="country" required>${options}</select></label><button class="button">Save and continue</button></form>`,
+  );
+}
+
+export async function saveCountry(platform: Platform, request: PlatformRequest): Promise<PlatformResponse> {
+  const account = platform.accountOf(request);
+  if (account === null) return toSignIn(request);
+  const chosen = (await request.form()).get("country");
+  const country = COUNTRIES.find((name) => name === chosen) ?? null;
+  platform.accounts.update(account, { country });
+  return redirect(COUNTRY_PATH);
+}

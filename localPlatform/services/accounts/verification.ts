@@ -1,0 +1,52 @@
+import { randomUUID } from "node:crypto";
+import { VERIFY_EMAIL_PATH } from "../../../shared/auth/urls";
+import { json, type PlatformRequest, type PlatformResponse, redirect } from "../../http";
+import { html } from "../../pages/html";
+import { page } from "../../pages/page";
+import type { Platform } from "../../platform";
+import type { Account } from "../../state/account";
+import { verificationLetter } from "../../state/letter";
+import { toSignIn } from "./gates";
+
+export function sendVerification(platform: Platform, account: Account): void {
+  const verificationToken = randomUUID();
+  platform.accounts.update(account, { verificationToken });
+  platform.letters.send(verificationLetter(account.email, verificationToken));
+}
+
+export function resendVerification(platform: Platform, request: PlatformRequest): PlatformResponse {
+  const account = platform.accountOf(request);
+  if (account === null) return json({ error: "unauthenticated" }, 401);
+  if (account.verificationToken !== null) sendVerification(platform, account);
+  return json({});
+}
+
+/** The target of the verification link, which signs the user in once. */
+export function verify(platform: Platform, request: PlatformRequest): PlatformResponse {
+  const account = platform.accounts.byVerificationToken(request.params.token);
+  if (account === null) {
+    const text = html`<h1>This link has been used</h1><p>If your address isn't confirmed yet, send yourself a new letter from the app.</p>`;
+    return page("Link used", text, { status: 404 });
+  }
+  platform.accounts.update(account, { verificationToken: null });
+  const text = html`<h1>Your address is confirmed</h1><p><b>${account.email}</b> is ready. You can close this page and go on in Orbiden Manager.</p>`;
+  const response = page("Address confirmed", text);
+  return { ...response, headers: { ...response.headers, ...platform.signIn(request, account) } };
+}
+
+export function showVerifyEmail(platform: Platform, request: PlatformRequest): PlatformResponse {
+  const account = platform.accountOf(request);
+  if (account === null) return toSignIn(request);
+  if (account.verificationToken === null) return redirect("/dashboard/");
+  return page(
+    "Confirm your address",
+    html`<h1>Check your inbox</h1><p>We sent a letter to <b>${account.email}</b>. Open the link in it to activate your account.</p>
+<form method="post" action="${VERIFY_EMAIL_PATH}/"><button class="button">Send it again</button></form>
+<p class="aside"><a href="/letters/">Read the mail of this sample platform</a></p>`,
+  );
+}
+
+export function sendFromPage(platform: Platform, request: PlatformRequest): PlatformResponse {
+  resendVerification(platform, request);
+  return redirect(`${VERIFY_EMAIL_PATH}/`);
+}
