@@ -1,6 +1,6 @@
 import { Matrix4 } from "../core/math";
 import type { CollectChildrenThatNeedUpdate } from "../scene/groups/collectChildrenThatNeedUpdate";
-import { beginMeshTask } from "../scene/meshTask";
+import { beginMeshTask, type MeshTask } from "../scene/meshTask";
 import { getSelectionBelow } from "../scene/reflections";
 import type { ReflectionSelection, RenderScene } from "../scene/sceneServices";
 import type { Piece } from "./piece";
@@ -27,38 +27,45 @@ export class PieceDrawer {
   ): void {
     const { host } = this;
     const { options } = scene;
-    const matrices = this.place(scene, pieces, hostMatrix);
+    const placement = this.getPlacement(scene);
+    const { matrices } = placement;
+    const isPlaced = placement.pieces === pieces && placement.hostMatrix.equals(hostMatrix);
+    while (matrices.length < pieces.length) matrices.push(new Matrix4());
     const reflecting = getSelectionBelow(host, ssr);
     const edgesMaterial = host.getEdgeMaterial(options?.xray);
     const bboxMaterial = host.getBBoxEdgeMaterial();
+    let task: MeshTask | undefined;
+    // One loop places and adds: thousands of pieces don't stay in the processor's cache from one loop to the next.
     for (let i = 0; i < pieces.length; i++) {
-      const { source, geometry, id } = pieces[i];
-      const task = beginMeshTask(matrices[i], geometry);
+      const { source, geometry, matrix, id } = pieces[i];
+      if (!isPlaced) matrices[i].multiplyMatrices(hostMatrix, matrix);
+      // The clones of a mesh follow one another, and differ only in their place and id.
+      if (!task || source !== pieces[i - 1].source) {
+        task = beginMeshTask(matrices[i], geometry);
+        task.facesMaterial = host.getRenderingMaterial(options?.xray, source.getMaterial());
+        task.edgesMaterial = edgesMaterial;
+        task.bboxMaterial = bboxMaterial;
+        task.bakePreview = host.isBakePreviewEnabled();
+        task.ssr = reflecting === null || host.isSsrEnabled(source.originalLo, host, reflecting);
+        task.objectID = host.getSelectID(options, source.originalLo);
+        task.active = options?.activeObject === host;
+        task.highlight = host.highlightColor;
+      }
+      task.worldMatrix = matrices[i];
+      task.geometry = geometry;
       task.geometryInstanceId = id;
-      task.facesMaterial = host.getRenderingMaterial(options?.xray, source.getMaterial());
-      task.edgesMaterial = edgesMaterial;
-      task.bboxMaterial = bboxMaterial;
-      task.bakePreview = host.isBakePreviewEnabled();
-      task.ssr = reflecting === null || host.isSsrEnabled(source.originalLo, host, reflecting);
-      task.objectID = host.getSelectID(options, source.originalLo);
-      task.active = options?.activeObject === host;
-      task.highlight = host.highlightColor;
       scene.addMeshTask(task);
     }
+    placement.pieces = pieces;
+    placement.hostMatrix.copy(hostMatrix);
   }
 
-  private place(scene: RenderScene, pieces: readonly Piece[], hostMatrix: Matrix4): Matrix4[] {
+  private getPlacement(scene: RenderScene): Placement {
     let placement = this.placements.get(scene);
     if (!placement) {
       placement = { pieces: null, hostMatrix: new Matrix4(), matrices: [] };
       this.placements.set(scene, placement);
     }
-    const { matrices } = placement;
-    if (placement.pieces === pieces && placement.hostMatrix.equals(hostMatrix)) return matrices;
-    placement.pieces = pieces;
-    placement.hostMatrix.copy(hostMatrix);
-    while (matrices.length < pieces.length) matrices.push(new Matrix4());
-    for (let i = 0; i < pieces.length; i++) matrices[i].multiplyMatrices(hostMatrix, pieces[i].matrix);
-    return matrices;
+    return placement;
   }
 }

@@ -1,9 +1,10 @@
 import type { Recorder } from "../../core/undoRedo";
+import { getContinuousComponents } from "../polygonMesh/connectedComponents";
 import type { Edge } from "../polygonMesh/edge";
 import type { Face } from "../polygonMesh/face";
+import { getVerticesCenter } from "../polygonMesh/getVerticesCenter";
 import type { StructuredGeometry } from "../polygonMesh/structuredGeometry";
 import type { ReplacedFaces } from "../polygonMesh/structuredGeometryTemplate";
-import { getContinuousComponents, getVerticesCenter } from "../polygonMesh/structuredUtils";
 import { Vertex } from "../polygonMesh/vertex";
 import { weld } from "../polygonMesh/welding/weld";
 import { getPositionKey } from "./cleanUp";
@@ -130,8 +131,11 @@ export function postprocess(
   // An edge that lies exactly on a split one is split too.
   const getKey = ({ start, end }: Edge) => [getPositionKey(start), getPositionKey(end)].sort().join();
   const pointsByPlace = new Map<string, Vertex>();
-  if (facesToReconstruct.size > 0)
-    edgePoints.forEach((edge, point) => pointsByPlace.set(getKey(edge), point));
+  if (facesToReconstruct.size > 0) {
+    edgePoints.forEach((edge, point) => {
+      pointsByPlace.set(getKey(edge), point);
+    });
+  }
   for (const { vertices, edges } of facesToReconstruct) {
     const corners = vertices.flatMap((vertex, i) => {
       const point = edgePoints.get(edges[i]) ?? pointsByPlace.get(getKey(edges[i]));
