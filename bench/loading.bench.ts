@@ -15,7 +15,8 @@ import { readZipEntries, readZipEntry } from "../shared/qelt3/zipReader";
 type Archive = Uint8Array<ArrayBuffer>;
 type Report = (name: string, value: string) => void;
 
-const ROUNDS = 3;
+/** Rounds differ by a tenth, depending on when a full garbage collection falls. */
+const ROUNDS = 7;
 
 /** Top-level groups of twenty nodes: the group, a material, and meshes that share a geometry. */
 function buildNodes(count: number): TestProject {
