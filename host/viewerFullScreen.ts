@@ -1,3 +1,4 @@
+import { sleep } from "../shared/sleep";
 import type { ShellWindow } from "./shell/hostShell";
 
 const RESIZE_SILENCE_MS = 1500;
@@ -5,8 +6,6 @@ const REQUEST_MS = 3000;
 const ENTER_TIMEOUT_MS = 2200;
 const ENTER_RETRY_MS = 120;
 const LEAVE_MS = 40;
-
-const delay = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
 
 /**
  * Handles the viewer's full-screen requests. Systems may delay or refuse them, so the outcome is reported to the
@@ -36,7 +35,7 @@ export class ViewerFullScreen {
     } else {
       this.requestedUntil = 0;
       window.setFullScreen(false);
-      await delay(LEAVE_MS);
+      await sleep(LEAVE_MS);
     }
     if (window.isDestroyed()) return;
     if (window.isFullScreen()) this.requestedUntil = 0;
@@ -48,7 +47,7 @@ export class ViewerFullScreen {
     // A request to leave ends the wait.
     while (this.requestedUntil > 0 && Date.now() < end && !window.isDestroyed() && !window.isFullScreen()) {
       window.setFullScreen(true);
-      await delay(ENTER_RETRY_MS);
+      await sleep(ENTER_RETRY_MS);
     }
   }
 }

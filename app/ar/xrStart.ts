@@ -1,4 +1,4 @@
-import { sleep } from "../viewer/engineHost/waitForSceneReady";
+import { sleep } from "../../shared/sleep";
 import { getElement, hideArStatus, returnToApp, setArStatus } from "./arStatus";
 
 const ENGINE_BUTTON = ".xr_wrapper .ar_button";

@@ -1,4 +1,4 @@
-import { toBase64 } from "../platform/base64";
+import { toBase64 } from "../../shared/base64";
 
 const IMAGE_MIME_TYPES: Readonly<Record<string, string>> = {
   svg: "image/svg+xml",

@@ -1,4 +1,5 @@
 import type { DesktopApi, Unsubscribe } from "../../shared/desktopApi";
+import { sleep } from "../../shared/sleep";
 import type { PhonePlugins } from "../platform/phone/phoneShell";
 import type { PlatformBridge } from "../platform/platformBridge";
 import { isAndroidPhone, isPhoneShell } from "../platform/shellKind";
@@ -49,7 +50,7 @@ function desktopDriver(viewer: DesktopApi["viewer"], report: FullscreenListener)
     async enter() {
       isWanted = true;
       await viewer.setFullscreen(true).catch(ignore);
-      await new Promise((resolve) => setTimeout(resolve, CONFIRM_MS));
+      await sleep(CONFIRM_MS);
       const isOn = await viewer.getFullscreen().catch(() => true);
       if (isWanted && !isOn) await viewer.setFullscreen(true).catch(ignore);
     },

@@ -4,13 +4,13 @@ import * as THREE from "three";
 import { GLTFExporter } from "three/examples/jsm/exporters/GLTFExporter.js";
 import { EXRLoader } from "three/examples/jsm/loaders/EXRLoader.js";
 import { GLTFLoader } from "three/examples/jsm/loaders/GLTFLoader.js";
-import { toBase64 } from "../../app/platform/base64";
 import { startEngine } from "../../app/viewer/engineHost/startEngine";
 import { TestProject } from "../../engine/loading/testing/testProject";
 import { HDRImage } from "../../engine/materials/environment/hdrImage";
 import { MaterialPBR } from "../../engine/materials/materialPbr";
 import { BufferObject } from "../../engine/scene/meshes/bufferObject";
 import type { App } from "../../engine/viewer/index";
+import { toBase64 } from "../../shared/base64";
 import { makeGeometry, makeTorus } from "../torus";
 
 const [WIDTH, HEIGHT] = [640, 400];

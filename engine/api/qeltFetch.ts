@@ -1,4 +1,4 @@
-import { sleep } from "../core/async/sleep";
+import { sleep } from "../../shared/sleep";
 import {
   type Cloud,
   createCloudUrl,

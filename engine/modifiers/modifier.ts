@@ -7,6 +7,7 @@ import {
 } from "../core/model/geometryBake";
 import type { WebAssemblyModuleHolder } from "../core/page/wasmModules";
 import { CollectChildrenThatNeedUpdate } from "../scene/groups/collectChildrenThatNeedUpdate";
+import type { Selectable } from "../scene/handles/selectable";
 import type { MeshObject } from "../scene/meshes/meshObject";
 import type { Plugin } from "../scene/plugin/plugin";
 import type { BakeSettings } from "../scene/plugin/pluginBakes";
@@ -14,6 +15,7 @@ import { PluginChangeType } from "../scene/plugin/pluginEnums";
 import { getMatrixBelow } from "../scene/plugin/pluginMatrices";
 import type { ReflectionSelection, RenderScene } from "../scene/sceneServices";
 import { canCopyPieces, dropExcessClones, MAX_COPIED_FACES } from "./copyLimit";
+import { moveHandle } from "./handles";
 import type { ModifierSettings } from "./modifierSettings";
 import { bakePiece, type Piece } from "./piece";
 import { PieceDrawer } from "./pieceDrawer";
@@ -82,6 +84,21 @@ export abstract class Modifier<
   override applyMatrixOnSubObjects(matrix: Matrix4): void {
     super.applyMatrixOnSubObjects(matrix);
     if (this.comments.length > 0) this.applyMatrixOnComments(matrix);
+    const handle = this.getModificator();
+    if (handle) moveHandle(handle, matrix);
+  }
+
+  /** The handle that places the effect: a cage, an axis or a mirror plane. Most kinds have none. */
+  getModificator(): Selectable | null {
+    return null;
+  }
+
+  override hasModificators(): boolean {
+    return this.getModificator() !== null;
+  }
+
+  override getSelectableByIndex(index: number): Selectable | null {
+    return index === 0 ? this.getModificator() : null;
   }
 
   // Reading the children

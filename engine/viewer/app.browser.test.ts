@@ -1,5 +1,5 @@
 import { describe, expect, it, onTestFinished, vi } from "vitest";
-import { sleep } from "../core/async/sleep";
+import { sleep } from "../../shared/sleep";
 import { Color, Vector3 } from "../core/math";
 import { QeltTime } from "../core/qeltTime";
 import { Expression } from "../expressions/expression";

@@ -1,10 +1,4 @@
-const ENTITIES: Readonly<Record<string, string>> = {
-  "&": "&amp;",
-  "<": "&lt;",
-  ">": "&gt;",
-  '"': "&quot;",
-  "'": "&#39;",
-};
+import { escapeHtml } from "../../shared/escapeHtml";
 
 /** Markup that needs no further escaping. */
 export class Html {
@@ -17,7 +11,7 @@ function render(part: Part): string {
   if (part === null || part === false) return "";
   if (part instanceof Html) return part.text;
   if (typeof part === "object") return part.map(({ text }) => text).join("");
-  return String(part).replace(/[&<>"']/g, (character) => ENTITIES[character]);
+  return escapeHtml(String(part));
 }
 
 /** A template tag for markup that escapes interpolated strings. */

@@ -1,3 +1,4 @@
+import { sleep } from "../sleep";
 import { type SharedProjectPayload, sharedProjectNodes } from "./fromSharedProject";
 import { isNonEmptyString, isRecord, type Json, nodeGraphIds } from "./ids";
 import { type ByteSource, readZipEntries, readZipEntry, type ZipEntry } from "./zipReader";
@@ -102,7 +103,7 @@ export async function qelt3ArchiveHasUnboundVariableCustomizers(archive: Archive
     bytesInTask += entry.size;
     if (bytesInTask > BYTES_PER_TASK) {
       bytesInTask = 0;
-      await new Promise((resolve) => setTimeout(resolve));
+      await sleep(0);
     }
     const json = new TextDecoder().decode(await readZipEntry(archive, entry));
     if (!json.includes('"variableIdx"')) continue;

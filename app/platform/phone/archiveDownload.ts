@@ -1,4 +1,5 @@
 import { type Zippable, zipSync } from "fflate";
+import { fromBase64 } from "../../../shared/base64";
 import {
   archiveFetchCredentials,
   isPublicOrbidenCdnHost,
@@ -8,7 +9,6 @@ import {
 } from "../../../shared/qelt3/fromSharedProject";
 import { isHttpUrl } from "../../../shared/url/external";
 import { summarizeUrl } from "../../../shared/url/summarizeUrl";
-import { fromBase64 } from "../base64";
 import type { PhoneShell } from "./phoneShell";
 import { isSuccess } from "./platformRequests";
 

@@ -1,4 +1,4 @@
-import { toBase64 } from "../base64";
+import { toBase64 } from "../../../shared/base64";
 import { oneAtATime } from "../oneAtATime";
 import type { DirectoryEntry, FileLocation, PhoneShell } from "./phoneShell";
 

@@ -1,6 +1,6 @@
 import { unzipSync, zipSync } from "fflate";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { toBase64 } from "../base64";
+import { toBase64 } from "../../../shared/base64";
 import { PROJECTS_KEY } from "../projectsDb";
 import { phoneFiles } from "./phoneFiles";
 import { FakePhone } from "./testing/fakePhone";

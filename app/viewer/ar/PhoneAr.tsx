@@ -1,8 +1,9 @@
 import { useQueryClient } from "@tanstack/react-query";
 import { type RefObject, useEffect, useEffectEvent, useState } from "react";
+import { toBase64 } from "../../../shared/base64";
 import type { DownloadedProject } from "../../../shared/downloadedProject";
+import { sleep } from "../../../shared/sleep";
 import { DOWNLOADS_KEY, useDownloads } from "../../downloads/useDownloads";
-import { toBase64 } from "../../platform/base64";
 import { useOnlineStatus } from "../../platform/connection";
 import { normalizeError } from "../../platform/normalizeError";
 import { getArViewer } from "../../platform/phone/arViewer";
@@ -12,7 +13,7 @@ import { clearViewerRestore, markViewerRestore } from "../../screens/start/viewe
 import type { ViewerNavState } from "../../screens/viewerNavState";
 import type { ZintaraViewerHandle } from "../engineHost/engineHandle";
 import { parseSceneConfiguration, type SceneConfiguration } from "../engineHost/sceneConfiguration";
-import { nextFrame, sleep } from "../engineHost/waitForSceneReady";
+import { nextFrame } from "../engineHost/waitForSceneReady";
 import { useArMeta } from "./useArMeta";
 import { useSceneButton } from "./useSceneButton";
 import { ViewerArButton } from "./ViewerArButton";

@@ -1,9 +1,10 @@
 import type { App } from "../../../engine/viewer/index";
-import { fromBase64 } from "../../platform/base64";
+import { fromBase64 } from "../../../shared/base64";
+import { sleep } from "../../../shared/sleep";
 import { normalizeError } from "../../platform/normalizeError";
 import { isPhoneFileUrl } from "../../platform/phone/viewerUrl";
 import { isIosPhoneShell } from "../../platform/shellKind";
-import { sleep, TEXTURE_TIMEOUT_MS } from "./waitForSceneReady";
+import { TEXTURE_TIMEOUT_MS } from "./waitForSceneReady";
 
 const DEFAULT_NAME = "project.qelt3";
 const ARCHIVE_TYPE = "application/octet-stream";

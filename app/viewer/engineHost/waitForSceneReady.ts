@@ -1,11 +1,10 @@
 import type { App } from "../../../engine/viewer/index";
+import { sleep } from "../../../shared/sleep";
 
 export const TEXTURE_TIMEOUT_MS = 8000;
 const POLL_INTERVAL_MS = 32;
 /** A hidden page gets no display frames, and its start-up must end all the same. */
 const FRAME_TIMEOUT_MS = 250;
-
-export const sleep = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
 
 export const nextFrame = () => Promise.race([new Promise(requestAnimationFrame), sleep(FRAME_TIMEOUT_MS)]);
 

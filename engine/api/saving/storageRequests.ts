@@ -1,6 +1,6 @@
 /** Single requests to the storage of binaries, with their retries. */
 
-import { sleep } from "../../core/async/sleep";
+import { sleep } from "../../../shared/sleep";
 import { getPageHostname } from "../../core/platform/cloud";
 import { getUrlOfHash } from "../../core/platform/contentUrls";
 import { chunkArrayInGroups } from "../qeltFetch";

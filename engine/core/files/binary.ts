@@ -1,3 +1,4 @@
+import { fromBase64 } from "../../../shared/base64";
 import { SerializationError } from "./serializationError";
 
 export type BinaryData = Blob | ArrayBuffer | ArrayBufferView<ArrayBuffer>;
@@ -41,21 +42,14 @@ export function arrayBufferToObject(bytes: ArrayBuffer | ArrayBufferView<ArrayBu
   return JSON.parse(new TextDecoder().decode(bytes));
 }
 
-function decodeBase64(base64: string): Uint8Array<ArrayBuffer> {
-  const characters = atob(base64);
-  const bytes = new Uint8Array(characters.length);
-  for (let i = 0; i < bytes.length; i++) bytes[i] = characters.charCodeAt(i);
-  return bytes;
-}
-
 /** The bytes of a Base64 data URL. */
 export function base64ToBinaryConvert(dataUrl: string): Uint8Array<ArrayBuffer> {
-  return decodeBase64(dataUrl.slice(dataUrl.indexOf(",") + 1));
+  return fromBase64(dataUrl.slice(dataUrl.indexOf(",") + 1));
 }
 
-/** A blob of bare Base64 text. */
+/** A blob of a bare Base64 string. */
 export function base64ToBlob(base64: string, type = ""): Blob {
-  return new Blob([decodeBase64(base64)], { type });
+  return new Blob([fromBase64(base64)], { type });
 }
 
 export function blobToDataUrl(blob: Blob): Promise<string> {

@@ -1,5 +1,5 @@
 import { errorMessage } from "../../../shared/errorMessage";
-import { sleep } from "../async/sleep";
+import { sleep } from "../../../shared/sleep";
 
 const RETRY_DELAY_MS = 250;
 

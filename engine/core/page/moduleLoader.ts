@@ -1,5 +1,5 @@
 import { errorMessage } from "../../../shared/errorMessage";
-import { sleep } from "../async/sleep";
+import { sleep } from "../../../shared/sleep";
 import { type DeferredLib, deferredLibs, type ImportMap } from "./deferredLibs";
 import { LOADER_SCRIPT_ATTEMPTS, loadScriptElement, toAbsoluteUrl } from "./scriptLoading";
 

@@ -54,6 +54,11 @@ export function field<Value>(initial: Value, rules: FieldRules<NoInfer<Value>> =
   return new Field(initial, rules);
 }
 
+/** A value whose every assignment counts as a change, even that of an equal value. */
+export function alwaysNew<Value>(initial: Value): Field<Value> {
+  return field(initial, { isCurrent: () => false });
+}
+
 /** A number whose tiny differences don't count. */
 export function approximate(initial: number, limit?: (value: number) => number): Field<number> {
   return field(initial, { limit, equals: equalsFloat });

@@ -1,11 +1,11 @@
-import { SettingsType } from "../enums";
 import { copyFields, storeFields, withFields } from "./fields";
-import { Settings } from "./settings";
+import { TypedSettings } from "./typedSettings";
 
 /** The base of options that can be switched on, and whose switch can be hidden. */
-export class OptionsListItem extends withFields(Settings<void>, { enabled: false, enabledVisible: true }) {
-  private settingsType: SettingsType = SettingsType.DEFAULT;
-
+export class OptionsListItem extends withFields(TypedSettings<void>, {
+  enabled: false,
+  enabledVisible: true,
+}) {
   constructor(enabled = false) {
     super();
     storeFields<OptionsListItem>(this, { enabled });
@@ -18,14 +18,5 @@ export class OptionsListItem extends withFields(Settings<void>, { enabled: false
   /** Copies all fields, those of subclasses too, without emitting. */
   override copy(other: this): void {
     copyFields(this, other);
-  }
-
-  setType(value: SettingsType): this {
-    this.settingsType = value;
-    return this;
-  }
-
-  getType(): SettingsType {
-    return this.settingsType;
   }
 }

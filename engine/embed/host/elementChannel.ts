@@ -1,4 +1,4 @@
-import { sleep } from "../../core/async/sleep";
+import { sleep } from "../../../shared/sleep";
 import type { EventCallback } from "../eventManager";
 import { reportFailure } from "../messageProtocol";
 import type { ApiReadyInfo } from "../operations/readinessOperations";

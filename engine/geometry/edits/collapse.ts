@@ -1,8 +1,8 @@
 import type { Recorder } from "../../core/undoRedo";
 import type { Selection } from "../../scene/selection/selection";
 import type { Edge } from "../polygonMesh/edge";
+import { getVerticesCenter } from "../polygonMesh/getVerticesCenter";
 import type { StructuredGeometry } from "../polygonMesh/structuredGeometry";
-import { getVerticesCenter } from "../polygonMesh/structuredUtils";
 import { Vertex } from "../polygonMesh/vertex";
 
 /** Removes the selected faces, edges and vertices, each with what it can't exist without. */

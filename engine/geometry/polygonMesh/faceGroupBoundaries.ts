@@ -1,6 +1,6 @@
+import { getContinuousComponents } from "./connectedComponents";
 import type { Edge } from "./edge";
 import type { Face } from "./face";
-import { getContinuousComponents } from "./structuredUtils";
 import type { Vertex } from "./vertex";
 
 /**

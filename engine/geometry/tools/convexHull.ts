@@ -1,4 +1,5 @@
 import type { Vector2Like } from "../../core/math";
+import { getTurn } from "./predicates";
 
 /**
  * The corners of the convex hull, counter-clockwise from the leftmost and lowest one. Points on its sides are left
@@ -13,15 +14,10 @@ export function convexHull<T extends Vector2Like>(points: T[]): T[] {
 function getChain<T extends Vector2Like>(points: readonly T[]): T[] {
   const chain: T[] = [];
   for (const point of points) {
-    while (chain.length >= 2 && getTurn(chain[chain.length - 2], chain[chain.length - 1], point) <= 0) {
+    while (chain.length >= 2 && getTurn(point, chain[chain.length - 2], chain[chain.length - 1]) <= 0) {
       chain.pop();
     }
     chain.push(point);
   }
   return chain.slice(0, -1);
-}
-
-/** Positive when the path from a through b to the point turns left. */
-function getTurn(a: Vector2Like, b: Vector2Like, point: Vector2Like): number {
-  return (a.x - point.x) * (b.y - point.y) - (a.y - point.y) * (b.x - point.x);
 }

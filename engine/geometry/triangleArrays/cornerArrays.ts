@@ -1,3 +1,4 @@
+import { mapValues } from "../../core/values/mapValues";
 import type { MorphTarget, QeltBufferGeometry } from "./bufferGeometry";
 
 /** A typed array with a fixed number of values for every triangle corner. */
@@ -46,10 +47,6 @@ export function mapMorphTarget(
     normals: morphTarget.normals && map(morphTarget.normals, 3),
     tangents: morphTarget.tangents && map(morphTarget.tangents, 4),
   };
-}
-
-function mapValues<K, V>(source: ReadonlyMap<K, V>, map: (value: V) => V): Map<K, V> {
-  return new Map(Array.from(source, ([key, value]) => [key, map(value)]));
 }
 
 /** Replaces all content of a geometry by an independent copy of another's. */

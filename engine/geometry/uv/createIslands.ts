@@ -1,4 +1,4 @@
-import { flood } from "../polygonMesh/structuredUtils";
+import { flood } from "../polygonMesh/connectedComponents";
 import type { TextureGeometry } from "../polygonMesh/textureGeometry";
 import { Island } from "./island";
 import type { IslandsIntersectionDetail } from "./islandOverlap";

@@ -2,10 +2,11 @@ import { type Quaternion, Vector2, Vector3, type Vector3Like } from "../../core/
 import { getLookQuaternion } from "../../core/math/mathHelpers";
 import { equalsFloat } from "../../core/math/scalars";
 import { UV_TYPE } from "../geometry";
+import { getContinuousComponents } from "../polygonMesh/connectedComponents";
 import type { Edge } from "../polygonMesh/edge";
 import type { Face } from "../polygonMesh/face";
+import { getVerticesCenter } from "../polygonMesh/getVerticesCenter";
 import type { StructuredGeometry } from "../polygonMesh/structuredGeometry";
-import { getContinuousComponents, getVerticesCenter } from "../polygonMesh/structuredUtils";
 import { Vertex } from "../polygonMesh/vertex";
 import { findBoxSide, getBoxSides } from "./boxSides";
 import { FULL_TURN, type GetUVCoords, getCylinderCoords, getSphereCoords } from "./curvilinearCoords";

@@ -1,4 +1,4 @@
-import { sleep } from "../../core/async/sleep";
+import { sleep } from "../../../shared/sleep";
 import { yieldToPage } from "../../core/async/yieldToPage";
 import { ErrorImport } from "../../core/errors";
 import type { FileData } from "../../core/files/files";

@@ -2,6 +2,7 @@ import type { ChangeRecord } from "../../core/model/changeRecord";
 import { LibraryObject } from "../../core/model/libraryObject";
 import { Signal } from "../../core/signal";
 import { type Recorder, runEdit, type UndoRedo } from "../../core/undoRedo";
+import { mapValues } from "../../core/values/mapValues";
 import type { Expression } from "../../expressions/expression";
 import type { ExportObjectData } from "../../scene/plugin/exportObjectData";
 import type { Plugin } from "../../scene/plugin/plugin";
@@ -9,7 +10,7 @@ import { type BaseValueSource, buildGltfAnimation, type GltfAnimation } from "./
 import { Keyframe, type KeyframeFields, type KeyframeValue } from "./keyframe";
 import { KeyframeChannel, type KeyframeChannelChange, type KeyframeSource } from "./keyframeChannel";
 import { invertKeyframes, mergeKeyframes } from "./keyframeEdits";
-import { flattenKeyframesMap, type KeyframesMap, mapValues } from "./keyframesMap";
+import { flattenKeyframesMap, type KeyframesMap } from "./keyframesMap";
 import { AnimationPlaybackType, getPlaybackDirection } from "./playback";
 
 export const AnimationChangeType = {

@@ -1,4 +1,5 @@
 import type { Recorder } from "../../core/undoRedo";
+import { mapValues } from "../../core/values/mapValues";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { Animation } from "./animation";
 import type { Keyframe, KeyframeValues } from "./keyframe";
@@ -62,11 +63,4 @@ export function mergeKeyframeKeys(
     for (const path of paths.keys()) merged.add(path);
     target.set(plugin, merged);
   }
-}
-
-export function mapValues<Key, From, To>(
-  map: ReadonlyMap<Key, From>,
-  convert: (value: From) => To,
-): Map<Key, To> {
-  return new Map([...map].map(([key, value]) => [key, convert(value)]));
 }

@@ -1,26 +1,12 @@
-import { Alignment, SettingsType } from "../../core/enums";
+import { Alignment } from "../../core/enums";
 import { copyFields, withFields } from "../../core/settings/fields";
-import { Settings } from "../../core/settings/settings";
+import { TypedSettings } from "../../core/settings/typedSettings";
 
 /** An image file of a project. An extension that contains "json" marks a vector animation. */
 export interface ImageRecord {
   readonly file: Blob;
   readonly name: string;
   readonly extension: string;
-}
-
-/** Settings without a switch, whose type is neither copied nor compared. */
-export abstract class TypedSettings extends Settings {
-  private settingsType: SettingsType = SettingsType.DEFAULT;
-
-  getType(): SettingsType {
-    return this.settingsType;
-  }
-
-  setType(type: SettingsType): this {
-    this.settingsType = type;
-    return this;
-  }
 }
 
 export class ARButtonSettings extends withFields(TypedSettings, {

@@ -1,4 +1,4 @@
-import { field, part, withFields } from "../../core/settings/fields";
+import { alwaysNew, part, withFields } from "../../core/settings/fields";
 import { Settings } from "../../core/settings/settings";
 import { SettingsGroup, SwitchedOptions } from "./optionGroups";
 
@@ -59,17 +59,14 @@ export class MSAASettings extends withFields(SwitchedOptions, { samples: DEFAULT
   readonly cDefaultSamplesValue = DEFAULT_MSAA_SAMPLES;
 }
 
-/** A field whose every assignment emits, changed or not. */
-const eager = <Value>(initial: Value) => field(initial, { isCurrent: () => false });
-
 export class RenderSettings extends withFields(Settings<void>, {
-  FXAA: eager(true),
-  pixelScale: eager<RendererPixelScale>(RendererPixelScale.DYNAMIC),
-  editModePixelScale: eager<RendererPixelScale>(RendererPixelScale.NATIVE),
-  maxShadowDistance: eager(10000),
-  shadowMapSize: eager(1024),
-  orderIndependentTransparencyForOpacity: eager(false),
-  fresnelIntensity: eager(1),
+  FXAA: alwaysNew(true),
+  pixelScale: alwaysNew<RendererPixelScale>(RendererPixelScale.DYNAMIC),
+  editModePixelScale: alwaysNew<RendererPixelScale>(RendererPixelScale.NATIVE),
+  maxShadowDistance: alwaysNew(10000),
+  shadowMapSize: alwaysNew(1024),
+  orderIndependentTransparencyForOpacity: alwaysNew(false),
+  fresnelIntensity: alwaysNew(1),
 }) {}
 
 /** The screen-space effects and general options of the WebGL 2 renderer. */

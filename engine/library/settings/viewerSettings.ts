@@ -1,6 +1,7 @@
 import { copyFields, equalFields, field, storeFields, withFields } from "../../core/settings/fields";
+import { TypedSettings } from "../../core/settings/typedSettings";
 import { Signal } from "../../core/signal";
-import { ARButtonSettings, type ImageRecord, TypedSettings, XRButtonSettings } from "./buttonSettings";
+import { ARButtonSettings, type ImageRecord, XRButtonSettings } from "./buttonSettings";
 import { SwitchedOptions } from "./optionGroups";
 
 /** What removes the interaction prompt: the first press or zoom, or the pointer entering the canvas. */

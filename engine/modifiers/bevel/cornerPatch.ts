@@ -1,8 +1,8 @@
 import { Vector3 } from "../../core/math";
 import { subdivide, subdivideFlat } from "../../geometry/edits/subdivide";
 import type { Edge } from "../../geometry/polygonMesh/edge";
+import { getVerticesCenter } from "../../geometry/polygonMesh/getVerticesCenter";
 import type { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
-import { getVerticesCenter } from "../../geometry/polygonMesh/structuredUtils";
 import { Vertex } from "../../geometry/polygonMesh/vertex";
 import type { BevelShape, StripEnd } from "./beveledEdge";
 import { subtract } from "./profiles";

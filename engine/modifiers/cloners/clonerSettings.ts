@@ -1,4 +1,4 @@
-import { field, withFields } from "../../core/settings/fields";
+import { alwaysNew, withFields } from "../../core/settings/fields";
 import { ModifierSettings } from "../modifierSettings";
 
 export const ParameterMode = {
@@ -9,14 +9,10 @@ export const ParameterMode = {
 } as const;
 export type ParameterMode = (typeof ParameterMode)[keyof typeof ParameterMode];
 
-/** Assigning the mode converts nothing, and emits even when it stays the same. */
-export function parameterModeField(initial: ParameterMode) {
-  return field(initial, { isCurrent: () => false });
-}
-
 /** Settings whose values are either steps or totals. Any mode but `perStep` counts as `endPoint`. */
 export abstract class ClonerSettings extends withFields(ModifierSettings, {
-  parameterMode: parameterModeField(ParameterMode.perStep),
+  /** Assigning the mode converts nothing; see `setParameterMode`. */
+  parameterMode: alwaysNew<ParameterMode>(ParameterMode.perStep),
 }) {
   /** Turns steps into totals, or totals into steps, without emitting. */
   protected abstract updateSettings(isPerStep: boolean): void;

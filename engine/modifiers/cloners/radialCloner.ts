@@ -1,19 +1,12 @@
 import { Matrix4, Quaternion, Vector3 } from "../../core/math";
 import { toRad } from "../../core/math/mathHelpers";
 import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
-import { field, storeFields, withFields } from "../../core/settings/fields";
+import { alwaysNew, field, storeFields, withFields } from "../../core/settings/fields";
 import type { RenderScene } from "../../scene/sceneServices";
 import { decomposeTransform } from "../decomposeTransform";
-import {
-  attachHandle,
-  beginHandleTask,
-  copyHandle,
-  isHandleShown,
-  moveHandle,
-  setHandleMatrix,
-} from "../handles";
+import { attachHandle, beginHandleTask, copyHandle, isHandleShown, setHandleMatrix } from "../handles";
 import { Cloner } from "./cloner";
-import { ClonerSettings, convertStep, ParameterMode, parameterModeField } from "./clonerSettings";
+import { ClonerSettings, convertStep, ParameterMode } from "./clonerSettings";
 import { SelectableHelperAxis } from "./selectableHelperAxis";
 
 export type RadialPlane = "XY" | "YZ" | "XZ";
@@ -29,7 +22,7 @@ const PLANES = new Map([
 const XY_PLANE = { axis: Z, start: X };
 
 export class RadialClonerSettings extends withFields(ClonerSettings, {
-  parameterMode: parameterModeField(ParameterMode.endPoint),
+  parameterMode: alwaysNew<ParameterMode>(ParameterMode.endPoint),
   count: 3,
   /** In degrees. */
   angle: 360,
@@ -100,16 +93,8 @@ export class RadialCloner extends Cloner<RadialClonerSettings> {
 
   // The handle
 
-  override hasModificators(): boolean {
-    return true;
-  }
-
-  getModificator(): SelectableHelperAxis {
+  override getModificator(): SelectableHelperAxis {
     return this.helperObject;
-  }
-
-  override getSelectableByIndex(index: number): SelectableHelperAxis | null {
-    return index === 0 ? this.helperObject : null;
   }
 
   getHelperLocalMatrix(): Matrix4 {
@@ -132,11 +117,6 @@ export class RadialCloner extends Cloner<RadialClonerSettings> {
     return new Matrix4().makeRotationFromQuaternion(
       new Quaternion().setFromUnitVectors(Z, this.getPlane().axis),
     );
-  }
-
-  override applyMatrixOnSubObjects(matrix: Matrix4): void {
-    super.applyMatrixOnSubObjects(matrix);
-    moveHandle(this.helperObject, matrix);
   }
 
   protected override drawHandles(scene: RenderScene, worldMatrix: Matrix4): void {

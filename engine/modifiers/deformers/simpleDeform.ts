@@ -11,14 +11,7 @@ import { MeshObject } from "../../scene/meshes/meshObject";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { BakeSettings } from "../../scene/plugin/pluginBakes";
 import type { RenderScene } from "../../scene/sceneServices";
-import {
-  attachHandle,
-  beginHandleTask,
-  copyHandle,
-  isHandleShown,
-  moveHandle,
-  setHandleMatrix,
-} from "../handles";
+import { attachHandle, beginHandleTask, copyHandle, isHandleShown, setHandleMatrix } from "../handles";
 import { Modifier } from "../modifier";
 import type { ModifierSettings } from "../modifierSettings";
 import { createPiece, getLeafGeometry, leafToPiece, type Piece } from "../piece";
@@ -119,16 +112,8 @@ export abstract class SimpleDeform<
 
   // The cage
 
-  override hasModificators(): boolean {
-    return true;
-  }
-
-  getModificator(): SelectableHelperDeformableBox {
+  override getModificator(): SelectableHelperDeformableBox {
     return this.helperObject;
-  }
-
-  override getSelectableByIndex(index: number): SelectableHelperDeformableBox | null {
-    return index === 0 ? this.helperObject : null;
   }
 
   getHelperBoxLocalMatrix(): Matrix4 {
@@ -145,11 +130,6 @@ export abstract class SimpleDeform<
     const box = new Box3();
     for (const leaf of this.getLeaves()) getLeafGeometry(leaf).getBoundaryBox(box, leaf.matrix);
     this.helperObject.resetToBBox(box);
-  }
-
-  override applyMatrixOnSubObjects(matrix: Matrix4): void {
-    super.applyMatrixOnSubObjects(matrix);
-    moveHandle(this.helperObject, matrix);
   }
 
   /** The cage as it is drawn, in its own space. */

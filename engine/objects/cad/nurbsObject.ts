@@ -1,5 +1,5 @@
 import { errorMessage } from "../../../shared/errorMessage";
-import { sleep } from "../../core/async/sleep";
+import { sleep } from "../../../shared/sleep";
 import { yieldWhenBusy } from "../../core/async/yieldToPage";
 import { type Box3, Matrix4 } from "../../core/math";
 import { GeometryBake } from "../../core/model/geometryBake";

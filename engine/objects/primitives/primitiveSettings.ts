@@ -1,8 +1,8 @@
 import {
+  alwaysNew,
   copyFields,
   equalFields,
   type FieldsOf,
-  field,
   getFieldNames,
   part,
   withFields,
@@ -50,7 +50,7 @@ abstract class ReportingSettings extends PluginSettings<PrimitiveSettingsChange>
 /** The parameters of a generated mesh. Kinds derive from `definePrimitiveSettings`. */
 export class PrimitiveSettings extends withFields(ReportingSettings, {
   /** Stored, but read by no builder. Every assignment emits. */
-  computeNormals: field(true, { isCurrent: () => false }),
+  computeNormals: alwaysNew(true),
 }) {
   override clone(): this {
     const clone = new (this.constructor as new () => this)();

@@ -33,7 +33,7 @@ export async function createFillShapes(
 }
 
 /** Holes run against their outlines, but files differ in which way outlines run. */
-export function groupByWinding(loops: readonly Loop[]): Shape[] {
+function groupByWinding(loops: readonly Loop[]): Shape[] {
   const ccw = loops.filter(({ points }) => isPositiveLoop(points));
   if (ccw.length === 0 || ccw.length === loops.length) return loops.map(({ path }) => createShape(path));
   const cw = loops.filter(({ points }) => !isPositiveLoop(points));

@@ -1,5 +1,5 @@
+import { sleep } from "../../../shared/sleep";
 import { ErrorWithExtras, ServerErrorWithExtras } from "../../api/errors";
-import { sleep } from "../../core/async/sleep";
 import { getExtensionFromFileName } from "../../core/files/fileNames";
 import { FILE_FORMATS_3D } from "../../core/files/fileTypes";
 import { openLink } from "../../core/page/openLink";

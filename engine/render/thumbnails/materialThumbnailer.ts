@@ -1,4 +1,4 @@
-import { sleep } from "../../core/async/sleep";
+import { sleep } from "../../../shared/sleep";
 import { Color, Matrix4, Vector3 } from "../../core/math";
 import { Signal } from "../../core/signal";
 import { RendererSettings } from "../../library/settings/rendererSettings";

@@ -1,4 +1,4 @@
-import { waitAtMost } from "../../core/async/sleep";
+import { waitAtMost } from "../../core/async/waitAtMost";
 import { Listeners } from "../../core/listeners";
 import type { LibraryObject } from "../../core/model/libraryObject";
 import type { Recorder } from "../../core/undoRedo";

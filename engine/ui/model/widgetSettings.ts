@@ -1,5 +1,4 @@
-import { SettingsType } from "../../core/enums";
-import { Signal } from "../../core/signal";
+import { TypedSettings } from "../../core/settings/typedSettings";
 import { copyGroup, equalsGroup, type FieldGroup } from "./fieldGroups";
 import type { CustomizerCopy } from "./widgets/customizerSettings";
 
@@ -28,44 +27,22 @@ type GroupOperations = { readonly [K in `${Group}Copy`]?: (other: object) => voi
  * The look and the content of one element. Groups of style fields are stacked on this class, and each kind of element
  * adds a group of its own.
  */
-export class WidgetSettings {
-  readonly sigChange = new Signal<SettingsChange>();
+export class WidgetSettings extends TypedSettings<SettingsChange> {
   /** The fields that only this kind has, if any. */
   declare readonly own?: FieldGroup;
-  private settingsType: SettingsType = SettingsType.DEFAULT;
 
-  getType(): SettingsType {
-    return this.settingsType;
-  }
-
-  setType(type: SettingsType): this {
-    this.settingsType = type;
-    return this;
-  }
-
-  onFieldChange(): void {
+  override onFieldChange(): void {
     this.sigChange.emit(this);
   }
 
-  /** New settings of the same kind. */
-  getDefault(): this {
-    return new (this.constructor as new () => this)();
-  }
-
-  clone(): this {
-    const clone = this.getDefault();
-    clone.copy(this);
-    return clone;
-  }
-
-  copy(other: this): void {
+  override copy(other: this): void {
     if (this.equals(other)) return;
     const change = this.describeCopy(other);
     for (const group of GROUPS) (this as GroupOperations)[`${group}Copy`]?.(other);
     this.sigChange.emit(change);
   }
 
-  equals(other: this): boolean {
+  override equals(other: this): boolean {
     return GROUPS.every((group) => (this as GroupOperations)[`${group}Equals`]?.(other) ?? true);
   }
 

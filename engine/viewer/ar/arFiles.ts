@@ -1,5 +1,5 @@
+import { sleep } from "../../../shared/sleep";
 import { type StaticUnzipResult, unzipFile } from "../../api/staticApi";
-import { sleep } from "../../core/async/sleep";
 import { checkAssetExists } from "../../core/files/download";
 import type { NamedBlob } from "../../core/files/files";
 import { unifiedZipFilesPromise } from "../../core/files/zip";

@@ -1,4 +1,4 @@
-import { waitAtMost } from "../../core/async/sleep";
+import { waitAtMost } from "../../core/async/waitAtMost";
 import { Box3 } from "../../core/math";
 import type { ImportSource } from "../../embed/operations/importOperations";
 import { waitForMeshes } from "../../objects/waitForMeshes";

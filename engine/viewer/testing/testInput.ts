@@ -1,6 +1,6 @@
 import { onTestFinished } from "vitest";
 import { cdp } from "vitest/browser";
-import { sleep } from "../../core/async/sleep";
+import { sleep } from "../../../shared/sleep";
 import type { Vector2Like } from "../../core/math";
 
 interface PointerOptions {

@@ -1,4 +1,4 @@
-import { fromBase64, toBase64 } from "../../base64";
+import { fromBase64, toBase64 } from "../../../../shared/base64";
 import type {
   FileLocation,
   NativeHttpRequest,

@@ -8,14 +8,7 @@ import { MaterialLine } from "../../../materials/materialLine";
 import type { Plugin } from "../../../scene/plugin/plugin";
 import type { BakeSettings } from "../../../scene/plugin/pluginBakes";
 import type { RenderScene } from "../../../scene/sceneServices";
-import {
-  attachHandle,
-  beginHandleTask,
-  copyHandle,
-  isHandleShown,
-  moveHandle,
-  setHandleMatrix,
-} from "../../handles";
+import { attachHandle, beginHandleTask, copyHandle, isHandleShown, setHandleMatrix } from "../../handles";
 import { Modifier } from "../../modifier";
 import { ModifierSettings } from "../../modifierSettings";
 import { bakePiece, createPiece, getLeafGeometry, leafToPiece, type Piece } from "../../piece";
@@ -78,16 +71,8 @@ export class Symmetry extends Modifier<SymmetrySettings> {
 
   // The plane
 
-  override hasModificators(): boolean {
-    return true;
-  }
-
-  getModificator(): SelectableHelperPlaneBasic {
+  override getModificator(): SelectableHelperPlaneBasic {
     return this.helperPlane;
-  }
-
-  override getSelectableByIndex(index: number): SelectableHelperPlaneBasic | null {
-    return index === 0 ? this.helperPlane : null;
   }
 
   getHelperPlaneLocalMatrix(): Matrix4 {
@@ -112,11 +97,6 @@ export class Symmetry extends Modifier<SymmetrySettings> {
 
   axisToRotation(): Matrix4 {
     return AXES[this.settings.axis].turn.clone();
-  }
-
-  override applyMatrixOnSubObjects(matrix: Matrix4): void {
-    super.applyMatrixOnSubObjects(matrix);
-    moveHandle(this.helperPlane, matrix);
   }
 
   /** The square with an arrow along its normal, to the side that is cut away. */

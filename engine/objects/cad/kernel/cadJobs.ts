@@ -1,4 +1,4 @@
-import { sleep } from "../../../core/async/sleep";
+import { sleep } from "../../../../shared/sleep";
 import { AppContext } from "../../../core/settings/appContext";
 import type {
   CadFormat,

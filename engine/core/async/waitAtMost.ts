@@ -1,7 +1,3 @@
-export function sleep(ms: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, ms));
-}
-
 /** Settles with the work, or resolves when the time is up. Without a time it waits for as long as the work takes. */
 export async function waitAtMost(work: Promise<unknown>, ms: number | undefined): Promise<void> {
   let timer: ReturnType<typeof setTimeout> | undefined;

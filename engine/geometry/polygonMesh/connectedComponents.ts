@@ -1,18 +1,4 @@
-import { Vector3, type Vector3Like } from "../../core/math";
-
 export type GetNeighbours<T> = (object: T) => Iterable<T>;
-
-/** The mean of some positions. */
-export function getVerticesCenter(vertices: Iterable<Vector3Like>): Vector3 {
-  const center = new Vector3();
-  let count = 0;
-  for (const vertex of vertices) {
-    center.add(vertex);
-    count++;
-  }
-  if (count === 0) throw new Error("no vertices provided");
-  return center.divideScalar(count);
-}
 
 /** Takes out of a set what is connected to a seed, nearest first and the seed before all. */
 export function flood<T>(
