@@ -32,7 +32,7 @@ export const constants = {
   },
   TRANSFORM_CONTROLS: {
     INPUT_PREFIX: {
-      /** Before a value typed into a gizmo's label: the value is measured from zero. */
+      /** The prefix that makes a value typed into a gizmo's label absolute. */
       SET_SIZE: "=",
     },
   },

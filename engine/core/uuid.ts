@@ -59,7 +59,7 @@ export function uuidToString(buf: ArrayLike<number>, offset = 0): string {
   return String.fromCharCode.apply(null, characters);
 }
 
-/** A new random id; the one call that makes ids everywhere. */
+/** A new random id; all ids come from here. */
 export function getUuidV4String(): string {
   return uuidToString(getUuidV4());
 }

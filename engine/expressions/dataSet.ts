@@ -110,7 +110,7 @@ export class DataSet extends LibraryObject<ChangeRecord<DataSet, DataSetChangeTy
     return text;
   }
 
-  /** Takes over the linked file's table and returns the file's name, if it has one. */
+  /** Loads the linked file's table and returns the file's name, if it has one. */
   async syncLinkData(): Promise<string | undefined> {
     const file = await fetchDatasetFromLink(this.link);
     if (file === undefined) throw new Error(`The data set "${this.name}" has no link`);
@@ -129,7 +129,7 @@ function isIndex(value: number, max: number): boolean {
 }
 
 function toCsvField(cell: Cell = ""): string {
-  // JSON has no word for infinity, but reads a number that overflows as one.
+  // JSON has no literal for infinity, but reads a number that overflows as one.
   if (cell === Number.POSITIVE_INFINITY || cell === Number.NEGATIVE_INFINITY) return `${Math.sign(cell)}e999`;
   return JSON.stringify(cell);
 }
@@ -160,7 +160,7 @@ function parseJsonRows(text: string): (Cell | null)[][] | null {
 const MAX_PADDING_CELLS = 4_000_000;
 
 /**
- * Reads CSV text. Malformed quoting loses characters but doesn't fail: what stands between the end of a field and
+ * Parses CSV. Malformed quoting loses characters but doesn't throw: anything between the end of a field and
  * the next delimiter or line break is skipped.
  */
 export function parseCSV(text: string, delimiter = ","): TableInfo {

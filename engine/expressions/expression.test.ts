@@ -78,7 +78,7 @@ it.each([
   ["-1.50", "UNARY", 5],
   [".5", "LITERAL", 2],
   [" 5 ", "LITERAL", 2],
-])("gives the number %j the tree that any text has", (input, type, end) => {
+])("gives the number %j the tree that the parser gives it", (input, type, end) => {
   const expression = interpreted(input);
   const listener = vi.fn();
   expression.sigChange.connect(listener);

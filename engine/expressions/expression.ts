@@ -33,7 +33,7 @@ export interface ArgumentInfo {
 
 /** What an editor's caret is on. */
 export interface NodeAtOffset {
-  /** Right behind a call this is the node that holds the call. */
+  /** Right after a call this is the node that holds the call. */
   readonly node: ExpressionNode | null;
   readonly isCall: boolean;
   readonly isArgs: boolean;
@@ -45,7 +45,7 @@ export interface NodeAtOffset {
 const PLAIN_NUMBER = /^-?(?:\d+(?:\.\d+)?|\.\d+)$/;
 
 /**
- * A value that users type as a formula. It holds the text, which is all that projects store of it, and the tree
+ * A value that users type as a formula. It holds the input string, which is all that projects store of it, and the tree
  * evaluated from it. Input that gives no value returns the fallback, which follows the last good value read.
  *
  * Scenes hold many thousands of these, so trees are made as late as possible.
@@ -62,7 +62,7 @@ export class Expression extends LibraryObject<Expression> {
    * a number for that of a numeral.
    */
   private tree: ExpressionNode | number | null | undefined;
-  /** The text of a number in `tree`; the input may have changed since. */
+  /** The source string of a number in `tree`; the input may have changed since. */
   private numeral = "";
 
   /** Doesn't interpret the input. */
@@ -168,7 +168,7 @@ export class Expression extends LibraryObject<Expression> {
 
   /** Renames a variable or data set in the input, which the caller then interprets. */
   renameIdentifier(oldName: string, newName: string): void {
-    // A bound variable may have its new name already, while the text still has the old one.
+    // A bound variable may have its new name already, while the input still has the old one.
     if (this.hasIdentifier(newName) || this.hasIdentifier(oldName) || this.hasUnknownIdentifier(oldName)) {
       this.text = ExpressionInterpreter.renameIdentifier(this.text, oldName, newName);
     }
@@ -195,7 +195,7 @@ export class Expression extends LibraryObject<Expression> {
     return new Expression({ input: this.text, fallbackValue: this.fallbackValue, context: this.context });
   }
 
-  /** Builds and evaluates the tree of the input. When the evaluation throws, the former tree stays in force. */
+  /** Builds and evaluates the tree of the input. When the evaluation throws, the previous tree is kept. */
   updateExpression(allowDefaults: boolean): void {
     const former = this.tree;
     try {

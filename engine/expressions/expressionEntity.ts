@@ -1,6 +1,6 @@
 import type { LibraryObject } from "../core/model/libraryObject";
 
-/** The kinds of things that expressions can name. */
+/** The kinds of scene items that expressions can name. */
 export const EXPRESSION_ENTITY_TYPE = {
   OBJECT_3D: "OBJECT_3D",
   UI: "UI",
@@ -34,7 +34,7 @@ export function getEntityType(lo: EntityObject | null | undefined): EXPRESSION_E
   return (lo?.constructor as EntityClass | undefined)?.entityType ?? null;
 }
 
-/** A thing of the scene as a value inside an expression. */
+/** A scene item as a value inside an expression. */
 export class ExpressionEntity {
   readonly lo: EntityObject | null;
   readonly type: EXPRESSION_ENTITY_TYPE | null;

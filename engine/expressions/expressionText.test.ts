@@ -30,7 +30,7 @@ it.each([
   '"`${`"`}`',
   '$"${"$`${{}}',
   "a\n'b'\t\"c\" /* d */",
-])("writes the text %o so that it reads as itself", (text) => {
+])("quotes the string %o so that it evaluates to itself", (text) => {
   const expression = new Expression({ input: toTextLiteral(text) });
   expect([expression.interpret(), expression.errors]).toEqual([text, []]);
 });

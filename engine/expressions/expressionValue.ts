@@ -1,6 +1,6 @@
 import type { ExpressionEntity } from "./expressionEntity";
 
-/** A range of list indices, both ends included. */
+/** A range of array indices, both ends included. */
 export class Range {
   constructor(
     readonly begin: number,
@@ -13,8 +13,8 @@ export class Range {
 }
 
 /**
- * What an expression can evaluate to; a colour is a list of three numbers from 0 to 1. Truth, text form and number
- * of a value are what `Boolean`, `String` and `Number` make of it.
+ * What an expression can evaluate to; a colour is an array of three numbers from 0 to 1. Values are coerced with
+ * `Boolean`, `String` and `Number`.
  */
 export type ExpressionValue =
   number | string | boolean | readonly ExpressionValue[] | ExpressionEntity | Range | null | undefined;

@@ -56,7 +56,7 @@ export class VariableChangePass {
     }
   }
 
-  /** The variable and all that depend on it, each behind those it depends on. */
+  /** The variable and all that depend on it, each after those it depends on. */
   private getDependents(start: Variable): ReadonlySet<Variable> {
     const owners = new Map<string | undefined, Variable>();
     for (const variable of this.getVariables()) owners.set(variable.expression.databaseId, variable);

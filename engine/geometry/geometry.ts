@@ -11,7 +11,7 @@ export const UV_TYPE = {
 } as const;
 export type UV_TYPE = (typeof UV_TYPE)[keyof typeof UV_TYPE];
 
-/** The placing of a texture on a mesh, as a material's texture slot gives it; the rotation is in radians. */
+/** The placement of a texture on a mesh, as a material's texture slot gives it; the rotation is in radians. */
 export interface UVMapping {
   readonly repeatX: number;
   readonly repeatY: number;
@@ -91,7 +91,7 @@ export abstract class Geometry {
   abstract hasJointData(): boolean;
   /** Whether the geometry has the UV set or, without a type, any. */
   abstract hasUVs(type?: UV_TYPE): boolean;
-  /** Bakes the placing of a texture into a UV set. */
+  /** Bakes the placement of a texture into a UV set. */
   abstract applyUVTransform(mapping: UVMapping, uvType: UV_TYPE): void;
   abstract getStats(): GeometryStats;
 }

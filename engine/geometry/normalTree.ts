@@ -96,7 +96,7 @@ export class NormalTree {
   }
 }
 
-/** Sorts normals along a curve through space that seldom leaves a region before it has been all over it. */
+/** Sorts normals along a space-filling curve, so that similar ones end up adjacent. */
 function sortNormals(normals: Float64Array): Float64Array {
   const count = normals.length / 4;
   const keys = new Float64Array(count);

@@ -24,7 +24,7 @@ const MAX_TRIES = 10;
 /** How far each further try may move a corner, so that repeated points and touching sides come apart. */
 const JITTER = 0.001;
 
-/** Outlines are triangulated at one size, because the library takes very small areas for none. */
+/** Outlines are triangulated at one size, because the library treats very small areas as zero. */
 const OUTLINE_SIZE = 1000;
 
 /** Longer outlines are cut in two first, where that is easy: the library's time can grow with their square. */
@@ -146,7 +146,7 @@ function triangulateCorners(
     return around && between.concat(around);
   }
   try {
-    // Copies, because the library leaves its notes on the points.
+    // Copies, because the library adds properties to the points.
     const contour = corners.map((corner) => ({ ...corner }));
     const triangles = new SweepContext(contour).addHoles(holes).triangulate().getTriangles();
     if (triangles.length !== holes.reduce((count, hole) => count + hole.length + 2, corners.length - 2))
@@ -190,7 +190,7 @@ function isDiagonal(corners: readonly OutlineCorner[], start: number, end: numbe
 }
 
 /**
- * The tangent at the first corner of a triangle: the direction in which u grows, square to the normal, with the
+ * The tangent at the first corner of a triangle: the direction in which u grows, perpendicular to the normal, with the
  * handedness of the UVs in w.
  */
 export function getTangentAtTriangleVertex(

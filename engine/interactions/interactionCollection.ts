@@ -95,7 +95,7 @@ export class InteractionCollection extends OrderedLibrary<Interaction> {
     return this.entries.filter((interaction) => interaction.getGroup()?.databaseId === databaseId);
   }
 
-  /** The interaction behind the group's last member. */
+  /** The interaction after the group's last member. */
   getNextObjectOfGroup(group: InteractionGroup): Interaction | null {
     const last = this.getAllByGroupId(group.databaseId).at(-1);
     return last ? this.getNextObject(last) : null;

@@ -217,7 +217,7 @@ function retarget(
     if (part.object.data === item) updateInteractionProperty(part, { object }, undoredo);
 }
 
-/** As `retarget`, but a part that fails doesn't keep the others from letting go of a removed item. */
+/** As `retarget`, but a part that fails doesn't keep the others from releasing a removed item. */
 function release(
   parts: readonly Part[],
   item: LibraryObject,

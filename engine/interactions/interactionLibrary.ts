@@ -36,7 +36,7 @@ export class InteractionLibrary extends InteractionCollection {
   readonly actionHelper = new InteractionActionHelper();
   readonly linkActions = new LinkActions(this);
 
-  /** Emitted after every trigger report that was looked at, and after every frame step that had work. */
+  /** Emitted after every trigger report that was processed, and after every frame step that had work. */
   readonly sigPendingActions = this.queue.sigPendingActions;
 
   // Handled by the scene library

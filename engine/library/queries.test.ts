@@ -17,7 +17,7 @@ import { MaterialSwitcherData } from "../ui/model/widgets/materialSwitcherData";
 import { group, material, mesh, names, plugin, switcher, TestScene } from "./testing/testScene";
 
 describe("the scene", () => {
-  it("tells what kinds of objects it has, and which of them show", () => {
+  it("reports what kinds of objects it has, and which of them show", () => {
     const [wood, metal, empty] = [mesh("Wood"), mesh("Metal"), new BufferObject(new QeltBufferGeometry())];
     const rig = group("Rig", group("Arm", new Camera()));
     const scene = new TestScene(switcher("Legs", wood, metal), rig, empty);

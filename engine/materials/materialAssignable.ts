@@ -8,7 +8,7 @@ type Material = MaterialInterface | null;
  * The materials of one object, of which one is active. A material of a second, temporary list can be shown instead for
  * a while; that list is never recorded.
  *
- * Edits check, then do and record steps; the steps are the public `atomic...` operations and check nothing.
+ * Edits validate their input, then run and record steps: the public `atomic...` operations, which validate nothing.
  */
 export class MaterialAssignable {
   private material: Material = null;
@@ -44,7 +44,7 @@ export class MaterialAssignable {
     return this.materialList[this.indexOf(material) + 1] ?? this.materialList[0] ?? null;
   }
 
-  /** Ends the showing of a temporary material that isn't among the new ones. */
+  /** Stops showing a temporary material that isn't in the new list. */
   setTemporaryMaterialList(materials: readonly Material[] = []): void {
     if (!materials.includes(this.temporaryMaterial)) this.temporaryMaterial = null;
     this.temporaryMaterialList = [...materials];
@@ -100,7 +100,7 @@ export class MaterialAssignable {
     this.addMaterialToList(undoredo, materialToChange, materialToInsertBefore);
   }
 
-  /** A material that isn't listed is shown as the temporary one; null ends the showing of that. */
+  /** A material that isn't listed is shown as the temporary one; null stops showing it. */
   atomicSetActiveMaterial(material: Material): void {
     if (this.hasMaterialInList(material)) {
       this.temporaryMaterial = null;

@@ -2,7 +2,7 @@ import type { QeltTexture } from "../textures/qeltTexture";
 import { MaterialChangeType, MaterialType } from "./materialEnums";
 import { type DisposedTexture, isDisposed, MaterialInterface } from "./materialInterface";
 
-/** Takes its whole look from the image of a shaded ball. */
+/** A material whose shading comes from the image of a lit sphere. */
 export class MaterialMatcap extends MaterialInterface {
   readonly type = MaterialType.MATCAP;
 

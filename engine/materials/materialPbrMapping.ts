@@ -16,7 +16,7 @@ export function applyGlobalMappingToConfigs(material: MaterialPBR, uvType: UV_TY
 }
 
 /**
- * Takes a mapping that the UVs of a geometry have been changed by out of the slots that sample them, so that the material
+ * Removes a mapping that was baked into a geometry's UVs from the slots that sample them, so that the material
  * looks as before. A turned mapping can only be taken out of slots that repeat as evenly as it does.
  */
 export function bakeTiling(material: MaterialPBR, tiling: TextureMapSettings, uvType: UV_TYPE): void {

@@ -7,7 +7,7 @@ export const MAX_COPIED_FACES = 10_000_000;
 /** What a copy of a small mesh costs, in faces. */
 const MIN_FACES_OF_COPY = 50;
 
-/** Whether there is room to give every piece a mesh of its own. */
+/** Whether every piece can get its own mesh within the memory limit. */
 export function canCopyPieces(pieces: readonly Piece[]): boolean {
   return pieces.reduce((sum, { geometry }) => sum + geometry.getStats().faceCount, 0) <= MAX_COPIED_FACES;
 }

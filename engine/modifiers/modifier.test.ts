@@ -191,7 +191,7 @@ describe.each(KINDS)("%s", (_name, make) => {
 it.each<[string, Make]>([
   ...KINDS.filter(([name]) => /smooth|bevel|cut|simplify/.test(name)),
   ["object cloner", (children) => wrap(new ObjectCloner(), children)],
-])("%s copies no more clones than there is room for", async (name, make) => {
+])("%s copies no more clones than the limit allows", async (name, make) => {
   const log = vi.spyOn(console, "error").mockImplementation(() => {});
   const heavy = name === "object cloner" ? meshAt(makeGrid(1, 1)) : cubeAt(2, [-500, 0, 0]);
   heavy.geometry.getStats = () => ({ vertexCount: 0, edgeCount: 0, faceCount: 2e7 });

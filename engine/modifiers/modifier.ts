@@ -183,7 +183,7 @@ export abstract class Modifier<
     return kept;
   }
 
-  /** Logs a failure that the modifier got over. It would come back with every step of a slider, so it is logged once. */
+  /** Logs a failure that the modifier recovered from. It would recur with every step of a slider, so it is logged once. */
   protected logFailure(error: unknown): void {
     if (this.loggedFailures.has(String(error))) return;
     this.loggedFailures.add(String(error));

@@ -56,7 +56,7 @@ export function beginMeshTask(worldMatrix: Matrix4, geometry: Geometry): MeshTas
   return task;
 }
 
-/** Lets go of the last mesh, which may be large, once its viewer is gone. */
+/** Releases the last mesh, which may be large, once its viewer is gone. */
 export function releaseMeshTask(): void {
   Object.assign(task, { geometry: null, facesMaterial: null, edgesMaterial: null, bboxMaterial: null });
 }

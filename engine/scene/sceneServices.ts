@@ -44,7 +44,7 @@ export interface RenderScene {
   addLight(light: Light, disableShadows: boolean): void;
   addSpritePoint(sprite: SpritePoint): void;
   addSpriteLine(sprite: SpriteLine): void;
-  /** The callback learns, some frames later, whether the point was in view and in front of all opaque surfaces. */
+  /** The callback is called some frames later with whether the point was in view and in front of all opaque surfaces. */
   addVisibilityTest(position: Vector3, callback: (isVisible: boolean) => void): void;
   /**
    * Cuts away what lies on the +z side of the matrix, from the given geometry instances or, with null, from all.

@@ -213,7 +213,7 @@ export abstract class QeltTexture extends LibraryObject<TextureChange> {
     return { width: getScaledLength(width, scale), height: getScaledLength(height, scale) };
   }
 
-  /** As `getTextureData`, with the pixels of a drawing surface read. */
+  /** As `getTextureData`, with a canvas read into pixels. */
   getTextureImageData(filter?: FilterRequest | null): PixelBuffer | HDRData {
     const data = this.getTextureData(filter);
     return "getContext" in data ? getImageDataFromCanvasElement(data) : data;
@@ -230,7 +230,7 @@ export abstract class QeltTexture extends LibraryObject<TextureChange> {
 
   protected startLoad(load: Promise<void>): void {
     this.pendingLoad = load;
-    load.catch(() => {}); // a failure belongs to those who wait for the texture, if any
+    load.catch(() => {}); // callers that await the texture get the error
   }
 
   protected emitChange(type: TextureChangeType): void {
@@ -268,7 +268,7 @@ export abstract class QeltTexture extends LibraryObject<TextureChange> {
     for (const blob of encodings) {
       if (blob !== null && (smallest === null || blob.size < smallest.size)) smallest = blob;
     }
-    if (smallest === null) throw new Error("The browser can't encode the picture");
+    if (smallest === null) throw new Error("The browser can't encode the image");
     return smallest;
   }
 }

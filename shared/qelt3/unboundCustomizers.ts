@@ -17,7 +17,7 @@ export const INCOMPLETE_CUSTOMIZER_ARCHIVE_ERROR = "Download failed: incomplete 
 const MAX_CUSTOMIZER_NODE_SIZE = 2 * 2 ** 20;
 /** Enough for thousands of customizers; a crafted archive could otherwise keep the parser busy for a minute. */
 const MAX_PARSED_LENGTH = 16 * 2 ** 20;
-/** How many bytes of nodes are inspected before other tasks get a turn. */
+/** How many bytes of nodes are inspected before yielding to other tasks. */
 const BYTES_PER_TASK = 2 ** 20;
 
 const dataOf = (node: Json): Json => (isRecord(node.data) ? node.data : {});

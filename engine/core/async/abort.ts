@@ -2,7 +2,7 @@ export function isAbort(error: unknown): boolean {
   return error instanceof DOMException && error.name === "AbortError";
 }
 
-/** Settles as the work does, but rejects as soon as the signal aborts. The work itself goes on. */
+/** Settles like `work`, but rejects as soon as the signal aborts. The work itself isn't cancelled. */
 export async function untilAborted<T>(work: Promise<T>, signal: AbortSignal): Promise<T> {
   let onAbort = () => {};
   try {

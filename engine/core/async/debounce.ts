@@ -1,6 +1,6 @@
 export interface Debounced<T> {
   (argument: T): void;
-  /** Drops the call that is waiting. */
+  /** Cancels the pending call. */
   cancel(): void;
 }
 

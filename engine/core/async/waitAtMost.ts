@@ -1,4 +1,4 @@
-/** Settles with the work, or resolves when the time is up. Without a time it waits for as long as the work takes. */
+/** Settles with the work, or resolves when the time is up. Without `ms` there is no timeout. */
 export async function waitAtMost(work: Promise<unknown>, ms: number | undefined): Promise<void> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const timeout = new Promise((resolve) => {

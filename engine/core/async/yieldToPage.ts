@@ -13,11 +13,11 @@ export function yieldToPage(): Promise<void> {
   });
 }
 
-/** How long jobs may run before the page gets a turn. */
+/** How long jobs may run before they yield to the page. */
 const BUSY_MS = 25;
 let lastTurn = 0;
 
-/** For every step of a job whose steps differ widely in cost: yields only when the page hasn't had a turn for a while. */
+/** For every step of a job whose steps differ widely in cost: yields at most once in `BUSY_MS`. */
 export function yieldWhenBusy(): Promise<void> | undefined {
   if (performance.now() - lastTurn < BUSY_MS) return undefined;
   return yieldToPage().then(() => {

@@ -3,7 +3,7 @@ import { SerializationError } from "./serializationError";
 
 export type BinaryData = Blob | ArrayBuffer | ArrayBufferView<ArrayBuffer>;
 
-/** The bytes behind a buffer or a view of one, not copied. */
+/** The bytes of a buffer or of a view, not copied. */
 export function bytesOf(data: ArrayBuffer | ArrayBufferView<ArrayBuffer>): Uint8Array<ArrayBuffer> {
   return ArrayBuffer.isView(data)
     ? new Uint8Array(data.buffer, data.byteOffset, data.byteLength)

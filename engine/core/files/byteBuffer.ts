@@ -1,5 +1,5 @@
-// Little-endian numbers in binary files. Writers return the offset behind what they wrote, readers move a cursor;
-// both fail with a range error, and change nothing, where the buffer is too short.
+// Little-endian numbers in binary files. Writers return the offset after what they wrote, readers move a cursor;
+// both throw a RangeError, and change nothing, where the buffer is too short.
 
 export interface ReadCursor {
   offset: number;

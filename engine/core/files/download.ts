@@ -13,7 +13,7 @@ export function downloadUrl(url: string, name = ""): void {
   link.remove();
 }
 
-/** Downloads a blob under its name, completed by the extension of the blob's type. */
+/** Downloads a blob under its name, with the extension of the blob's type added. */
 export function downloadBlob(blob: Blob, name = ""): void {
   const extension = getExtFromMimeType(blob.type);
   const isComplete = name === "" || `.${getExtensionFromFileName(name)}` === extension;

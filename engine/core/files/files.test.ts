@@ -99,7 +99,7 @@ it("recognises staff by their email domain", () => {
   ).toEqual([true, false, false, false]);
 });
 
-it("gives the text of a serialization error under all of its names", () => {
+it("gives the message of a serialization error under all of its names", () => {
   const error = new SerializationError("cut short");
   expect([error.message, error.error, error.getMessage()]).toEqual(["cut short", "cut short", "cut short"]);
 });

@@ -8,7 +8,7 @@ export interface FileData {
   readonly extension: string;
 }
 
-/** Takes the name of a file that it is given without one. */
+/** Given a `File` and no name, it uses the file's name. */
 export class NamedBlob {
   readonly name: string;
 
@@ -35,7 +35,7 @@ export async function readArrayBuffer(file: Blob): Promise<ArrayBuffer> {
   }
 }
 
-/** Takes a chosen file into memory, typed by its extension when it has no type of its own. */
+/** Reads a chosen file into memory, typed by its extension when it has no type of its own. */
 export async function processImportedData(file: Blob, name: string): Promise<FileData> {
   const extension = getExtensionFromFileName(name);
   const type = file.type || (getMimeTypeFromExt(`.${extension}`) ?? "");

@@ -4,13 +4,13 @@ import { yieldToPage } from "../async/yieldToPage";
 import { type BinaryData, bytesOf, toBinaryBytes } from "./binary";
 import { type FileData, type NamedArrayBuffer, NamedBlob } from "./files";
 
-/** How many bytes are packed or unpacked at a time; the page gets its turn in between. */
+/** How many bytes are packed or unpacked at a time; the job yields to the page in between. */
 const SLICE_SIZE = 4 * 1024 * 1024;
 
 /** One time for all entries: equal files give equal archives. ZIP stores local time, so it is local here too. */
 const ENTRY_TIME = new Date(2024, 0, 1).getTime();
 
-/** Milliseconds after which packing gives the page a turn. */
+/** Milliseconds after which packing yields to the page. */
 const TIME_SLICE_MS = 25;
 
 type Bytes = Uint8Array<ArrayBuffer>;

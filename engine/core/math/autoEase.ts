@@ -27,7 +27,7 @@ export function calculateAutoEaseTangentsVector3(times: Triple<number>, [a, b, c
   return new Vector3(slope("x"), slope("y"), slope("z"));
 }
 
-/** Four slopes, which are no rotation. */
+/** The result holds four slopes; it is not a rotation. */
 export function calculateAutoEaseTangentsQuaternion(
   times: Triple<number>,
   [a, b, c]: Triple<Quaternion>,

@@ -83,7 +83,7 @@ it.each([
   ["#0a0B0c", "0a0B0c", true],
   ["0a0b0c", "0a0b0c", false],
   ["#0a0b0cff", "0a0b0c", false],
-])("completes the hexadecimal colour %s", (text, digits, isComplete) => {
+])("expands the hexadecimal colour %s", (text, digits, isComplete) => {
   expect([normalizeHexColor(text), isHexColor(text)]).toEqual([digits, isComplete]);
 });
 

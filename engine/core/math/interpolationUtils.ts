@@ -117,7 +117,7 @@ const quaternionCurve =
     );
 const quaternionHermite = quaternionCurve(hermite);
 
-/** The tangents of rotations hold a slope for each component and are no rotations. */
+/** The tangents of rotations hold a slope for each component; they are not rotations. */
 export const InterpolationUtilsQuaternion: ObjectCurves<Quaternion> = objectCurves(
   () => new Quaternion(),
   (target, ...segment) => quaternionHermite(target, ...segment).normalize(),

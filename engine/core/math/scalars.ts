@@ -2,7 +2,7 @@ export function equalsFloat(a: number, b: number, tolerance = 1e-5): boolean {
   return Math.abs(a - b) < tolerance;
 }
 
-/** Where the limits cross, `min` holds. */
+/** If `min` is above `max`, `min` wins. */
 export function clamp(value: number, min: number, max: number): number {
   return Math.max(min, Math.min(value, max));
 }

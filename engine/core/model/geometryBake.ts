@@ -21,7 +21,7 @@ export interface BakedGroup extends BakedObject {
   getHiddenLocalMatrix(): Matrix4 | null;
 }
 
-/** The forms of a baked mesh. Objects bake either; most who read bakes have them converted to triangle arrays. */
+/** The forms of a baked mesh. Objects bake either; most callers have them converted to triangle arrays. */
 export type BakedShape = QeltBufferGeometry | StructuredGeometry;
 
 /**

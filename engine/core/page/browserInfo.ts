@@ -1,6 +1,6 @@
 /** What kind of browser and device the page runs on, detected from its user agent and its input. */
 export class BrowserInfo {
-  /** Other browsers name Safari too, but themselves first. */
+  /** Other browsers mention Safari in their user agent too, after their own name. */
   static isSafari(): boolean {
     return /^(?:(?!chrome|android|crios|fxios).)*safari/is.test(navigator.userAgent);
   }
@@ -13,7 +13,7 @@ export class BrowserInfo {
     return "ontouchstart" in globalThis || navigator.maxTouchPoints > 0;
   }
 
-  /** Tablets may call themselves Macs, which have no touch screen. */
+  /** Tablets may identify as Macs; a real Mac has no touch screen. */
   static isIOS(): boolean {
     return (
       /iPad|iPhone|iPod/.test(navigator.userAgent) ||

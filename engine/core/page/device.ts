@@ -4,7 +4,7 @@ import { ARPlatform } from "../enums";
 /** The first iOS version whose browser hands models to the AR viewer. */
 const FIRST_AR_IOS = 12;
 
-/** Where AR models can be shown: on Android, on iOS, and on tablets that call themselves Macs. */
+/** Where AR models can be shown: on Android, on iOS, and on tablets that identify as Macs. */
 export function getARPlatform(): ARPlatform {
   const parser = new UAParser(navigator.userAgent);
   const { name = "", version = "" } = parser.getOS();
@@ -24,7 +24,7 @@ export function isMacOSPlatform(): boolean {
   return new UAParser(navigator.userAgent).getOS().name?.toLowerCase() === "mac os";
 }
 
-/** The headset's browser calls itself a Mac; its number of touch points gives it away. */
+/** The headset's browser identifies as a Mac, so it is detected by its number of touch points. */
 export function isAppleVisionPro(): boolean {
   try {
     return navigator.userAgent.includes("Macintosh") && navigator.maxTouchPoints === 5;

@@ -3,7 +3,7 @@ import { getStyleValue, leftOf, parseHTML, style } from "./dom";
 
 const element = (name: string) => document.createElement(name);
 
-it("builds the first element of a text and fills it with components", () => {
+it("builds the first element of an HTML string and fills it with components", () => {
   const root = parseHTML("  <p><b class='name'></b></p><i></i> ", {
     append: {
       "": [element("u"), null, element("s")],

@@ -68,10 +68,10 @@ export interface LoaderSetup {
   readonly loaderUrl: string;
 }
 
-/** The one set-up of the page; a failed one is forgotten, so that the next call tries again. */
+/** Cached for the page's life; cleared after a failure, so that the next call retries. */
 let systemReady: Promise<void> | null = null;
 
-/** Makes the module loader available with its import map. The first map stays in force for the page's life. */
+/** Makes the module loader available with its import map. Only the first map takes effect. */
 export function initImportMap(setup: LoaderSetup): Promise<void> {
   systemReady ??= setUpLoader(setup).catch((error) => {
     console.error("Failed to init module loader:", error);

@@ -1,4 +1,4 @@
-/** How often the module loader's script is tried before other ways are. */
+/** How often the module loader's script is tried before the fallbacks. */
 export const LOADER_SCRIPT_ATTEMPTS = 3;
 
 const ABSOLUTE_URL = /^(?:https?:\/\/|blob:)/i;

@@ -1,6 +1,6 @@
 /**
  * Loads one of the engine's heavy modules when it is first asked for, and keeps it. A module is TypeScript behind a dynamic
- * import, so that the build splits it off and it runs in Node too. Its holder lies beside it:
+ * import, so that the build splits it off and it runs in Node too. Its holder is declared next to it:
  *
  *   export const WebAssemblyModuleDecals = new WebAssemblyModuleHolder(() => import("./generateDecal"));
  */

@@ -4,7 +4,7 @@ import { PreviewControlsSettings } from "./previewControlsSettings";
 import { QELT_ENV } from "./projectDefaults";
 import { ProjectInfo, type ProjectScene } from "./projectInfo";
 
-it("takes over from the last context what a new one is not given", async () => {
+it("inherits omitted values from the previous context", async () => {
   vi.resetModules(); // other tests have made contexts
   const { AppContext } = await import("./appContext");
   expect(() => AppContext.conf).toThrow("no configuration");

@@ -1,4 +1,4 @@
-/** The number a user typed, with blanks and percentages allowed; NaN when there is none. */
+/** The number a user typed, with spaces and percentages allowed; NaN when there is none. */
 export function parseMathString(text: string): number {
   const plain = text
     .replace(/\s/g, "")
@@ -30,7 +30,7 @@ export function isPoisonedNumericExpressionInput(text: string): boolean {
   return NO_NUMBER.test(text) || EXPONENT_NUMERAL.test(text) || text.replace(/\s/g, "") === DAMAGED_INPUT;
 }
 
-/** A stored or given component input as expression text: 0 when missing, and numerals without exponents. */
+/** A stored or given component input as an expression string: 0 when missing, and numerals without exponents. */
 export function sanitizeNumericExpressionInput(input: string | number | null | undefined): string {
   const text = String(input ?? 0);
   return EXPONENT_NUMERAL.test(text) && Number.isFinite(Number(text)) ? toPlainDecimal(Number(text)) : text;

@@ -18,7 +18,7 @@ it.each([
   expect(equals(a, b)).toBe(expected);
 });
 
-it("lists the paths of keys in which records differ", () => {
+it("lists the paths of keys in which objects differ", () => {
   expect(differsInKeys({ a: 1, b: { c: 2, e: [1] } }, { a: 1, b: { c: 3, e: [1, 2] }, d: 4 })).toEqual([
     ["b", "c"],
     ["b", "e", "1"],
@@ -40,7 +40,7 @@ it.each([
   expect(deepEquals(a, b)).toBe(expected);
 });
 
-it("shares the values of a record with its shallow copy", () => {
+it("shares the values of an object with its shallow copy", () => {
   const record = { list: [1] };
   expect(shallowCopy(record)).not.toBe(record);
   expect(shallowCopy(record).list).toBe(record.list);

@@ -16,7 +16,7 @@ export function areTypeOfObjects(a: unknown, b: unknown): boolean {
 }
 
 /**
- * Whether `b` has all that `a` has. Keys that only `b` has are not looked at, so the order matters; `deepEquals`
+ * Whether `b` equals `a` in all keys of `a`. Extra keys of `b` are ignored, so the order matters; `deepEquals`
  * compares the keys of both. Library objects and binary data equal only themselves.
  */
 export function equals(a: unknown, b: unknown): boolean {

@@ -51,9 +51,9 @@ function quote(text: unknown): string {
   return `"${text}"`;
 }
 
-/** Finds one thing of one kind by its name or id. */
+/** Finds one item of one kind by its name or id. */
 abstract class EntityFuncExpressionNode extends FunctionExpressionNode<EntityGetter | undefined> {
-  /** What the error calls the kind. */
+  /** The kind's name in error messages. */
   protected abstract readonly label: string;
 
   override getLintForArgIdx(argIdx: number): readonly string[] {
@@ -138,9 +138,9 @@ export class GetFuncExpressionNode extends EntitiesFuncExpressionNode {
 
 /** A step in the object tree. The resulting entities inherit the type of the starting one. */
 abstract class TreeFuncExpressionNode extends EntitiesFuncExpressionNode {
-  /** What the error calls an entity. */
+  /** The word for an entity in error messages. */
   protected abstract readonly entityLabel: string;
-  /** The end of the error for things that are in no tree. */
+  /** The end of the error message for items that are in no tree. */
   protected abstract readonly outsideTree: string;
   protected abstract step(node: ObjectNode, type: EXPRESSION_ENTITY_TYPE | null): ExpressionValue;
 
@@ -187,7 +187,7 @@ export class SelfFuncExpressionNode extends FunctionExpressionNode {
   }
 }
 
-/** The object that set off the running interaction. */
+/** The object that triggered the running interaction. */
 export class TriggerFuncExpressionNode extends FunctionExpressionNode {
   readonly name = FUNC.TRIGGER;
 
@@ -246,7 +246,7 @@ export class XLookupFuncExpressionNode extends FunctionExpressionNode {
   }
 }
 
-/** Spreadsheet reference: a column, a row or both and, behind a colon, the same for the end of a range. */
+/** Spreadsheet reference: a column, a row or both and, after a colon, the same for the end of a range. */
 const REFERENCE = /^([A-Z]*)(\d*)(?::([A-Z]*)(\d*))?$/;
 
 /** A cell, a column, a row or a range of a data set. */

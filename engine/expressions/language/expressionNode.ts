@@ -24,7 +24,7 @@ export type EXPRESSION_FLAG = (typeof EXPRESSION_FLAG)[keyof typeof EXPRESSION_F
 export const EXPRESSION_SYNTAX_ERROR = "#ERROR!";
 /** The value of every node that ended its evaluation with an error. */
 export const EXPRESSION_SEMANTIC_ERROR = "#VALUE?";
-/** The error of a name that names nothing. */
+/** The error for an undefined name. */
 export const EXPRESSION_UNDEFINED = "Undefined";
 
 /** The context of a tree: one object, shared by all its nodes. */
@@ -34,7 +34,7 @@ export interface ExpressionContext {
   originalInput?: string;
   /** The object that owns the expression. */
   self?: EntityObject | null;
-  /** The object that set off the running interaction. */
+  /** The object that triggered the running interaction. */
   trigger?: EntityObject | null;
   /** Set for trees that changes of their variables needn't reach, as those that were released. */
   temporary?: boolean;
@@ -49,7 +49,7 @@ export abstract class ExpressionNode {
   static readonly identifierToExpWeakMap = new WeakMap<LibraryObject, Set<WeakRef<ExpressionNode>>>();
   /** The current nesting depth of evaluations. */
   protected static depth = 0;
-  /** How many there were since the outermost of them began. */
+  /** The number of evaluations since the outermost one began. */
   protected static evaluations = 0;
   private static readonly visitedNodes: ExpressionNode[] = [];
 
@@ -148,7 +148,7 @@ export abstract class ExpressionNode {
     return this.getChildren().flatMap((child) => child.getIdentifiers());
   }
 
-  /** The names in the subtree that name nothing. */
+  /** The undefined names in the subtree. */
   getUnknownIdentifiers(): string[] {
     return this.getChildren().flatMap((child) => child.getUnknownIdentifiers());
   }

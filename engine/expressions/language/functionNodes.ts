@@ -103,7 +103,7 @@ export abstract class FunctionExpressionNode<Source = void> extends ExpressionNo
     return [...this.args];
   }
 
-  /** Whether a text offset is behind the opening parenthesis and not behind the closing one. */
+  /** Whether an offset into the input is inside the parentheses. */
   isPosInsideArgList(pos: number): boolean {
     return this.start + this.name.length + 1 <= pos && pos <= this.end - 1;
   }

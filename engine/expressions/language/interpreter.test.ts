@@ -332,7 +332,7 @@ it("returns an unevaluated error for input that can't be parsed", () => {
   expect(ExpressionInterpreter.parse("(1 2)")).toBeNull();
 });
 
-it("ends texts that lead back to themselves", { timeout: 30_000 }, () => {
+it("stops evaluating strings that refer to themselves", { timeout: 30_000 }, () => {
   expect(interpret("EVAL(SELF())", false, { self }).value).toBe("#VALUE?");
   const many = new SceneObject(`[${"EVAL(SELF()),".repeat(1000)}EVAL(SELF())]`);
   const deep = new SceneObject(`EVAL(SELF())${"+1".repeat(450)}`);

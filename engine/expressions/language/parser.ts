@@ -44,7 +44,7 @@ export type AstNode =
   | Ast<"ERROR", { chunk: string }>
   | Ast<"TEMPLATE_STRING", { parts: readonly AstNode[] }>;
 
-/** The two-operand operators from the loosest to the tightest binding; those of one level group from the left. */
+/** The binary operators from the loosest to the tightest binding; those of one level group from the left. */
 const BINARY_LEVELS: readonly TokenType[] = [
   TokenType.NULLISH_COALESCING_OPERATOR,
   TokenType.LOGICAL_OPERATOR,
@@ -64,7 +64,7 @@ const COMPONENT_LETTERS = "XYZW";
  */
 export const MAX_DEPTH = 500;
 
-/** Turns the text of an expression into a syntax tree, with one token of lookahead. */
+/** Turns the source of an expression into a syntax tree, with one token of lookahead. */
 export class Parser {
   private lookahead: Token | null = null;
   private prevToken: Token | null = null;
@@ -72,7 +72,7 @@ export class Parser {
 
   constructor(private readonly tokenizer: Tokenizer) {}
 
-  /** Parses the first expression of the text and ignores what follows it. Throws a `SyntaxError`. */
+  /** Parses the first expression of the input and ignores what follows it. Throws a `SyntaxError`. */
   parse(string: string): AstNode {
     this.tokenizer.reset(string);
     this.prevToken = null;
@@ -84,7 +84,7 @@ export class Parser {
     return root;
   }
 
-  /** An operand and the two-operand operators behind it that bind at least as tight as the level. */
+  /** An operand and the binary operators after it that bind at least as tight as the level. */
   private expression(level = 0): AstNode {
     let left = this.unaryExpression();
     while (this.lookahead !== null) {
@@ -215,7 +215,7 @@ export class Parser {
     };
   }
 
-  /** Takes the next token. A closing bracket missing at the very end of the input is only warned of. */
+  /** Takes the next token. A closing bracket missing at the very end of the input only logs a warning. */
   private consume(expected: TokenType | null = null): void {
     const token = this.lookahead;
     if (token === null) {

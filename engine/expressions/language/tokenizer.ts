@@ -35,7 +35,7 @@ export interface Token {
 export interface TokenizerOptions {
   /** Read the input as the inside of a template string. */
   readonly isTemplateString?: boolean;
-  /** Return runs of blanks as tokens instead of skipping them. */
+  /** Return whitespace as tokens instead of skipping them. */
   readonly allowWhiteSpace?: boolean;
 }
 
@@ -43,7 +43,7 @@ type Spec = readonly [pattern: RegExp, type: TokenType | null];
 
 const COMMENT = /\/\*[\s\S]*?\*\//;
 
-/** The rules in the order they are tried; the first that matches decides. What has no type is skipped. */
+/** The rules in the order they are tried; the first that matches decides. Matches without a type are skipped. */
 export const Specs: readonly Spec[] = [
   [/\s+/, TokenType.WHITESPACE],
   [COMMENT, null],
@@ -85,7 +85,7 @@ const ANY_TOKEN = combine(Specs.map(([pattern]) => pattern));
 const ANY_TOKEN_BUT_COMMENTS = combine(Specs.map(([pattern]) => (pattern === COMMENT ? /(?!)/ : pattern)));
 const END_OF_TEMPLATE_TEXT = /\$\{|`/g;
 
-/** Cuts an expression into tokens. It never fails: what no rule accepts makes the rest of the input one name. */
+/** Splits an expression into tokens. It never throws: where no rule matches, the rest of the input becomes one name. */
 export class Tokenizer {
   private string = "";
   private cursor = 0;

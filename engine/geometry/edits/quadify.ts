@@ -50,7 +50,7 @@ export function flipEdges(
   validEdges: Set<Edge>,
 ): void {
   const isInner = (edge: Edge) => edge.faces.length === 2 && edge.faces.every((face) => faces.has(face));
-  // The walk comes to the faces that it adds. It ends, because every flip shortens an edge.
+  // The loop also visits the faces that it adds. It ends, because every flip shortens an edge.
   for (const face of faces) {
     const edge = face.edges.reduce((longest, other) =>
       other.getLengthSquared() > longest.getLengthSquared() && isInner(other) ? other : longest,

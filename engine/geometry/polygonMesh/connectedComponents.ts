@@ -1,6 +1,6 @@
 export type GetNeighbours<T> = (object: T) => Iterable<T>;
 
-/** Takes out of a set what is connected to a seed, nearest first and the seed before all. */
+/** Flood fill: removes from the set and returns everything connected to the seed, breadth first. */
 export function flood<T>(
   objectsToCheckSet: Set<T>,
   getObjectNeighboursFunction: GetNeighbours<T>,
@@ -24,7 +24,7 @@ export function getContinuousComponents<T>(
 ): T[][] {
   const rest = new Set(objectsList);
   const components: T[][] = [];
-  // Not "while any are left": a set takes ever longer to find its first member when those before it are gone.
+  // Iterates over a copy: reading the first member of a `Set` gets slower with every member deleted before it.
   for (const seed of [...rest]) {
     if (rest.has(seed)) components.push(flood(rest, getObjectNeighboursFunction, seed));
   }

@@ -8,7 +8,7 @@ export function associateFaces(sgFace: Face, tgFace: Face, uvType: UV_TYPE): voi
   tgFace.setAssociatedFace(UV_TYPE.STRUCTURED, sgFace);
 }
 
-/** Parts a face from its UV face, which stays with another face that has taken it over. */
+/** Detaches a face from its UV face, which stays with another face that has taken it over. */
 export function disassociateFaces(sgFace: Face, uvType: UV_TYPE): void {
   const tgFace = sgFace.getAssociatedFace(uvType);
   if (tgFace?.getAssociatedFace(UV_TYPE.STRUCTURED) === sgFace) tgFace.disassociateFace(UV_TYPE.STRUCTURED);

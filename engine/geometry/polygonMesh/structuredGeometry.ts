@@ -174,7 +174,7 @@ export class StructuredGeometry extends StructuredGeometryTemplate {
     return true;
   }
 
-  /** Parts a face from its UV face, which leaves the UV set unless another face has taken it over. */
+  /** Detaches a face from its UV face, which leaves the UV set unless another face has taken it over. */
   disassociateFaces(undoredo: Recorder, sgFace: Face, type: UV_TYPE): void {
     if (!this.facesSet.has(sgFace)) throw new Error("face must be in this geometry");
     const uvFace = sgFace.getAssociatedFace(type);

@@ -35,7 +35,7 @@ export interface KDRay<T extends TreeTriangle> {
   hitnode: KDTTree<T> | null;
 }
 
-/** Splits space in two, again and again, to find triangles by their place. A triangle may be in several leaves. */
+/** A k-d tree of triangles, for ray casts and distance queries. A triangle may be in several leaves. */
 export class KDTTree<T extends TreeTriangle> {
   readonly boundingBox: Box3;
   /** Those of a leaf. */
@@ -62,7 +62,7 @@ export class KDTTree<T extends TreeTriangle> {
     });
   }
 
-  /** Finds the nearest hit, from either side, between two parameters. Of equally near ones a leaf's last counts. */
+  /** Finds the nearest hit, from either side, between two parameters. On a tie, the leaf's last triangle wins. */
   rayIntersect(start: Vector3Like, direction: Vector3Like, minParam: number, maxParam: number): KDRay<T> {
     const ray: KDRay<T> = { start, direction, minParam, maxParam, hit: null, hitnode: null };
     if (isBoxOnRay(ray, this.boundingBox)) this.trace(ray, minParam, maxParam);

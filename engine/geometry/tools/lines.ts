@@ -16,7 +16,7 @@ export function getRayPlaneIntersection(
   return new Vector3().copy(start).addScaledVector(direction, distance / direction.dot(planeNormal));
 }
 
-/** Where line A is nearest to line B: 0 at the start of A, 1 at its end, and no number when they are parallel. */
+/** Where line A is nearest to line B: 0 at the start of A, 1 at its end, and NaN when they are parallel. */
 export function getLineClosestPointParameter(
   startA: Vector3Like,
   endA: Vector3Like,

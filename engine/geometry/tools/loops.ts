@@ -1,7 +1,7 @@
 import type { Vector2Like } from "../../core/math";
 import { isPointInPolygon, pathsIntersect } from "./predicates";
 
-// Loops are lists of points, the last of which joins the first. Only x and y count.
+// Loops are arrays of points, the last of which joins the first. Only x and y count.
 
 /** An outline with its holes. */
 export interface FaceData<T extends Vector2Like> {

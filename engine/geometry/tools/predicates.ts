@@ -1,6 +1,6 @@
 import type { Vector2Like } from "../../core/math";
 
-// Loops are lists of points, the last of which joins the first.
+// Loops are arrays of points, the last of which joins the first.
 
 /** Positive when the path from a through b to the point turns left, 0 when it is straight. */
 export function getTurn(a: Vector2Like, b: Vector2Like, point: Vector2Like): number {

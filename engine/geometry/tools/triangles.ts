@@ -47,7 +47,7 @@ export function getRayTriangleIntersection(
 }
 
 /**
- * The distance from a point to the nearest point of a triangle; not a number when corners coincide. After Eberly: the
+ * The distance from a point to the nearest point of a triangle; NaN when corners coincide. After Eberly: the
  * nearest point is first + s * (second - first) + t * (third - first), and the signs of s and t on the triangle's
  * plane show whether it is inside, on which side or at which corner.
  */

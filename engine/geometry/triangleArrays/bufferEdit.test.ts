@@ -89,7 +89,7 @@ describe("a geometry of chosen polygons", () => {
 });
 
 describe("merging", () => {
-  it("completes the parts and joins them with ids and groups of their own", () => {
+  it("fills in missing attributes and joins the parts with ids and groups of their own", () => {
     const parts = [makeSquare(), makeSquare()];
     parts[0].triangulations = null;
     const merged = new QeltBufferGeometry();

@@ -52,7 +52,7 @@ export class QeltBufferGeometry extends Geometry {
   morphTargets: MorphTarget[] = [];
   /** The default weight of each morph target; the object that shows the mesh keeps the live ones. */
   morphWeights: number[] = [];
-  /** Lists of triangles that form one polygon. A triangle in no list is a polygon of its own. */
+  /** Groups of triangles that form one polygon. A triangle in no group is a polygon of its own. */
   triangulations: number[][] | null = null;
   /** Corners with the same id are one vertex of the mesh. Ids may have gaps. */
   vertexIndices: Uint32Array | null = null;

@@ -57,7 +57,7 @@ export function correctNormalsToOutward(geometry: QeltBufferGeometry): void {
   }
 }
 
-/** The corners of each set of triangles that hang together by their vertex ids, nearest to the first one first. */
+/** The corners of each set of triangles that are connected by their vertex ids, nearest to the first one first. */
 function findConnectedParts(vertexIndices: Uint32Array): Uint32Array[] {
   const dense = toDenseIndices(vertexIndices);
   const { offsets, items } = groupByIndex(dense);

@@ -5,7 +5,7 @@ import { createValidArrayOfIndices, getNextCorner, groupByIndex, toDenseIndices 
 /** In polygons whose triangles have more corners, edges are found by hash; in smaller ones a scan is faster. */
 const MAX_SCANNED_CORNERS = 300;
 
-/** The outline of a polygon, from its triangles as lists of three keys. */
+/** The outline of a polygon, from its triangles as arrays of three keys. */
 export function getNgonVerticesFromTriangulation<T>(triangles: readonly (readonly T[])[]): T[] {
   return getOutline(triangles.flatMap((triangle) => [...triangle]));
 }

@@ -12,7 +12,7 @@ export function checkValues(
   issues: string[],
   warnings?: Set<string>,
 ): void {
-  // What the user is warned of needs no error report, unless it is forced.
+  // A problem that the user is warned about needs no error report, unless it is forced.
   const addIssue = (issue: string, remedy: "skipping data" | "recomputing data", forceReport = false) => {
     if (!warnings || forceReport) issues.push(issue);
     warnings?.add(`Geometry has corrupted ${issue}, ${remedy}`);

@@ -203,7 +203,7 @@ export function associateChart(
   return uvFaces;
 }
 
-/** The faces at every vertex of a seam, in groups that the seams part from each other. */
+/** The faces at every vertex of a seam, in groups that the seams separate. */
 function getFansAtSeams(seams: ReadonlySet<Edge>): Map<Vertex, Face[][]> {
   const fans = new Map<Vertex, Face[][]>();
   const getUnpartedNeighbours = (face: Face) =>

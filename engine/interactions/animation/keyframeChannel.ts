@@ -156,7 +156,7 @@ export class KeyframeChannel implements PackedKeyframes {
     );
   }
 
-  /** The key goes behind those that have its time. */
+  /** The key is inserted after those with the same time. */
   atomicAdd(key: Keyframe): void {
     const { keys } = this;
     const isLast = keys.length === 0 || keys[keys.length - 1].time <= key.time;

@@ -19,7 +19,7 @@ export function invertKeyframes(animation: Animation, undoredo: UndoRedo, emitIn
   const channels = getKeyLists(animation);
   const keys = channels.flat();
   const { start, end } = animation;
-  // The range moves so that keys behind its end don't land before 0.
+  // The range moves so that keys after its end don't land before 0.
   const overhang = keys.reduce((last, { time }) => Math.max(last, time), -Infinity) - end;
   const shift = overhang > 0 && start < overhang ? overhang - start : 0;
 

@@ -1,4 +1,4 @@
-// The vocabularies of interactions. Trigger, action and condition types, operators, axes, highlight types and XR
+// The enumerations of interactions. Trigger, action and condition types, operators, axes, highlight types and XR
 // session changes are stored in projects as they are spelled here.
 
 import { namesAsValues } from "../../core/values/namesAsValues";

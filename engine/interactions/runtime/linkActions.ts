@@ -9,14 +9,14 @@ export type ProjectStateStore = (projectId: string, state: object) => Promise<st
 
 /** Builds, opens and copies the links of link actions. */
 export class LinkActions {
-  /** Handed in by the viewer, since the platform client lies above interactions. */
+  /** Injected by the viewer, since the platform client is in a higher layer. */
   createProjectStateId: ProjectStateStore | undefined;
   /** By project and configuration, so that each is stored once. */
   private readonly cachedConfigurationIds = new Map<string, string>();
 
   constructor(private readonly library: InteractionLibrary) {}
 
-  /** Resolves to nothing unless the link is an http or https URL: its text comes from the project. */
+  /** Resolves to undefined unless the link is an http(s) URL: project data is untrusted. */
   async constructLink(data: LinkData): Promise<URL | undefined> {
     const { library } = this;
     const source = { link: data.currentProject ? "" : data.link };
@@ -67,7 +67,7 @@ export class LinkActions {
 }
 
 function openWindow(url: URL, newTab: boolean): void {
-  // Null when a popup blocker steps in.
+  // Null when the popup is blocked.
   const opened = window.open(url, newTab ? "_blank" : "_self");
   if (opened && newTab) opened.opener = null;
   opened?.focus();

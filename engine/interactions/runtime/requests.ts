@@ -111,6 +111,6 @@ export type PopupRequest =
   | { readonly type: "OPEN_LINK"; readonly url: URL }
   | {
       readonly type: "UPLOAD_IMAGE";
-      /** Makes a texture of the file and applies it. Resolves to nothing when the file was of no use. */
+      /** Makes a texture of the file and applies it. Resolves to no texture when the file is unusable. */
       readonly processFileCb: (file: PickedImage) => Promise<UploadResult | undefined>;
     };

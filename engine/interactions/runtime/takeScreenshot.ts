@@ -4,7 +4,7 @@ import { BackgroundType } from "../../materials/environment/bgOptions";
 import type { ScreenshotRequest } from "./requests";
 import type { ViewerServices } from "./viewerServices";
 
-/** In pixels. The size comes from the project, and a larger image would cost the graphics context. */
+/** In pixels. The size comes from the project, and a larger image could lose the WebGL context. */
 const MAX_SIDE = 16_384;
 
 /** Renders a PNG off-screen and hands it to the user. Its width follows from its height and the camera's aspect. */

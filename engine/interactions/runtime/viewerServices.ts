@@ -4,7 +4,7 @@ import type { Plugin } from "../../scene/plugin/plugin";
 import type { InteractionCondition } from "../model/interactionCondition";
 import type { ProjectStateStore } from "./linkActions";
 
-// What interactions use of the viewer, which lies above this folder and hands it in.
+// What interactions use of the viewer, which is in a higher layer and injects it.
 
 export interface InteractionRenderer {
   /** Its size is in device pixels. */

@@ -18,7 +18,7 @@ export interface RepairLog {
 
 type Item = LibraryObject & { getName(): string };
 
-/** Where the items of one class are kept, and how an interaction lets go of one. */
+/** Where the items of one class are kept, and how an interaction releases one. */
 interface ReferenceKind<T extends Item = Item> {
   readonly name: LiveRepair["removedRefKind"];
   readonly Class: abstract new (...args: never[]) => T;

@@ -137,7 +137,7 @@ export function connectChangesTracker(
   for (const row of [events, variables, dataSets]) follow(library, row);
 }
 
-/** Makes a tracker let go of the scene's content; it stays connected for what is added later. */
+/** Unbinds a tracker from the scene's content; it stays connected for what is added later. */
 export function unbindContent(library: SceneLibrary, tracker: LibraryChangeListener): void {
   for (const object of library.getAll()) tracker.unbindLibraryObject(object);
   for (const element of library.uiLibrary.getAll()) tracker.unbindUserInterface(element);

@@ -8,7 +8,7 @@ function compareUpperCased(a: string, b: string): number {
   return Number(first > second) - Number(first < second);
 }
 
-/** The fonts that texts can use: the scene's own and, on demand, those of the web-font service. */
+/** The fonts that text can use: the scene's own and, on demand, those of the web-font service. */
 export class FontLibrary {
   /** Emits after a family or a variant was added. */
   readonly sigListChanged = new Signal();

@@ -151,7 +151,7 @@ export class MaterialLibrary extends LibraryBase<MaterialInterface> {
     this.names = new NameCounter();
   }
 
-  /** Looks at every change, since a copy renames without saying so. */
+  /** Runs on every change, since `copy` renames without emitting a name change. */
   private followName({ self: material }: MaterialChange): void {
     const counted = this.materials.get(material);
     const name = material.getName();

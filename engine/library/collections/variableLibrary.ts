@@ -95,7 +95,7 @@ export class VariableLibrary extends KeyedLibrary<Variable> {
     return name.replace(/^(?=\d)|[^A-Za-z0-9]+/g, "_");
   }
 
-  /** Returns the variable whose name starts most like the text. */
+  /** Returns the variable whose name best matches the start of the query. */
   search(text: string): Variable | null {
     if (text.trim() === "") return null; // the matcher would return every name
     const names = this.getAll().map((variable) => variable.getName());

@@ -1,6 +1,6 @@
 import type { Named } from "../../core/model/libraryBase";
 
-/** Warns of a value that doesn't belong in a library, with its name if it has one. */
+/** Warns about a value that doesn't belong in a library, with its name if it has one. */
 export function warnOfEntry(message: string, entry: Partial<Named>): void {
   if (typeof entry.getName === "function") console.warn(message, entry.getName());
   else console.warn(message);

@@ -34,7 +34,7 @@ import {
   warnOfUnloaded,
 } from "./stateRecords";
 
-/** Applies stored records, each at most once, and only where an action of the scene could have brought it about. */
+/** Applies stored records, each at most once, and only where an action of the scene could have caused it. */
 export function applySceneState(
   library: SceneLibrary,
   records: readonly ProjectState[],

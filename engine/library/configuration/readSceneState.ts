@@ -61,7 +61,7 @@ function describeUpload(material: MaterialPBR): UploadedImageRecord[] {
   return names.length > 0 ? [{ material: material.getName(), ...Object.fromEntries(names) }] : [];
 }
 
-/** The uploaded images that are on show, each with the authored texture that it hides. */
+/** The uploaded images that are shown, each with the authored texture that it hides. */
 export function getUploads(library: SceneLibrary) {
   return [...getAims(library)].flatMap(({ action, target: material }) => {
     if (action.type !== "UPLOAD_IMAGE" || !(material instanceof MaterialPBR)) return [];
@@ -79,7 +79,7 @@ export function getUploads(library: SceneLibrary) {
 }
 
 /**
- * The materials whose uploaded images are on show just as the records list them. Records hold names only, so the name
+ * The materials whose uploaded images are shown exactly as the records list them. Records hold names only, so the name
  * of the authored texture always stands for that texture.
  */
 export function findListedUploads(library: SceneLibrary, records: readonly ProjectState[]): MaterialPBR[] {
@@ -123,7 +123,7 @@ function describeTarget(library: SceneLibrary, aim: Aim, target: ObjectOrSelecti
     }));
 }
 
-/** The elements that enabled interactions show or hide. Those with one name are told apart by their order. */
+/** The elements that enabled interactions show or hide. Those with the same name are distinguished by order. */
 export function getFUIVisibilityState(library: SceneLibrary, placements: Placements): VisibilityRecord[] {
   const records = new Map<UserInterface, VisibilityRecord>();
   for (const { interaction, action, target } of getAims(library)) {

@@ -191,7 +191,7 @@ describe("scene configurations", () => {
     expect(uploadAndLoad("sketch", () => plain)).toBeUndefined();
   });
 
-  it("tell uploaded images of one name from each other and from the authored one", () => {
+  it("distinguish uploaded images of one name from each other and from the authored one", () => {
     const authored = makeTexture("image.jpg");
     const print = makeMaterial("Print", authored);
     const scene = new TestScene(mesh("Shirt", print));
@@ -314,7 +314,7 @@ describe("scene configurations", () => {
   });
 });
 
-it("loads a configuration by names alone, without a warning, and tells panels of one name apart", () => {
+it("loads a configuration by names alone, without a warning, and distinguishes panels of one name", () => {
   const { scene, choose, panel, seat } = openChair();
   const twin = new Customizer(undefined, "Panel");
   scene.uiLibrary.add(twin);

@@ -32,7 +32,7 @@ export interface VisibilityRecord {
   readonly relative_to_instanceId?: InstanceId;
 }
 
-/** Holds names, not images: loading it keeps images that are still on show, but can't bring any back. */
+/** Holds names, not images: loading it keeps images that are still shown, but can't bring any back. */
 export interface UploadedImageRecord {
   readonly material: string;
   readonly color_texture?: string;

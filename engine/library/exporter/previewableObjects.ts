@@ -92,7 +92,7 @@ function getEffectiveInteractions(all: readonly Interaction[], isPreviewable: Ob
   const reachable = new Set(all.filter((interaction) => interaction.hasSomeValidTrigger(isPreviewable)));
   for (const interaction of reachable)
     for (const other of getOthersAimedAt(interaction)) reachable.add(other);
-  // Whatever a reachable interaction aims at is reachable too.
+  // Whatever a reachable interaction targets is reachable too.
   const hasEffect = (interaction: Interaction) =>
     interaction.hasSomeValidAction(isPreviewable) || getOthersAimedAt(interaction).length > 0;
   return new Set(all.filter((interaction) => reachable.has(interaction) && hasEffect(interaction)));

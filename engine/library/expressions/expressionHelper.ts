@@ -12,7 +12,7 @@ export interface LintData extends Lint {
   getOutput(choice: Omit<LintChoice, "data">): LintOutput;
 }
 
-/** Shows a scene to the expression language, and to editors that complete expressions. */
+/** Exposes a scene to the expression language, and to editors that complete expressions. */
 export class ExpressionHelper {
   private static bound: ExpressionHelper | null = null;
 
@@ -33,7 +33,7 @@ export class ExpressionHelper {
     );
   }
 
-  /** Lets go of the scene, unless another has bound since. */
+  /** Unbinds the scene, unless another has bound since. */
   unbindInterpreter(): void {
     if (ExpressionHelper.bound !== this) return;
     ExpressionHelper.bound = null;

@@ -74,7 +74,7 @@ function completeArguments(after: Piece[], innermost: LintArgument): number {
   return end;
 }
 
-/** Returns the expression's text and the caret after the user has picked a suggestion. */
+/** Returns the new input and the caret after the user has picked a suggestion. */
 export function getLintOutput(choice: LintChoice): LintOutput {
   const { activeItem, tokens, data } = choice;
   const { before, after, replacesWord, caretShift } = splitAtCaret(choice);

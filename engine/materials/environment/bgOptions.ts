@@ -60,7 +60,7 @@ export class BGOptions extends withFields(Settings<BGOptionsChange>, {
     return toHexColor(this.color.value);
   }
 
-  /** Takes the notations of style sheets; anything else changes nothing. */
+  /** Accepts CSS colours and ignores anything else. */
   setColorFromString(text: string): void {
     this.backgroundColor = this.backgroundColor.set(text);
   }
@@ -69,7 +69,7 @@ export class BGOptions extends withFields(Settings<BGOptionsChange>, {
     return [...this.hdrOptions.getExpressions(), this.color.expression];
   }
 
-  /** Reaches the environment alone. */
+  /** Only the environment gets the context. */
   setContext(context: ExpressionContext): this {
     this.hdrOptions.setContext(context);
     return this;

@@ -63,7 +63,7 @@ test("rescales its source without the filters", async () => {
 
 test.each([
   ["no archive", new Blob(["?"])],
-  ["another kind of file", zipNamedBuffersSync([[new Uint8Array(4), "picture.jpg"]])],
+  ["another kind of file", zipNamedBuffersSync([[new Uint8Array(4), "image.jpg"]])],
 ])("fails for %s only those who wait for it", async (_, blob) => {
   const image = new HDRImage(blob);
   await new Promise((resolve) => setTimeout(resolve, 20));

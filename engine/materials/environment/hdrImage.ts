@@ -122,7 +122,7 @@ export class HDRImage {
 
   private async decode(): Promise<void> {
     const data = await promiseHDRData(this.archive);
-    if (data === null) throw new Error("The archive holds no HDR picture");
+    if (data === null) throw new Error("The archive holds no HDR image");
     this.original = data;
     this.updateProcessedData();
     this.isReady = true;

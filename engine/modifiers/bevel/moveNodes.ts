@@ -131,7 +131,7 @@ function isConcave({ vertex, start, end }: Gap): boolean {
   return turn.length() > 0.01 && turn.normalize().dot(end.face.getNormal()) < -0.01;
 }
 
-/** Square to the edge, into the face. */
+/** Perpendicular to the edge, into the face. */
 function getInwardNormal({ edge, face }: Side): Vector3 {
   const normal = edge.getDirection().cross(face.getNormal());
   return face.areAdjacentVerticesInOrder(edge.start, edge.end) ? normal.negate() : normal;

@@ -49,7 +49,7 @@ export interface ProfileOptions {
   readonly amount: number;
   readonly margin: number;
   readonly sharp?: boolean;
-  /** The profile lies as square to the strip as its ends allow, instead of in the plane of the nodes' paths. */
+  /** The profile is as perpendicular to the strip as its ends allow, instead of in the plane of the nodes' paths. */
   readonly flat?: boolean;
 }
 

@@ -8,7 +8,7 @@ type Deform = (geometry: QeltBufferGeometry) => void;
 
 /**
  * A copy of a mesh that is deformed again and again, each time from the shape of its source and in the space that a matrix
- * leads to. There is no way back from a flat matrix: the mesh then keeps its shape.
+ * leads to. A singular matrix has no inverse: the mesh then keeps its shape.
  */
 export class DeformedMesh {
   readonly geometry: QeltBufferGeometry;

@@ -97,7 +97,7 @@ function transform({ vertices, indices }: IndexedMesh, matrix: Matrix4): void {
   for (let i = 0; i < indices.length; i += 3) [indices[i], indices[i + 2]] = [indices[i + 2], indices[i]];
 }
 
-/** The way back. Normals that were interpolated get their length again. */
+/** The inverse of `indexMesh`. Interpolated normals are normalised again. */
 export function expandCorners(vertices: Float32Array, indices: Uint32Array): CornerArrays {
   const positions = new Float32Array(3 * indices.length);
   const normals = new Float32Array(3 * indices.length);

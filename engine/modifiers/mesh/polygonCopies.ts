@@ -6,7 +6,7 @@ import type { Vertex } from "../../geometry/polygonMesh/vertex";
 import { weld } from "../../geometry/polygonMesh/welding/weld";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 
-/** The most faces that a modifier makes of one mesh. Polygons are objects: far more would end the page for lack of memory. */
+/** The most faces that a modifier makes of one mesh. Polygons are objects, so far more would exhaust the memory. */
 export const MAX_RESULT_FACES = 300_000;
 
 /** Of 32-bit positions, relative to the size of their mesh. */

@@ -57,7 +57,7 @@ export function getObjectBounds(object: Plugin): number[] {
 
 let library: Promise<ManifoldToplevel> | undefined;
 
-/** The volume of a mesh, as a library sees it that knows nothing of ours. It throws unless the vertex ids close the mesh. */
+/** The volume of a mesh, computed by an independent library. It throws unless the vertex ids close the mesh. */
 export async function getSolidVolume({ vertices, vertexIndices }: QeltBufferGeometry): Promise<number> {
   library ??= import("manifold-3d").then(({ default: load }) => load());
   const loaded = await library;

@@ -24,7 +24,7 @@ export interface CadMesh {
   readonly positions: ArrayLike<number>;
   readonly normals: ArrayLike<number>;
   readonly uvs: ArrayLike<number>;
-  /** For each face nine indices a triangle: of its positions, its normals and its texture points. */
+  /** For each face nine indices a triangle: of its positions, its normals and its UVs. */
   readonly indices: readonly ArrayLike<number>[];
 }
 

@@ -15,7 +15,7 @@ export class HotspotImageInfo {
     readonly blob: Blob,
     readonly name: string,
     readonly dimensions: MarkerSize = FALLBACK_MARKER_SIZE,
-    /** As it was parsed: sanitise it before it joins a page. */
+    /** As it was parsed: sanitise it before inserting it into a page. */
     readonly svgElement: SVGSVGElement | null = null,
     id?: string | null,
   ) {

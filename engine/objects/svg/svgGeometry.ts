@@ -56,7 +56,7 @@ export class SVGGeometry {
 
   private enqueue(work: () => Promise<void> | void): void {
     this.pending = this.pending.then(work).then(() => this.object.emitChange(PluginChangeType.APPEARANCE));
-    this.pending.catch(() => {}); // reported where it arose, and to those who wait
+    this.pending.catch(() => {}); // already reported; callers that await the load get the error
   }
 
   private async loadGeometry(data: SVGShapes): Promise<void> {
@@ -74,7 +74,7 @@ export class SVGGeometry {
         curveSegments,
       });
     } catch (error) {
-      // A drawing that couldn't be parsed has said so among its warnings.
+      // A drawing that couldn't be parsed has reported that in its warnings.
       if (data.getShapes()) this.warn(`The SVG drawing "${data.name}" can't be shown.`, error);
       throw error;
     }

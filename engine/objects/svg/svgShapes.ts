@@ -20,7 +20,7 @@ export class SVGShapes {
     public id = getUuidV4String(),
   ) {
     this.loading = this.parse();
-    this.loading.catch(() => {}); // a failure belongs to those who wait for the load
+    this.loading.catch(() => {}); // callers that await the load get the error
   }
 
   /** Resolves with the warnings for the user. */

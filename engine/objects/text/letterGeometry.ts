@@ -28,7 +28,7 @@ export interface Letter {
 const ADVANCE_FACTOR = 0.9;
 /** Files may ask for any number. */
 const MAX_BEVEL_SEGMENTS = 32;
-/** Measuring curves that are many times longer never reaches its precision, and takes for ever. */
+/** Measuring curves that are many times longer never reaches its precision, and never finishes. */
 const MAX_CONTOUR_OFFSET = 1e5;
 const UPRIGHT = new Matrix4().makeRotationX(Math.PI / 2);
 

@@ -23,7 +23,7 @@ export interface Text3DSettingsChange {
   readonly isCopy?: boolean;
 }
 
-/** Only texts from old files have a bevel. */
+/** Only text from old files has a bevel. */
 export interface BevelSettings {
   readonly size: number;
   readonly segments: number;
@@ -84,7 +84,7 @@ export class Text3DSettings extends withFields(PluginSettings<Text3DSettingsChan
     this.sigChange.emit({ s: this, ...CHANGES[name] });
   }
 
-  /** Takes over the values that are set and not zero. */
+  /** Applies the values that are set and not zero. */
   applySettings(stored: StoredTextSettings, font?: QeltFont | null): this {
     if (stored.bevelSettings) this.bevelSettings = stored.bevelSettings;
     for (const key of FONT_KEYS) if (stored[key]) Reflect.set(this.fontSettings, key, stored[key]);

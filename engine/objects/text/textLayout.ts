@@ -62,7 +62,7 @@ export function layOutText({ text, letters, fontSettings, matrix, baseId }: Text
   return lines.reverse().flatMap(({ placements }) => placements.filter((placement) => placement !== null));
 }
 
-/** How far each letter reaches along x from its pen position. Blanks are as wide as a space. */
+/** How far each letter reaches along x from its pen position. Letters without a mesh are as wide as a space. */
 function measureLetters(
   letters: TextLayout["letters"],
   matrix: Matrix4,

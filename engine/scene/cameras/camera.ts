@@ -1,5 +1,5 @@
 // Longer operations are functions of the neighbouring files, which take the camera and import it as a type only. The
-// fields are public for those; everybody else uses the operations.
+// fields are public for those; other code uses the operations.
 
 import {
   type Box3,
@@ -281,7 +281,7 @@ export class Camera extends Plugin<CameraSettings | null> {
     this.settingsCommon.clipFar = far;
   }
 
-  /** Width by height of what the camera is drawn in. */
+  /** The width / height of the camera's viewport. */
   setAspect(aspect: number): void {
     this.settingsAspectRatio.cameraAspect = aspect;
   }
@@ -365,7 +365,7 @@ export class Camera extends Plugin<CameraSettings | null> {
     return projection.getProjectionMatrix(this);
   }
 
-  /** Half of what the view is high at the distance. */
+  /** Half the height of the view at the distance. */
   getViewHeightHalfAtDistance(distance: number): number {
     return projection.getViewHeightHalfAtDistance(this, distance);
   }

@@ -99,7 +99,7 @@ export class CameraSettingsTurntable extends withFields(CameraSettingsGroup, {
   enabled: false,
   /** How long the view rests after the last input. */
   resumeDelaySeconds: field(0, atLeast(0)),
-  /** What a full circle, or a sweep between the orbit limits, takes. */
+  /** The duration of a full turn, or of a sweep between the orbit limits. */
   durationSeconds: field(20, atLeast(1)),
   /** Whether the view turns again after an input. */
   resume: true,
@@ -117,7 +117,7 @@ export class CameraSettingsAspectRatio extends withFields(FieldOfViewSettings, {
   enabled: false,
   customWidth: field(1, atLeast(0)),
   customHeight: field(1, atLeast(0)),
-  /** Width by height of what is drawn; in a stored camera, of what it was framed in. */
+  /** The width / height of the viewport; in a stored camera, of the one it was framed in. */
   cameraAspect: 1.6,
   /** Whether the framed width stays in view where less of it would fit. */
   fitOriginal: true as boolean | undefined, // unset in the oldest cameras
@@ -127,7 +127,7 @@ export class CameraSettingsAspectRatio extends withFields(FieldOfViewSettings, {
     this.enabled = enabled;
   }
 
-  /** Infinite or not a number where a side is 0. */
+  /** Infinite or NaN where a side is 0. */
   getCustomAspect(): number {
     return this.customWidth / this.customHeight;
   }

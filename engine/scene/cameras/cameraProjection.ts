@@ -72,7 +72,7 @@ export function getViewMatrix(camera: Camera): Matrix4 {
 
 // The projection
 
-/** Half of what the view is high at the distance. */
+/** Half the height of the view at the distance. */
 export function getViewHeightHalfAtDistance(camera: Camera, distance: number): number {
   return camera.cameraType === CameraType.PERSPECTIVE
     ? getHeightHalf(camera.settingsPerspective.fov, distance)

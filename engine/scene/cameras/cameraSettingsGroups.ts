@@ -24,7 +24,7 @@ export class CameraSettingsPerspective extends FieldOfViewSettings {
 }
 
 export class CameraSettingsOrthographic extends withFields(CameraSettingsGroup, {
-  /** Half of what the view is high. */
+  /** Half the height of the view. */
   heightHalf: approximate(50),
 }) {
   mix(other: this, parameter: number, interpolationType: InterpolationType): void {

@@ -165,7 +165,7 @@ export abstract class Plugin<
     return this.pSettings;
   }
 
-  /** Null changes nothing. */
+  /** Ignores null. */
   set settings(settings: Settings | null) {
     if (settings === null) return;
     this.pSettings?.sigChange.disconnect(this.changedSettingsCb, this);
@@ -189,7 +189,7 @@ export abstract class Plugin<
     return this.settings !== null;
   }
 
-  /** A copy; `setSettings` takes its values over. */
+  /** A copy; pass it to `setSettings` to apply changes. */
   getSettings(): Settings {
     const copy = this.settings?.clone().setType(SettingsType.GET__DATA_TRANSFER);
     return (copy ?? null) as Settings;
@@ -552,7 +552,7 @@ export abstract class Plugin<
   }
 
   // The component setters take a state-field key. A string becomes the component's input; angles are in degrees as strings
-  // and in radians as number.
+  // and in radians as numbers.
 
   setPositionComponent(value: string | number, channel: string): void {
     if (typeof value === "string") this.setPositionComponentFromExp(value, channel);

@@ -16,7 +16,7 @@ import type { Plugin } from "./plugin";
 
 /** Options for baking geometry. Missing flags are off. */
 export interface BakeSettings {
-  /** The geometries are the caller's to change; otherwise the object may keep them. */
+  /** The caller may modify the geometries; otherwise they may be the object's own. */
   readonly enforceClone?: boolean;
   readonly ignoreVisibility?: boolean;
   readonly ignoreHiddenTransformation?: boolean;

@@ -35,7 +35,7 @@ export function readWorldMatrix(plugin: Plugin): Matrix4 {
 
 /**
  * Where the object is drawn below the given matrix of its parent. Render tasks keep the result, so it only changes once
- * the object itself has moved; below another parent matrix the object gets a new one. Moving or at rest, it makes no garbage.
+ * the object itself has moved; below another parent matrix the object gets a new one. It allocates nothing per frame.
  */
 export function getMatrixBelow(parentMatrix: Matrix4, plugin: Plugin): Matrix4 {
   const matrices = updateLocal(plugin);

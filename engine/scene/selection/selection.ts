@@ -323,7 +323,7 @@ export class Selection {
     return getLastValueInSet(this.sets.userInterface);
   }
 
-  /** Points of splat clouds are no elements. */
+  /** Points of splat clouds don't count as elements. */
   isInSelection(element: unknown): boolean {
     return KINDS.some((kind) => kind !== "splatPoint" && this.getSet(kind).has(element));
   }

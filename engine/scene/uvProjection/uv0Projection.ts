@@ -90,7 +90,7 @@ export function setUV0Projection(plugin: Plugin, uv0Projection: UV0Projection | 
   return true;
 }
 
-/** Marks a change that is no edit: the project stays as it was saved. */
+/** Marks a change that isn't an edit: the project stays as it was saved. */
 const BOOKKEEPING = { internalPackingFlip: true } as const;
 
 export function setTextureProjectionPackingToUpdated(plugin: Plugin): void {

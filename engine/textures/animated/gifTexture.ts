@@ -24,7 +24,7 @@ interface GifFrame extends Pick<Frame, "x" | "y" | "width" | "height" | "disposa
   surface: HTMLCanvasElement | null;
 }
 
-/** An animated image, put together frame by frame on a surface of its full size. */
+/** An animated image, composited frame by frame on a canvas of its full size. */
 export class GIFTexture extends AnimatedTexture {
   readonly type = TextureType.GIF;
   protected override readonly exportType = "image/png";
@@ -121,7 +121,7 @@ export class GIFTexture extends AnimatedTexture {
     let pixels = createEmptyImageData(screen.width, screen.height);
     this.reader?.decodeAndBlitFrameRGBA(index, pixels.data);
     if (this.isNormalMap()) pixels = convertImageDataToNormalMap(pixels);
-    // The size is the file's word, and a surface without pixels can't be drawn.
+    // The size comes from the file, and an empty canvas can't be drawn.
     const surface = createCanvas(Math.min(width, screen.width) || 1, Math.min(height, screen.height) || 1);
     getReadableContext(surface).putImageData(new ImageData(pixels.data, screen.width, screen.height), -x, -y);
     return surface;

@@ -1,6 +1,6 @@
 import type { AnimationConfig, AnimationItem, LottiePlayer } from "lottie-web";
 
-/** What the player's own declaration leaves out. */
+/** Members that the player's type declarations lack. */
 export interface LottieAnimation extends AnimationItem {
   /** Shows a frame, also one in between two. */
   setCurrentRawFrameValue(frame: number): void;
@@ -10,7 +10,7 @@ interface StartableAnimation extends LottieAnimation {
   setupAnimation(data: unknown): void;
 }
 
-/** An animation file, as far as it is looked into here. */
+/** The fields of an animation file that are read here. */
 export interface LottieJson {
   /** Its width and height. */
   readonly w: number;
@@ -55,7 +55,7 @@ export class Lottie {
   }: LottieParams<Renderer>): Promise<LottieAnimation> {
     const player = await this.loadPlayer(params.renderer);
     return new Promise((resolve, reject) => {
-      // The data comes last, because the player reports its faults at once.
+      // The data comes last, because the player reports errors synchronously.
       const animation = player.loadAnimation(params as AnimationConfig) as StartableAnimation;
       animation.addEventListener("DOMLoaded", () => resolve(animation));
       animation.addEventListener("error", (event?: { type: string; nativeError: unknown }) => {

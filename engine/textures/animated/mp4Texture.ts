@@ -54,7 +54,7 @@ export class MP4Texture extends AnimatedTexture {
     return this.surface.element;
   }
 
-  /** Not a number as long as it is unknown. */
+  /** NaN as long as it is unknown. */
   getDuration(): number {
     return (this.video?.duration ?? Number.NaN) * 1000;
   }

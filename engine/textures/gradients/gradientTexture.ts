@@ -55,7 +55,7 @@ export abstract class GradientTexture extends QeltTexture {
 
   abstract clone(): GradientTexture;
 
-  /** The shape of the gradient on a square surface. */
+  /** The shape of the gradient on a square canvas. */
   protected abstract getGradient(context: CanvasRenderingContext2D, size: number): CanvasGradient;
 
   getColorItems(): ColorItem[] {
@@ -135,7 +135,7 @@ export abstract class GradientTexture extends QeltTexture {
     this.textureChanged();
   }
 
-  /** The positions of the first and the last stop on a surface, in pixels. */
+  /** The positions of the first and the last stop on the canvas, in pixels. */
   protected getEnds(size: number): [begin: Vector2, end: Vector2] {
     const place = ({ position }: ColorItem) => position.clone().multiplyScalar(size);
     return [place(this.items[0]), place(this.items[this.items.length - 1])];

@@ -24,7 +24,7 @@ export function decodeEXR(file: ArrayBuffer): DecodedEXR {
   return { data, width, height };
 }
 
-/** The decoder fills that many before it reads any. */
+/** The pixel count in the header. The decoder allocates that many before it reads any. */
 function getDeclaredPixels(file: ArrayBuffer): number {
   const start = new TextDecoder("latin1").decode(file.slice(0, 2 ** 16)).indexOf(DATA_WINDOW);
   if (start < 0) return 0;

@@ -82,7 +82,7 @@ it("stores an imported file as it is until the image changes", async () => {
 
 it("recovers from an archive without an image", async () => {
   const texture = new HDRImageTexture(await readTestArchive("txt", "moving.json"), "sky");
-  await expect(texture.load()).rejects.toThrow('The archive of "sky" holds no HDR picture');
+  await expect(texture.load()).rejects.toThrow('The archive of "sky" holds no HDR image');
   expect(texture.isReady()).toBe(false);
   await texture.refreshImageData(new EXRData(new Float32Array([1, 1, 1, 1]), 1, 1, 4));
   await texture.load();

@@ -181,7 +181,7 @@ export class HDRImageTexture extends QeltTexture {
   private async decode(blob: Blob): Promise<void> {
     const decoded = await promiseHDRData(blob);
     if (blob !== this.blob) return this.load();
-    if (decoded === null) throw new Error(`The archive of "${this.name}" holds no HDR picture`);
+    if (decoded === null) throw new Error(`The archive of "${this.name}" holds no HDR image`);
     this.showDecoded(decoded instanceof EXRData ? flipImageEXR(decoded) : decoded);
   }
 

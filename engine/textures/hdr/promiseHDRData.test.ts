@@ -23,7 +23,7 @@ it("reads RGBE images, also out of a PNG, to the byte", async () => {
   expect(await promiseFrom("sky.HDR", saveHDR(image))).toEqual(image);
   expect(await promiseFrom("sky.png", png)).toEqual(image);
   const opaque = encode({ width: 2, height: 1, data: new Uint8Array(6), channels: 3 });
-  await expect(promiseFrom("sky.png", opaque)).rejects.toThrow("The PNG picture has no exponents");
+  await expect(promiseFrom("sky.png", opaque)).rejects.toThrow("The PNG image has no exponents");
 });
 
 it.each([
@@ -45,6 +45,6 @@ it("makes three channels opaque", () => {
 it("finds nothing in other images and fails without any", async () => {
   expect(await promiseFrom("sky.jpg", new Uint8Array(1))).toBeNull();
   await expect(promiseHDRData(await unifiedZipFilesPromise([]))).rejects.toThrow(
-    "The archive holds no HDR picture",
+    "The archive holds no HDR image",
   );
 });

@@ -44,12 +44,12 @@ it("reads the images of others", () => {
 const HEADER = "#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y 1 +X 8\n";
 
 it.each([
-  ["PNG", "The file is no HDR picture"],
-  ["#?RADIANCE\n\n+X 8 -Y 1\n", "The HDR picture has no size"],
-  [HEADER.replace("rgbe", "xyze"), "HDR pictures with FORMAT=32-bit_rle_xyze can't be read"],
-  [`${HEADER}only a few bytes`, "The HDR picture ends too early"],
-  [`${HEADER}\x02\x02\x00\x08\x09123456789`, "The HDR picture is damaged"],
-  [`${HEADER}\x02\x02\x00\x08\x0812345678`, "The HDR picture is damaged"],
+  ["PNG", "The file is not an HDR image"],
+  ["#?RADIANCE\n\n+X 8 -Y 1\n", "The HDR image has no size"],
+  [HEADER.replace("rgbe", "xyze"), "HDR images with FORMAT=32-bit_rle_xyze can't be read"],
+  [`${HEADER}only a few bytes`, "The HDR image ends too early"],
+  [`${HEADER}\x02\x02\x00\x08\x09123456789`, "The HDR image is damaged"],
+  [`${HEADER}\x02\x02\x00\x08\x0812345678`, "The HDR image is damaged"],
 ])("refuses %j", (file, message) => {
   expect(() => readHDR(new TextEncoder().encode(`${file}\n`))).toThrow(message);
 });

@@ -1,7 +1,7 @@
 import { concatUint8Arrays } from "../../core/files/binary";
 import { HDRData } from "../../core/math/hdrData";
 
-// Radiance images: a header in text, then rows of RGBE pixels from the top. Rows are packed where their width
+// Radiance images: a text header, then rows of RGBE pixels from the top. Rows are packed where their width
 // allows it: a mark with the width, then channel by channel runs of one value and stretches of different ones.
 
 const FORMAT = "32-bit_rle_rgbe";
@@ -18,17 +18,17 @@ export function readHDR(file: Uint8Array): HDRData {
   let position = 0;
   const readLine = () => {
     const end = file.indexOf(0x0a, position);
-    if (end < 0) throw new Error("The HDR picture has no size");
+    if (end < 0) throw new Error("The HDR image has no size");
     const line = new TextDecoder().decode(file.subarray(position, end));
     position = end + 1;
     return line;
   };
-  if (!readLine().startsWith("#?")) throw new Error("The file is no HDR picture");
+  if (!readLine().startsWith("#?")) throw new Error("The file is not an HDR image");
   let size: RegExpExecArray | null = null;
   while (size === null) {
     const line = readLine();
     if (line.startsWith("FORMAT=") && line.trimEnd() !== `FORMAT=${FORMAT}`) {
-      throw new Error(`HDR pictures with ${line} can't be read`);
+      throw new Error(`HDR images with ${line} can't be read`);
     }
     size = /^-Y\s+(\d+)\s+\+X\s+(\d+)/.exec(line);
   }
@@ -44,7 +44,7 @@ export function readHDR(file: Uint8Array): HDRData {
       data.set(file.subarray(position, position + rowLength), start);
       position += rowLength;
     }
-    if (position > file.length) throw new Error("The HDR picture ends too early");
+    if (position > file.length) throw new Error("The HDR image ends too early");
   }
   return new HDRData(data, width, height);
 }
@@ -56,7 +56,7 @@ function unpackRow(file: Uint8Array, position: number, row: Uint8Array): number 
       const count = file[position++];
       const isRun = count > MAX_SINGLES;
       const end = i + 4 * (isRun ? count - MAX_SINGLES : count);
-      if (!(end > i && end <= row.length + channel)) throw new Error("The HDR picture is damaged");
+      if (!(end > i && end <= row.length + channel)) throw new Error("The HDR image is damaged");
       for (; i < end; i += 4) row[i] = file[isRun ? position : position++];
       if (isRun) position++;
     }

@@ -30,7 +30,7 @@ const doubleWords = new Uint32Array(double.buffer);
 
 /** The exponent of the next power of two, read from the bits of the value: logarithms take most of the time. */
 function getExponentByte(value: number): number {
-  double[0] = Math.fround(value); // rounding errors are no reason for a higher exponent
+  double[0] = Math.fround(value); // rounding errors must not raise the exponent
   const exponent = (doubleWords[1] >>> 20) - 1023 + ((doubleWords[1] & 0xfffff) | doubleWords[0] ? 1 : 0);
   return Math.min(Math.max(exponent + EXPONENT_BIAS, 0), 255);
 }
@@ -71,7 +71,7 @@ export function encodeRGBEImage({ data, width, height }: FloatImage): HDRData {
   return new HDRData(rgbe, width, height);
 }
 
-/** The image for the eye: the brighter a colour, the more it is held back. */
+/** Tone-maps the image for display. */
 export function convertToLDR({ data, width, height }: FloatImage): PixelBuffer {
   const buffer = createEmptyImageData(width, height);
   for (let i = 0; i < data.length; i += 4) {

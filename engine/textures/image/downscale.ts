@@ -87,7 +87,7 @@ function toPixelBuffer({ width, height, data }: FloatImage): PixelBuffer {
   return buffer;
 }
 
-/** A new surface with the shrunk image. */
+/** A new canvas with the shrunk image. */
 export function downScaleCanvas(canvas: HTMLCanvasElement, scale: number): HTMLCanvasElement {
   const reduced = downScaleImage(getImageDataFromCanvasElement(canvas), scale);
   return createSourceCanvasFromImageData(toPixelBuffer(reduced));

@@ -125,7 +125,7 @@ function mapColors(image: FilterableImage, red: Curve, green = red, blue = red):
 const RAMP = Uint8ClampedArray.from({ length: 4 * 256 }, (_, i) => i >> 2);
 
 /**
- * Runs filters that treat each channel for itself. Bytes have so few values that it is enough to filter a ramp of
+ * Runs filters that treat each channel independently. Bytes have so few values that it is enough to filter a ramp of
  * them all, in which those of the image are then looked up.
  */
 function filterChannels(image: FilterableImage, filter: (image: FilterableImage) => void): void {

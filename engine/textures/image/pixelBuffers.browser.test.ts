@@ -64,7 +64,7 @@ it("copies the pixels of a drawing surface", () => {
 });
 
 it("names the file that is no image", async () => {
-  const broken = new Blob(["no picture"], { type: "image/png" });
+  const broken = new Blob(["no image"], { type: "image/png" });
   const message = (name: string) => `Invalid image "${name}". Please try to repair this image file.`;
   await expect(loadImageFromNamedBlob(new NamedBlob(broken, "wood.png"))).rejects.toThrow(
     message("wood.png"),

@@ -35,14 +35,14 @@ export async function blobHasWhiteAlpha(blob: Blob): Promise<boolean> {
   return imageDataHasWhiteAlpha(await getImageDataFromBlob(blob));
 }
 
-// Drawing surfaces
+// Canvases
 
-/** The longest side of a surface whose size a file declares: a few bytes could otherwise ask for gigabytes. */
+/** The longest side of a canvas whose size a file declares: a few bytes could otherwise ask for gigabytes. */
 export const MAX_DRAWN_SIDE = 8192;
 
 export function createCanvas(width = 0, height = 0): HTMLCanvasElement {
   const canvas = createHTMLCanvasElement();
-  if (canvas === undefined) throw new Error("Pictures can't be drawn without a page");
+  if (canvas === undefined) throw new Error("Images can't be drawn without a page");
   canvas.width = width;
   canvas.height = height;
   return canvas;
@@ -51,11 +51,11 @@ export function createCanvas(width = 0, height = 0): HTMLCanvasElement {
 /** The context of a canvas whose pixels are often read back. It has to be the first one requested from the canvas. */
 export function getReadableContext(canvas: HTMLCanvasElement): CanvasRenderingContext2D {
   const context = canvas.getContext("2d", { willReadFrequently: true });
-  if (context === null) throw new Error("The browser offers no surface to draw pictures on");
+  if (context === null) throw new Error("The browser offers no canvas to draw images on");
   return context;
 }
 
-/** Gives the surface the size and the pixels of the buffer. */
+/** Gives the canvas the size and the pixels of the buffer. */
 export function redrawCanvasWithImageData(
   canvas: HTMLCanvasElement,
   { width, height, data }: PixelBuffer,
@@ -77,7 +77,7 @@ export function createCanvasFromImage(image: HTMLImageElement): HTMLCanvasElemen
   return canvas;
 }
 
-/** A copy of the surface's pixels. Surfaces don't keep the colour of transparent pixels. */
+/** A copy of the canvas's pixels. Canvases don't keep the colour of transparent pixels. */
 export function getImageDataFromCanvasElement(canvas: HTMLCanvasElement): PixelBuffer {
   return getReadableContext(canvas).getImageData(0, 0, canvas.width, canvas.height);
 }
@@ -86,7 +86,7 @@ export function getImageDataFromCanvasElement(canvas: HTMLCanvasElement): PixelB
 
 export function loadImageFromUrl(url: string, name = ""): Promise<HTMLImageElement> {
   const image = createHTMLImageElement();
-  if (image === undefined) return Promise.reject(new Error("Pictures can't be decoded without a page"));
+  if (image === undefined) return Promise.reject(new Error("Images can't be decoded without a page"));
   return new Promise((resolve, reject) => {
     image.onload = () => resolve(image);
     image.onerror = () => reject(new Error(`Invalid image "${name}". Please try to repair this image file.`));
@@ -111,14 +111,14 @@ export async function getImageDataFromBlob(blob: Blob): Promise<PixelBuffer> {
   return getImageDataFromImageElement(await getImageElementFromBlob(blob));
 }
 
-/** The one GPU context that reads images, for as long as the page lives. */
+/** The shared WebGL context that reads images; it is kept for the page's life. */
 let utilityGLcontext: WebGLRenderingContext | null = null;
 
 function getUtilityContext(): WebGLRenderingContext {
   // A page that opens too many contexts loses its oldest ones.
   if (utilityGLcontext === null || utilityGLcontext.isContextLost()) {
     utilityGLcontext = createCanvas().getContext("webgl");
-    if (utilityGLcontext === null) throw new Error("The browser offers no GPU context to read pictures with");
+    if (utilityGLcontext === null) throw new Error("The browser offers no WebGL context to read images with");
   }
   return utilityGLcontext;
 }
@@ -131,7 +131,7 @@ export function getImageDataFromImageElement(image: HTMLImageElement): PixelBuff
     : createImageDataFromElement(image, width, height);
 }
 
-/** Reads through the GPU, because drawing surfaces lose the colour of transparent pixels. */
+/** Reads through the GPU, because canvases lose the colour of transparent pixels. */
 export function createImageDataFromElement(
   image: HTMLImageElement | HTMLCanvasElement,
   width: number,
@@ -157,7 +157,7 @@ export function createImageDataFromElement(
 
 // Encoding
 
-/** The encoded surface; nothing when the browser can't encode it. */
+/** The encoded canvas; null when the browser can't encode it. */
 export function encodeCanvas(
   canvas: HTMLCanvasElement,
   type: string,
@@ -170,7 +170,7 @@ export function encodeCanvas(
 export async function createBlobFromImageData(buffer: PixelBuffer, type?: string): Promise<Blob> {
   type ??= imageDataHasWhiteAlpha(buffer) ? "image/jpeg" : "image/png";
   const blob = await encodeCanvas(createSourceCanvasFromImageData(buffer), type);
-  if (blob === null) throw new Error("The browser can't encode the picture");
+  if (blob === null) throw new Error("The browser can't encode the image");
   return blob;
 }
 

@@ -9,7 +9,7 @@ import {
 import { QeltTexture, TextureChangeType, TextureType } from "../qeltTexture";
 import { RasterTexture } from "./rasterTexture";
 
-/** A still image out of a file or out of pixels. */
+/** A still image from a file or from pixels. */
 export class ImageTexture extends RasterTexture {
   readonly type = TextureType.IMAGE;
 

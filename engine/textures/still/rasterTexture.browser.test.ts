@@ -68,7 +68,7 @@ it("shows the last of several files, and keeps what it shows when one is broken"
   await first;
   expect(sizeOf(texture.getOriginalSize())).toEqual([3, 1]);
 
-  texture.refreshBlob(new Blob(["no picture"]));
+  texture.refreshBlob(new Blob(["no image"]));
   const message = 'Invalid image "a". Please try to repair this image file.';
   await expect(texture.load()).rejects.toThrow(message);
   await expect(texture.refreshImageData(createPixels(1, 1, 0))).rejects.toThrow(message);

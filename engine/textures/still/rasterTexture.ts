@@ -76,7 +76,7 @@ export abstract class RasterTexture extends StillTexture {
   }
 
   private getSourcePixels(): PixelBuffer {
-    if (this.source === null) throw new Error(`The texture "${this.name}" has no picture yet`);
+    if (this.source === null) throw new Error(`The texture "${this.name}" has no image yet`);
     return isPixelBuffer(this.source) ? this.source : getImageDataFromImageElement(this.source);
   }
 

@@ -1,14 +1,14 @@
 import createDOMPurify, { type DOMPurify } from "dompurify";
 
 /**
- * Functions of style sheets whose URL isn't a part of the drawing or data, those with several URLs, and the
+ * CSS functions whose URL isn't a part of the drawing or data, those with several URLs, and the
  * import of other sheets.
  */
 const EXTERNAL_URL = /\b(?:image-set\([^;{}]*|(?:url|src|image)\(\s*["']?(?!["'\s#]|data:)[^)]*\)?)/gi;
 const IMPORT = /@import\b(?:"[^"]*"|'[^']*'|[^;"'])*;?/gi;
 
 function removeExternalUrls(css: string): string {
-  // A backslash can spell any letter of a function. What stands around a removed part must not become one either.
+  // A backslash can spell any letter of a function. Removing a part must not join its neighbours into one either.
   return css.replaceAll("\\", "").replace(EXTERNAL_URL, "none").replace(IMPORT, " ");
 }
 
@@ -31,12 +31,12 @@ function getPurifier(): DOMPurify {
   return purifier;
 }
 
-/** A copy of a drawing that can join the page: it runs nothing and loads nothing. */
+/** A copy of an SVG that is safe to insert into the page: it runs nothing and loads nothing. */
 export function sanitizeSvg(svg: SVGSVGElement): SVGSVGElement {
   const fragment = getPurifier().sanitize(svg, {
     USE_PROFILES: { svg: true, svgFilters: true },
     ADD_TAGS: ["use"],
-    SANITIZE_DOM: false, // it drops ids that only forms and frames could do harm with
+    SANITIZE_DOM: false, // it would drop ids that are only dangerous on forms and frames
     RETURN_DOM_FRAGMENT: true,
   });
   const copy = fragment?.querySelector("svg");

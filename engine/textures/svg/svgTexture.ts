@@ -8,7 +8,7 @@ import { StillTexture } from "../still/stillTexture";
 import { sanitizeSvg } from "./sanitizeSvg";
 
 const DEFAULT_RESOLUTION = 1024;
-/** What a drawing without a size of its own takes. */
+/** The size of an SVG that declares none. */
 const DEFAULT_SIZE: Size = { width: 300, height: 150 };
 
 /** Whether the SVG declares its size, or at least its aspect ratio. */
@@ -84,7 +84,7 @@ export class SVGTexture extends StillTexture {
   private async decode(): Promise<void> {
     const svg = await readSvgFileAsSVGElement(this.blob);
     if (svg === null) throw new Error(`The file of "${this.name}" holds no SVG drawing`);
-    // As data, because a drawing from a URL can make the pixels of a surface unreadable.
+    // A data URL, because an SVG from another URL can taint the canvas.
     const url = await blobToDataUrl(createSVGBlobFromSVGElement(svg));
     this.image = await loadImageFromUrl(url, this.name);
     if (hasSize(svg)) this.size = { width: this.image.naturalWidth, height: this.image.naturalHeight };

@@ -31,7 +31,7 @@ interface FontParser {
   parse(bytes: ArrayBuffer): ParsedFont;
 }
 
-/** The one load of the parser; a failed one is forgotten, so that the next font tries again. */
+/** Cached for the page's life; cleared after a failure, so that the next font retries. */
 let loading: Promise<FontParser> | null = null;
 
 async function load(): Promise<FontParser> {

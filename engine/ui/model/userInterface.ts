@@ -106,7 +106,7 @@ export abstract class UserInterface<
     return this.pSettings as Settings; // installed by the constructor
   }
 
-  /** Nothing changes nothing. */
+  /** Ignores a missing value. */
   set settings(settings: Settings | null | undefined) {
     if (!settings) return;
     this.pSettings?.sigChange.disconnect(this.changedSettings, this);
@@ -120,7 +120,7 @@ export abstract class UserInterface<
     return this.pSettings !== null;
   }
 
-  /** A copy; `setSettings` takes its values over. */
+  /** A copy; pass it to `setSettings` to apply changes. */
   getSettings(): Settings {
     return this.settings.clone().setType(SettingsType.GET__DATA_TRANSFER);
   }
@@ -215,7 +215,7 @@ export abstract class UserInterface<
     this.emit({ type: UIChangeType.SET_CHILD, data: child });
   }
 
-  /** Passes over elements that are no children. */
+  /** Skips elements that aren't children. */
   unsetChildren(children: readonly UserInterface[]): void {
     // The caller may have passed our own list.
     for (const child of [...children]) {

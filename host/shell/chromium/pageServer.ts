@@ -91,7 +91,7 @@ export class PageServer {
     if (headers.host !== PAGE_HOST) return end(response, 403, "Forbidden");
     const { name, value } = this.token;
     if (url === this.pagePath) await this.prepared;
-    // The app's own files are no secret, and the engine fetches its assets without credentials.
+    // The app's own files aren't secret, and the engine fetches its assets without credentials.
     if (url.startsWith(`${SHELL_PATH}/`) && !headers.cookie?.split("; ").includes(`${name}=${value}`))
       return end(response, 403, "Forbidden");
     if (url.startsWith(RESULTS_PATH)) return this.sendStored(url, response);

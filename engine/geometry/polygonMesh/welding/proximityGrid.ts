@@ -44,7 +44,7 @@ export class ProximityGrid {
     this.file(point);
   }
 
-  /** Takes a point out; it is near nothing any more. */
+  /** Removes a point from all later queries. */
   remove(point: number): void {
     this.positions.fill(Number.NaN, 3 * point, 3 * point + 3);
   }

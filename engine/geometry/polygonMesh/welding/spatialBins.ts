@@ -3,7 +3,7 @@ import type { Vertex } from "../vertex";
 
 // A grid over a box, with `bins` cells per axis, that finds vertices by position.
 
-/** The vertices filed in each cell, by the cell's key; empty cells are absent. */
+/** The vertices in each cell, by the cell's key; empty cells are absent. */
 export type VertexBins = Map<number, Vertex[]>;
 
 /** Where a position lies in the grid, in cells. */

@@ -2,7 +2,7 @@ function isTrap(error: Error): boolean {
   return error instanceof WebAssembly.RuntimeError;
 }
 
-/** Whether the module ran into code that it was never meant to reach, as after a failed assertion. */
+/** Whether the module hit an `unreachable` trap, as after a failed assertion. */
 export function isWasmUnreachableError(error: unknown): boolean {
   if (!(error instanceof Error)) return false;
   const message = error.message.trim();

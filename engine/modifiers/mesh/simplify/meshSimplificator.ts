@@ -28,7 +28,7 @@ export class MeshSimplificator {
     for (const edge of geometry.edgesSet) this.pushEdgeToHeap(edge);
   }
 
-  /** Goes on where the last call stopped. It returns fewer records than asked for when no edge is left. */
+  /** Continues where the last call stopped. It returns fewer records than asked for when no edge is left. */
   simplifyMesh(numOfPointsToRemove: number): RemovedPoint[] {
     const records: RemovedPoint[] = [];
     while (records.length < numOfPointsToRemove) {

@@ -17,7 +17,7 @@ interface Parameters {
   removedPoints: RemovedPoint[];
 }
 
-/** The incremental way: each mesh keeps its collapses, and gains or undoes some when its target changes. */
+/** The incremental simplifier: each mesh keeps its collapses, and gains or undoes some when its target changes. */
 export class OldSimplifyImpl extends SimplifyImpl<Parameters> {
   protected prepare(leaf: FlattenedGeometryBake<BakedShape>, { weldPoints }: SimplifySettings): Parameters {
     const mesh = copyAsPolygons(getLeafGeometry(leaf));

@@ -102,7 +102,7 @@ export class Simplify extends Modifier<SimplifySettings> {
     }
   }
 
-  /** Until the settings change, the incremental way stands in for a module that is missing or has failed. */
+  /** Until the settings change, the incremental simplifier replaces a module that is missing or has failed. */
   private fallBack(error: unknown): void {
     this.logFailure(error);
     this.pImpl = new OldSimplifyImpl();

@@ -3,7 +3,7 @@ import type { Plugin } from "../../../scene/plugin/plugin";
 import type { Piece } from "../../piece";
 import type { SimplifySettings } from "./simplify";
 
-/** One way to simplify. Its sources and results are copies, in the modifier's space. */
+/** A simplification strategy. Its sources and results are copies, in the modifier's space. */
 export abstract class SimplifyImpl<Source = unknown> {
   protected readonly sources = new Map<Plugin, readonly Source[]>();
 

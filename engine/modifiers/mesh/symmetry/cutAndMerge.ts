@@ -84,7 +84,7 @@ function slice(mesh: StructuredGeometry, plane: Plane): Set<Vertex> {
 
 /**
  * The faces of a solid that lie in the plane. They would end up inside, and keep it from being closed. A sheet that lies
- * in the plane is told by its border, and stays.
+ * in the plane is recognised by its border, and stays.
  */
 function findInnerWalls(mesh: StructuredGeometry, seam: ReadonlySet<Vertex>): Face[] {
   const flat = [...mesh.facesSet].filter(({ vertices }) => vertices.every((vertex) => seam.has(vertex)));

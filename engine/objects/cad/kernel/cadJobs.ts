@@ -15,7 +15,7 @@ import { getShapeFormat } from "./shapeEncoding";
 const IDLE_MS = 10_000;
 /** Shapes that are asked for within this time are meshed together. */
 const GATHER_MS = 50;
-/** A damaged file can make the kernel loop. Sound ones take about a second per megabyte. */
+/** A damaged file can make the kernel loop. Valid files take about a second per megabyte. */
 const TIME_LIMIT = { baseMs: 120_000, msPerByte: 0.03 };
 
 interface Job<Result> {

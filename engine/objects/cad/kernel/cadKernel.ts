@@ -124,7 +124,7 @@ export function meshShapes(
   });
 }
 
-/** The kernel gives no texture points, so each face is projected along the axis that it faces most. */
+/** The kernel gives no UVs, so each face is projected along the axis that it faces most. */
 function convertMesh({ attributes, index, brep_faces }: KernelMesh): CadMesh {
   const positions = Float32Array.from(attributes.position.array);
   const normals = new Float32Array(positions.length);

@@ -10,7 +10,7 @@ let kernel: Kernel | undefined;
 async function loadKernel(vendorUrl: string): Promise<Kernel> {
   try {
     const { default: create } = await import(/* @vite-ignore */ `${vendorUrl}cad_kernel.js`);
-    const ignore = () => {}; // it prints its complaints about a file, besides failing
+    const ignore = () => {}; // it logs a file's errors besides failing
     return await create({ locateFile: () => `${vendorUrl}cad_kernel.wasm`, print: ignore, printErr: ignore });
   } catch (error) {
     throw new Error(`The CAD kernel can't be loaded: ${error}`);

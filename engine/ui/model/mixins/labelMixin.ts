@@ -15,7 +15,7 @@ function createExpression(onChange: () => void): TypedExpression<string> {
   return expression;
 }
 
-/** A text that can hold expressions, and so show values of the scene. Its settings have fonts. */
+/** A label that can hold expressions, and so show values of the scene. Its settings have fonts. */
 export function LabelMixin<Base extends SettingsClass>(base: Base) {
   return class LabelSettings extends base implements LabelFields {
     readonly expression = createExpression(() => {
@@ -39,7 +39,7 @@ export function LabelMixin<Base extends SettingsClass>(base: Base) {
       return this.expression.value ?? "# Invalid Expression #";
     }
 
-    /** Settings that merely carry values need no living expression. */
+    /** Settings that merely carry values need no live expression. */
     override setType(type: SettingsType): this {
       if (type === SettingsType.SET__DATA_TRANSFER) this.expression.dispose();
       return super.setType(type);

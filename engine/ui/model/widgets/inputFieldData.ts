@@ -39,7 +39,7 @@ export class InputFieldDataSettings extends withGroup(CssBorderBgFontLayout, "ow
   }
 }
 
-/** A field in which people enter a number, a text or a colour. */
+/** A field in which people enter a number, text or a colour. */
 export class InputFieldData extends BoundWidget<InputFieldDataSettings> {
   readonly type = userInterfaceObjects.INPUT_FIELD;
 

@@ -47,7 +47,7 @@ it.each([
   expect(widget.clone().settings.text).toBe("new");
 });
 
-it("says so when a text can't be evaluated and never could", () => {
+it("reports a label that can't be evaluated and never could", () => {
   vi.spyOn(console, "warn").mockReturnValue();
   const { settings } = new TextData();
   expect(settings.text).toBe("Text");

@@ -3,7 +3,7 @@ import type { LabelFields } from "../mixins/labelMixin";
 import { UserInterface } from "../userInterface";
 import type { SettingsChange, WidgetSettings } from "../widgetSettings";
 
-/** A widget with a text that can hold expressions. */
+/** A widget whose text can hold expressions. */
 export abstract class LabelWidget<
   Settings extends WidgetSettings & LabelFields,
 > extends UserInterface<Settings> {
