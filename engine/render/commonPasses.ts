@@ -1,13 +1,13 @@
 import type { WebGLContext } from "./gl/webglContext";
+import { BackgroundPass } from "./passes/background/backgroundPass";
+import { DepthPass } from "./passes/depth/depthPass";
+import { DepthOfFieldPass } from "./passes/depthOfField/depthOfFieldPass";
 import { BloomPass } from "./passes/effects/bloomPass";
 import { BlurPass } from "./passes/effects/blurPass";
-import { DepthOfFieldPass } from "./passes/effects/depthOfFieldPass";
 import { PostProcessPass } from "./passes/effects/postProcessPass";
 import { OverlayPasses } from "./passes/overlays/overlayPasses";
 import { ColorPassPBR } from "./passes/shading/colorPassPbr";
-import { DepthPass } from "./passes/shading/depthPass";
-import { SubsurfaceScatteringPass } from "./passes/shading/subsurfaceScatteringPass";
-import { BackgroundPass } from "./passes/surfaces/backgroundPass";
+import { SubsurfaceScatteringPass } from "./passes/subsurface/subsurfaceScatteringPass";
 import { BakedShadowCatcherPass } from "./passes/surfaces/bakedShadowCatcherPass";
 import { PassthroughPass } from "./passes/surfaces/passthroughPass";
 import { PickingTargets } from "./picking/pickingTargets";

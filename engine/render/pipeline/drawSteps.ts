@@ -1,8 +1,8 @@
 import { bindDepthTarget, bindRenderTarget, bindRenderTargetPair, blitColor } from "../gl/framebuffers";
 import type { RenderTarget2D } from "../gl/renderTargets";
+import type { DepthOptions } from "../passes/depth/depthPass";
 import { BlurDirection } from "../passes/effects/blurPass";
 import type { ColorPassInputs, ColorPassOptions } from "../passes/shading/colorPassPbr";
-import type { DepthOptions } from "../passes/shading/depthPass";
 import type { RenderClippingPlane } from "../scene/clippingPlanes";
 import type { GlRenderScene } from "../scene/glRenderScene";
 import type { RenderTrianglesItemPBR } from "../scene/renderItems";

@@ -2,10 +2,10 @@ import { describe, expect, it } from "vitest";
 import { Matrix4 } from "../../../core/math";
 import { bindRenderTarget } from "../../gl/framebuffers";
 import { createTestContext } from "../../testing/testContext";
+import { DepthOfFieldPass } from "../depthOfField/depthOfFieldPass";
 import { createInfo, createTarget, expectNear, paint, pixelAt } from "../testing/images";
 import { BloomPass } from "./bloomPass";
 import { BlurDirection, BlurPass } from "./blurPass";
-import { DepthOfFieldPass } from "./depthOfFieldPass";
 
 const { webGL } = createTestContext();
 const { webGL: webGL1 } = createTestContext({ webgl1: true });

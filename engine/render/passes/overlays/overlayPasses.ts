@@ -5,14 +5,14 @@ import type { RenderViewport } from "../../frame/renderViewport";
 import type { RenderTarget2D } from "../../gl/renderTargets";
 import type { WebGLContext } from "../../gl/webglContext";
 import type { RenderResources } from "../../resources/renderResources";
+import { LineShader } from "../linesAndPoints/lineShader";
+import { LineSpriteShader } from "../linesAndPoints/lineSpriteShader";
+import { PointSpriteShader } from "../linesAndPoints/pointSpriteShader";
 import { FlatColorShader } from "../surfaces/flatColorShader";
 import { MatcapShader } from "../surfaces/matcapShader";
 import { AspectRatioBarsPass } from "./aspectRatioBarsPass";
 import { InfiniteGridShader } from "./infiniteGridShader";
-import { LineShader } from "./lineShader";
-import { LineSpriteShader } from "./lineSpriteShader";
 import { OutlineLayers } from "./outlineLayers";
-import { PointSpriteShader } from "./pointSpriteShader";
 import { SmoothOverlay } from "./smoothOverlay";
 
 /** The unlit passes that follow the shaded surfaces, and the order in which both renderers run them. */

@@ -5,9 +5,9 @@ import type { ShaderProgram, ShaderSources, Uniforms } from "../../gl/shaderProg
 import { ShaderVariants } from "../../gl/shaderVariants";
 import type { WebGLContext } from "../../gl/webglContext";
 import type { RenderTrianglesItemPBR } from "../../scene/renderItems";
+import { encodeSubsurfaceIndex } from "../depth/depthDrawer";
 import { bindLightmap, LIGHTMAP_UNIFORMS } from "../lightmapUniforms";
 import { type ColorShaderRequest, createColorPassDefines, setColorPassDefines } from "./colorPassDefines";
-import { encodeSubsurfaceIndex } from "./depthDrawer";
 import { LIGHT_UNIFORMS, LightArrays } from "./lightArrays";
 import { getLinearColors } from "./linearColors";
 import PBR_FRAGMENT_SHADER from "./pbr.frag.glsl?raw";
@@ -57,7 +57,7 @@ const UNIFORMS = [
 type Name = (typeof UNIFORMS)[number];
 export type ColorShader = ShaderProgram<Name>;
 
-export const COLOR_PASS_SOURCES: ShaderSources<Name> = {
+const COLOR_PASS_SOURCES: ShaderSources<Name> = {
   vertex: PBR_VERTEX_SHADER,
   fragment: PBR_FRAGMENT_SHADER,
   uniforms: UNIFORMS,

@@ -4,7 +4,7 @@ import { bindDepthTarget } from "../../gl/framebuffers";
 import type { RenderTarget2DArray } from "../../gl/renderTargets";
 import type { WebGLContext } from "../../gl/webglContext";
 import type { GlRenderScene } from "../../scene/glRenderScene";
-import { AlphaCutoffMode, DepthDrawer, type DepthStyle } from "../shading/depthDrawer";
+import { AlphaCutoffMode, DepthDrawer, type DepthStyle } from "../depth/depthDrawer";
 import { CUBE_FACE_COUNT, type CubeCaster, cubeViewProjMatrix } from "./cubeFaces";
 import SHADOW_MAP_FRAGMENT_SHADER from "./shadowMap.frag.glsl?raw";
 

@@ -5,7 +5,7 @@ import type { WebGLContext } from "../../gl/webglContext";
 import { AgingCache } from "../../resources/agingCache";
 import { GeometryBuffer } from "../../resources/geometryBuffer";
 import { LineSlot, VertexData } from "../../resources/vertexData";
-import type { PointSpriteShader } from "../overlays/pointSpriteShader";
+import type { PointSpriteShader } from "../linesAndPoints/pointSpriteShader";
 import { GaussianSplatShader } from "./gaussianSplatShader";
 import { SortedSplats } from "./sortedSplats";
 import type { PlacedSplats } from "./splatSorter";

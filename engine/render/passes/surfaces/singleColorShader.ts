@@ -8,9 +8,9 @@ import type { Uniforms } from "../../gl/shaderProgram";
 import { ShaderVariants } from "../../gl/shaderVariants";
 import { setCombinedUvTransformUniform, setUvTransformUniform } from "../../gl/uniformHelpers";
 import type { WebGLContext } from "../../gl/webglContext";
+import { MIN_OPACITY } from "../depth/depthDrawer";
 import { drawGeometry, type Primitive } from "../drawGeometry";
 import { bindMorphTargets, MESH_UNIFORMS, MeshDefines, placeMesh } from "../meshUniforms";
-import { MIN_OPACITY } from "../shading/depthDrawer";
 import fragment from "./singleColor.frag.glsl?raw";
 import vertex from "./singleColor.vert.glsl?raw";
 

@@ -1,8 +1,8 @@
 import { describe, expect, it } from "vitest";
-import { Color, Vector3 } from "../../../core/math";
-import { createEnvironment, createTestRenderer, TestStage } from "../../testing/testRenderer";
-import { expectNear } from "../testing/images";
-import { block, FLOOR_POSITION, floor, linearAt, pbr } from "../testing/scenes";
+import { Color, Vector3 } from "../../core/math";
+import { createEnvironment, createTestRenderer, TestStage } from "../testing/testRenderer";
+import { expectNear } from "./testing/images";
+import { block, FLOOR_POSITION, floor, linearAt, pbr } from "./testing/scenes";
 
 const renderer = createTestRenderer();
 const white = await createEnvironment(() => [1, 1, 1], 32);

@@ -17,7 +17,7 @@ import {
   PBR_VERTEX_SHADER,
   SURFACE_CHUNKS,
   SURFACE_UNIFORMS,
-} from "./pbrSurface";
+} from "../shading/pbrSurface";
 import { SSRDenoiser, type SSRDenoiserTargets } from "./ssrDenoiser";
 import SSR_TRACE_FRAGMENT_SHADER from "./ssrTrace.frag.glsl?raw";
 

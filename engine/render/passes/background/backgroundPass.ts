@@ -7,9 +7,9 @@ import { setUvTransformUniform } from "../../gl/uniformHelpers";
 import type { WebGLContext } from "../../gl/webglContext";
 import { NO_DEFINES } from "../defines";
 import { setColor } from "../drawTarget";
+import SOLID_COLOR_FRAGMENT_SHADER from "../surfaces/solidColor.frag.glsl?raw";
 import BACKGROUND_CUBE_FRAGMENT_SHADER from "./backgroundCube.frag.glsl?raw";
 import BACKGROUND_IMAGE_FRAGMENT_SHADER from "./backgroundImage.frag.glsl?raw";
-import SOLID_COLOR_FRAGMENT_SHADER from "./solidColor.frag.glsl?raw";
 
 const BEHIND_SURFACES: DrawState = { depthTest: "lequal", depthWrite: false };
 
