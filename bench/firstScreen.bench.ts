@@ -5,14 +5,13 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { startPlatform } from "../localPlatform/server";
+import { median } from "./median";
 
 const ROUNDS = 7;
 
 const PLAIN_PAGE = `<!doctype html><title>Plain</title><body style="background:#0f1117;color:#eef0f6">
 <h1>Welcome</h1><button>Sign in</button>
 <script>requestAnimationFrame(() => requestAnimationFrame(() => fetch("/shown")))</script>`;
-
-const median = (values: number[]): number => values.sort((a, b) => a - b)[values.length >> 1];
 
 /** Milliseconds until a cold-started Chromium shows a page of a few lines. */
 async function timePlainPage(home: string): Promise<number> {

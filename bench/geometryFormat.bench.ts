@@ -2,6 +2,7 @@ import { inflateRaw } from "pako";
 import { UV_TYPE } from "../engine/geometry/geometry";
 import { QeltBufferGeometry } from "../engine/geometry/triangleArrays/bufferGeometry";
 import { deserialize, serialize } from "../engine/serialization/geometry/geometryFormat";
+import { compareTimes } from "./compareTimes";
 
 const COLUMNS = 1000;
 const ROWS = 500;
@@ -25,21 +26,13 @@ function createSheet(): QeltBufferGeometry {
   return geometry;
 }
 
-function measure(work: () => unknown): number {
-  globalThis.gc?.();
-  const start = performance.now();
-  work();
-  return performance.now() - start;
-}
-
 export async function run(report: (name: string, value: string) => void): Promise<void> {
   const { jsonObject, bin } = serialize(createSheet());
   const stored = new Uint8Array(await (bin as Blob).arrayBuffer());
-  const rounds = Array.from({ length: 3 }, () => [
-    measure(() => deserialize(new QeltBufferGeometry(), jsonObject, stored)),
-    measure(() => inflateRaw(stored)),
+  const [decoding, inflating] = await compareTimes([
+    () => deserialize(new QeltBufferGeometry(), jsonObject, stored),
+    () => inflateRaw(stored),
   ]);
-  const [decoding, inflating] = [0, 1].map((i) => Math.min(...rounds.map((round) => round[i])));
   report("decode 1,000,000 triangles", `${decoding.toFixed(0)} ms`);
   report("decode 1,000,000 triangles against inflating alone", (decoding / inflating).toFixed(2));
 }

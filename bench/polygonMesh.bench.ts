@@ -5,6 +5,7 @@ import { Vertex } from "../engine/geometry/polygonMesh/vertex";
 import { weld } from "../engine/geometry/polygonMesh/welding/weld";
 import { makeGrid } from "../engine/geometry/testing/testMeshes";
 import { getTriangulatedIndices } from "../engine/geometry/triangulation";
+import { bestTime } from "./bestTime";
 import { makeGeometry, makeTorus } from "./torus";
 
 /** Triangles in the XY plane that touch, but share no vertices: what importers of triangle soups hand over. */
@@ -30,14 +31,10 @@ function makeStar(cornerCount: number): Vector3[] {
 
 /** Microseconds per corner, the best of some runs; each run gets fresh input. */
 function measure<T>(runs: number, cornerCount: number, prepare: () => T, task: (input: T) => void): number {
-  let best = Number.POSITIVE_INFINITY;
-  for (let run = 0; run < runs; run++) {
+  const best = bestTime(runs, () => {
     const input = prepare();
-    globalThis.gc?.();
-    const start = performance.now();
-    task(input);
-    best = Math.min(best, performance.now() - start);
-  }
+    return () => task(input);
+  });
   return (1000 * best) / cornerCount;
 }
 

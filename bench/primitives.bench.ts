@@ -7,19 +7,7 @@ import { Decal } from "../engine/objects/primitives/decals/decal";
 import { WebAssemblyModuleDecals } from "../engine/objects/primitives/decals/decalsModule";
 import { PrimitiveSquarePlane } from "../engine/objects/primitives/primitiveSquarePlane";
 import { BufferObject } from "../engine/scene/meshes/bufferObject";
-
-/** Milliseconds, the best of some runs. `prepare` makes fresh input and returns the task. */
-function measure(runs: number, prepare: () => () => unknown): number {
-  let best = Number.POSITIVE_INFINITY;
-  for (let run = 0; run < runs; run++) {
-    const task = prepare();
-    globalThis.gc?.();
-    const start = performance.now();
-    task();
-    best = Math.min(best, performance.now() - start);
-  }
-  return best;
-}
+import { bestTime } from "./bestTime";
 
 export async function run(report: (name: string, value: string) => void): Promise<void> {
   const compare = (name: string, first: number, second: number) =>
@@ -28,8 +16,8 @@ export async function run(report: (name: string, value: string) => void): Promis
   const sphere = { radius: 50, widthSegments: 500, heightSegments: 251, createUVs: true };
   compare(
     "sphere of 250,000 triangles against three",
-    measure(8, () => () => createSphere(sphere)),
-    measure(8, () => () => new SphereGeometry(50, 500, 251).toNonIndexed()),
+    bestTime(8, () => () => createSphere(sphere)),
+    bestTime(8, () => () => new SphereGeometry(50, 500, 251).toNonIndexed()),
   );
 
   // A decal of 30 by 30 on the side of a moved sphere.
@@ -51,12 +39,12 @@ export async function run(report: (name: string, value: string) => void): Promis
   mesh.matrixWorld.setPosition(targetPosition);
   compare(
     "decal on 1,000,000 triangles against three",
-    measure(3, () => () => new Decal(plane, null, null, target)),
-    measure(3, () => () => new DecalGeometry(mesh, position, orientation, new Vector3(30, 30, 30))),
+    bestTime(3, () => () => new Decal(plane, null, null, target)),
+    bestTime(3, () => () => new DecalGeometry(mesh, position, orientation, new Vector3(30, 30, 30))),
   );
 
   const measureSubdivision = (rows: number, gridCount = 1) =>
-    measure(5, () => {
+    bestTime(5, () => {
       const grids = Array.from({ length: gridCount }, () => makeGrid(100, rows));
       return () => {
         for (const grid of grids) subdivide(grid);

@@ -13,6 +13,7 @@ import { WebGL2Renderer } from "../../engine/render/webgl2Renderer";
 import { DirectionalLight } from "../../engine/scene/lights/directionalLight";
 import { PointLight } from "../../engine/scene/lights/pointLight";
 import { BufferObject } from "../../engine/scene/meshes/bufferObject";
+import { median } from "../median";
 
 // The same scene in our renderer and in three's, in one page: a grid of objects that are all in view.
 
@@ -132,8 +133,6 @@ function waitForGPU(gl: WebGL2RenderingContext): void {
   gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(4));
   gl.bindFramebuffer(gl.READ_FRAMEBUFFER, bound);
 }
-
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1];
 
 /** The median milliseconds of each contender, which take turns. The first third of the frames warms up. */
 function race(

@@ -4,6 +4,7 @@ import { MaterialPBR } from "../../engine/materials/materialPbr";
 import { BufferObject } from "../../engine/scene/meshes/bufferObject";
 import { App, bindAll } from "../../engine/viewer/index";
 import { TestHeadset } from "../../engine/viewer/xr/testing/testHeadset";
+import { median } from "../median";
 import { makeGeometry, makeTorus } from "../torus";
 
 const SIDE = 20;
@@ -25,8 +26,6 @@ async function makeProject(): Promise<File> {
   project.library.zintaraSettings.webxrSettings.enabled = true;
   return new File([await project.pack()], "scene.qelt3");
 }
-
-const median = (times: number[]) => times.sort((a, b) => a - b)[times.length >> 1];
 
 /** The milliseconds of script in a frame of 400 objects: on the canvas, and in VR with two controllers. */
 export async function timeFrames(): Promise<{ plain: number; stereo: number }> {

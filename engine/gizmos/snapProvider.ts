@@ -4,7 +4,7 @@ import { toDeg, toRad } from "../core/math/mathHelpers";
 export const LOWSNAP_THRESHOLD = 0.05;
 export const NONSNAP_THRESHOLD = 0.85;
 /** In degrees. */
-export const DEFAULT_ANGLE_STEP = 15;
+const DEFAULT_ANGLE_STEP = 15;
 
 function snapToStep(value: number, step: number): number | null {
   const [size, stepSize] = [Math.abs(value), Math.abs(step)];

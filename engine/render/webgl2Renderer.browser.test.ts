@@ -24,6 +24,7 @@ import {
   TestImage,
   TestStage,
 } from "./testing/testRenderer";
+import { toByte } from "./testing/unlitScenes";
 import { WebGL2Renderer } from "./webgl2Renderer";
 
 const RED = [255, 0, 0, 255];
@@ -43,8 +44,6 @@ function expectNear(actual: number[], expected: number[], tolerance = 1): void {
   );
   expect(snapped.slice(0, expected.length)).toEqual(expected);
 }
-
-const toByte = (linear: number) => Math.round(255 * linear ** (1 / 2.2));
 
 function enable(stage: TestStage, ...effects: ("pcss" | "ssao" | "ssr" | "msaa")[]): void {
   for (const name of effects) stage.settings.twoRendererSettings[`${name}Settings`].enabled = true;

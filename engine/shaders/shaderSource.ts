@@ -45,7 +45,7 @@ function unrollLoops(source: string): string {
 }
 
 /** Replaces each line `#include <name>` by that chunk. Chunks guard themselves against being pasted twice. */
-export function resolveIncludes(source: string, chunks: Chunks = {}): string {
+function resolveIncludes(source: string, chunks: Chunks = {}): string {
   return source.replace(INCLUDE, (_, name: string) => {
     const chunk = chunks[name] ?? LIBRARY[name];
     if (chunk === undefined) throw new Error(`There is no shader chunk named ${name}`);

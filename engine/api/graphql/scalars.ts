@@ -21,7 +21,7 @@ function writeLiteral(json: unknown): string {
 }
 
 /** A GraphQL input literal with the content that the value's JSON has. */
-export function toInputLiteral(value: unknown): string {
+function toInputLiteral(value: unknown): string {
   return writeLiteral(JSON.parse(JSON.stringify(value) ?? "null"));
 }
 

@@ -1,3 +1,4 @@
+import { clamp } from "../../core/math/scalars";
 import type { RenderInfo } from "../frame/renderInfo";
 
 const MAX_LOOP_COUNT = 256;
@@ -15,10 +16,10 @@ export function projectionDefines(info: RenderInfo): { readonly ORTHOGRAPHIC: bo
 
 /** Settings come from project files. This makes one a whole number that can safely bound a loop on the GPU. */
 export function toLoopCount(value: number, min = 1): number {
-  return Math.min(Math.max(Math.floor(Number(value)) || 0, min), MAX_LOOP_COUNT);
+  return clamp(Math.floor(Number(value)) || 0, min, MAX_LOOP_COUNT);
 }
 
 /** Makes a setting a number that can safely be written into shader source. */
 export function toConstant(value: number): number {
-  return Math.min(Math.max(Number(value) || 0, -MAX_CONSTANT), MAX_CONSTANT);
+  return clamp(Number(value) || 0, -MAX_CONSTANT, MAX_CONSTANT);
 }

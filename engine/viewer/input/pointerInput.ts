@@ -18,6 +18,8 @@ export class PointerInput {
   wheelZoomEnabled = true;
   /** Inside another page, the wheel scrolls that page until the user has turned to the viewer. */
   private pointerEngaged = false;
+  /** The last mouse move, until the picking result for its position has been read. */
+  private lastMove: MouseEvent | null = null;
   private readonly objectDrag: ObjectDrag;
 
   constructor(private readonly app: App) {
@@ -44,7 +46,9 @@ export class PointerInput {
       },
       { passive: false },
     );
-    this.installMouse(connections);
+    this.installMouseHover(connections);
+    this.installMouseDrag();
+    this.installMouseButtons();
     if (BrowserInfo.isTouchAvailable()) {
       const touch = new TouchController(canvas, isInPage);
       touch.settings.ignorePen = app.mouseController.settings.penAsMouse;
@@ -53,19 +57,13 @@ export class PointerInput {
     }
   }
 
-  private installMouse(connections: Listeners): void {
-    const { app, objectDrag } = this;
-    const { gizmoController: gizmo, selection } = app;
+  private installMouseHover(connections: Listeners): void {
+    const { app } = this;
     const { mouseController: mouse, orbitControls: orbit, interactionsController: interactions } = app;
-    const getPoint = ({ clientX, clientY }: MouseEvent) =>
-      orbit.getNormalizedCanvasCoordinatesFromEvent(clientX, clientY);
-    const hover = (event: MouseEvent, test: HoverTest) =>
-      this.hover(pointerEventToCanvasPixel(app.renderer.canvas, event), test);
-
     const reportHover = (object: Plugin | null, event: MouseEvent) => {
-      gizmo.updateHandleHighlight(this.getHoveredHandle());
+      app.gizmoController.updateHandleHighlight(this.getHoveredHandle());
       app.eventManager?.reportHover(object?.getName() ?? null);
-      const normalizedCoordinates = getPoint(event);
+      const normalizedCoordinates = this.getMousePoint(event);
       app.lastPointerCoordinates.copy(normalizedCoordinates);
       interactions.applyInteractionsOnMouseMoveObject(object, {
         camera: orbit.getCamera(),
@@ -73,43 +71,43 @@ export class PointerInput {
       });
     };
     // A move finds what lay under the pointer a frame ago. Where the pointer comes to rest, no move follows to catch up.
-    let lastMove: MouseEvent | null = null;
+    this.lastMove = null;
     connections.connect(app.renderer.picking.sigRead, () => {
-      const event = lastMove;
+      const event = this.lastMove;
       if (!event) return;
-      lastMove = null;
+      this.lastMove = null;
       const [formerObject, formerHandle] = [app.highlightedSet.getLastAddedObject(), this.getHoveredHandle()];
-      const object = hover(event, "cached");
+      const object = this.hoverMouse(event, "cached");
       if (object !== formerObject || this.getHoveredHandle() !== formerHandle) reportHover(object, event);
     });
 
-    mouse.onEnter = (event) => interactions.applyInteractionsOnMouseEnterScene(hover(event, "cached"));
+    mouse.onEnter = (event) =>
+      interactions.applyInteractionsOnMouseEnterScene(this.hoverMouse(event, "cached"));
     mouse.onLeave = () => {
-      lastMove = null;
+      this.lastMove = null;
       interactions.applyInteractionsOnMouseExitScene();
     };
-    mouse.onDown = ({ clientX, clientY, button }) => {
-      app.eventManager?.sigCanvasMouseDown.emit({ clientX, clientY, button });
-      this.hidePrompt("INTERACTION");
-    };
-    mouse.onUp = ({ clientX, clientY }) => app.eventManager?.sigCanvasMouseUp.emit({ clientX, clientY });
     mouse.onMove = (event) => {
       event.preventDefault();
-      lastMove = event;
-      reportHover(hover(event, "cached"), event);
+      this.lastMove = event;
+      reportHover(this.hoverMouse(event, "cached"), event);
       app.eventManager?.sigCanvasMouseMove.emit({ clientX: event.clientX, clientY: event.clientY });
       orbit.onMouseMove(event);
     };
+  }
 
+  private installMouseDrag(): void {
+    const { app, objectDrag } = this;
+    const { mouseController: mouse, orbitControls: orbit, gizmoController: gizmo } = app;
     mouse.onDragStart = (event) => {
-      lastMove = null;
+      this.lastMove = null;
       this.pointerEngaged = true;
       // A pen may touch down without having hovered there.
       const isPen = (event as PointerEvent).pointerType === "pen";
-      const object = isPen ? hover(event, "now") : app.highlightedSet.getLastAddedObject();
+      const object = isPen ? this.hoverMouse(event, "now") : app.highlightedSet.getLastAddedObject();
       const handle = this.getHoveredHandle();
       if (handle) gizmo.handleGizmoDragStart(handle, event);
-      else if (!objectDrag.start(object, getPoint(event))) {
+      else if (!objectDrag.start(object, this.getMousePoint(event))) {
         orbit.onMouseDown(event);
         orbit.onMouseMove(event); // anchors the gesture at the press
       }
@@ -119,29 +117,39 @@ export class PointerInput {
       event.preventDefault();
       if (gizmo.isDraggingHandle()) return gizmo.handleGizmoDragMove(event);
       app.eventManager?.sigCanvasMouseDrag.emit({ clientX: event.clientX, clientY: event.clientY });
-      if (!objectDrag.move(getPoint(event))) orbit.onMouseMove(event);
+      if (!objectDrag.move(this.getMousePoint(event))) orbit.onMouseMove(event);
     };
     mouse.onDragEnd = (event) => {
       event.preventDefault();
       if (gizmo.isDraggingHandle()) return gizmo.handleGizmoDragEnd();
       try {
-        hover(event, "now");
+        this.hoverMouse(event, "now");
       } catch (error) {
         console.warn("[zintara] highlight update skipped on drag end", error);
       }
       this.pointerEngaged = true;
-      if (!objectDrag.end(getPoint(event))) orbit.onMouseUp();
+      if (!objectDrag.end(this.getMousePoint(event))) orbit.onMouseUp();
     };
+  }
+
+  private installMouseButtons(): void {
+    const { app } = this;
+    const { mouseController: mouse, orbitControls: orbit, gizmoController: gizmo, selection } = app;
+    mouse.onDown = ({ clientX, clientY, button }) => {
+      app.eventManager?.sigCanvasMouseDown.emit({ clientX, clientY, button });
+      this.hidePrompt("INTERACTION");
+    };
+    mouse.onUp = ({ clientX, clientY }) => app.eventManager?.sigCanvasMouseUp.emit({ clientX, clientY });
 
     const click = (event: MouseEvent, select: typeof selectOnClick) => {
-      const object = hover(event, "now");
+      const object = this.hoverMouse(event, "now");
       if (this.getHoveredHandle()) {
         app.highlightedSet.clear();
         app.renderer.requestRender();
         return;
       }
       if (gizmo.isEnabled()) select(selection, object, event);
-      interactions.applyInteractionsOnClick(object);
+      app.interactionsController.applyInteractionsOnClick(object);
       app.eventManager?.sigCanvasClick.emit({
         clientX: event.clientX,
         clientY: event.clientY,
@@ -152,7 +160,7 @@ export class PointerInput {
     mouse.onClickDouble = (event) => click(event, selectOnDoubleClick);
     mouse.onWheel = (event) => {
       app.eventManager?.sigCanvasMouseWheel.emit({ deltaX: event.deltaX, deltaY: event.deltaY });
-      hover(event, "cached");
+      this.hoverMouse(event, "cached");
       const zooms = this.pointerEngaged && this.wheelZoomEnabled && orbit.onMouseWheel(event);
       if (zooms) this.hidePrompt("INTERACTION");
       return zooms || event.ctrlKey || event.metaKey;
@@ -195,6 +203,14 @@ export class PointerInput {
       this.hidePrompt("INTERACTION");
     };
     touch.onDragDoubleEnd = () => orbit.onTouchGestureEnd();
+  }
+
+  private getMousePoint({ clientX, clientY }: MouseEvent): Vector2Like {
+    return this.app.orbitControls.getNormalizedCanvasCoordinatesFromEvent(clientX, clientY);
+  }
+
+  private hoverMouse(event: MouseEvent, test: HoverTest): Plugin | null {
+    return this.hover(pointerEventToCanvasPixel(this.app.renderer.canvas, event), test);
   }
 
   private hover(pixel: Vector2Like, test: HoverTest): Plugin | null {

@@ -23,7 +23,7 @@ const FEEDBACK: readonly (readonly [weight: (hand: XRHand) => boolean | number, 
   [(hand) => Math.min(hand.getPalmUpTime() / PALM_UP_CHARGE_MS, 1), new Vector3(1, 0.2, 1)],
 ];
 
-export class HandJoint extends RoomPose {
+class HandJoint extends RoomPose {
   radius = 0;
 }
 

@@ -16,7 +16,7 @@ const RIGHT_SEARCH_RADIUS_M = 0.04;
 const TOUCH_SHARE = 0.8;
 
 /** What one hand points at, is near to and touches. */
-export class HandTargets {
+class HandTargets {
   readonly sigPointer = new Signal<HandRecord>();
   readonly sigProximity = new Signal<HandRecord>();
   /** Emitted once for a touched object, and in every step while there is none. */

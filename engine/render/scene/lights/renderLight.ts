@@ -1,8 +1,7 @@
 import { Matrix4, Vector3 } from "../../../core/math";
 import type { Light } from "../../../scene/lights/light";
+import { gammaToLinear } from "../../gl/uniformHelpers";
 
-/** From display values to amounts of light. */
-const GAMMA = 2.2;
 const matrix = new Matrix4();
 
 /**
@@ -19,7 +18,7 @@ export abstract class RenderLight<Source extends Light = Light> {
   update(light: Source): void {
     const { settings } = light;
     const { x, y, z } = light.getColor(this.color);
-    this.color.set(x ** GAMMA, y ** GAMMA, z ** GAMMA).multiplyScalar(light.getLuminance());
+    this.color.set(gammaToLinear(x), gammaToLinear(y), gammaToLinear(z)).multiplyScalar(light.getLuminance());
     this.dynamic = settings.dynamic;
     this.useAO = settings.useAO;
     this.name = light.name;
