@@ -69,7 +69,7 @@ it("turns XR on for a project, starts a session with one tap, and returns to the
   await page.evaluate("device.activeSession.end()");
   await expectStatus(page, "Could not reopen the app automatically.");
   await page.close();
-}, 120_000);
+});
 
 it("gives a phone the model of a project that has no AR files yet, from the bare AR button", async () => {
   const id = SAMPLE_PROJECTS.find(({ view }) => view.ar?.enabled)?.id ?? "";
@@ -86,4 +86,4 @@ it("gives a phone the model of a project that has no AR files yet, from the bare
   const file = readFileSync(await download.path());
   expect([file.toString("latin1", 0, 4), file.includes("Frame")]).toEqual(["glTF", true]);
   await page.close();
-}, 120_000);
+});

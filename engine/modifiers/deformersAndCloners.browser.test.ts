@@ -106,4 +106,4 @@ it("draws every deformer and cloner in the colour of its children, with its hand
     }
   }
   await sheet.save("deformers-and-cloners");
-}, 60_000);
+});

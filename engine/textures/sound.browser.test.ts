@@ -10,8 +10,8 @@ function makeAudio(seconds: number): Blob {
   return new Blob([new Uint32Array(header), new Uint8Array(size).fill(128)]);
 }
 
-it("plays, pauses and ends", async () => {
-  const sound = new Sound(undefined, makeAudio(1));
+it("plays, pauses and resumes", async () => {
+  const sound = new Sound(undefined, makeAudio(60));
   await sound.generateAudio();
   await sound.generateAudio(false, 0.5);
   expect([sound.getName(), sound.hasAudioSources(), sound.isPlaying()]).toEqual(["Audio 1", true, false]);
@@ -21,10 +21,11 @@ it("plays, pauses and ends", async () => {
   await expect.poll(() => sound.isPlaying()).toBe(false);
   expect(sound.hasAudioSources()).toBe(true);
   sound.resume();
-  await expect.poll(() => sound.hasAudioSources()).toBe(false);
+  await expect.poll(() => sound.isPlaying()).toBe(true);
+  sound.stop();
 });
 
-it("repeats until it is stopped", async () => {
+it("repeats until it is stopped, and otherwise ends by itself", async () => {
   const sound = new Sound("Bell", makeAudio(0.01));
   await sound.generateAudio(true);
   sound.resume();

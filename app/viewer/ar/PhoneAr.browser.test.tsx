@@ -20,7 +20,6 @@ vi.mock("../../platform/connection", async (original) => ({
   useOnlineStatus: () => false,
 }));
 
-const WAIT = { timeout: 30_000 };
 const NAV_STATE = { arEnabled: true, arAllowScaling: true, arSceneScale: 2 };
 const PLATFORM = {
   api: {},
@@ -53,7 +52,7 @@ const findButton = () =>
   document.querySelector<HTMLElement>("button[aria-label='View in AR']:enabled:not([hidden])");
 const getError = () => document.querySelector("p[role=alert]")?.textContent;
 async function press(): Promise<void> {
-  await expect.poll(findButton, WAIT).not.toBeNull();
+  await expect.poll(findButton).not.toBeNull();
   findButton()?.click();
 }
 
@@ -83,9 +82,9 @@ async function open(platform: "ios" | "android"): Promise<FakePhone> {
 it("gives iOS a USDZ file", async () => {
   const phone = await open("ios");
   await press();
-  await expect.poll(() => phone.calls, WAIT).toEqual(["open AR usdz scalable"]);
+  await expect.poll(() => phone.calls).toEqual(["open AR usdz scalable"]);
   expect(new TextDecoder().decode(phone.files.get("ar/model.usdz"))).toMatch(/^PK.*#usda/s);
-}, 60_000);
+});
 
 it("hands the project to Android's AR page and takes it back as it was configured, after failures that it explains", async () => {
   const engines = vi.spyOn(App.prototype, "loadExternalProject").mock.contexts as App[];
@@ -93,19 +92,19 @@ it("hands the project to Android's AR page and takes it back as it was configure
   const phone = await open("android");
   phone.isArReady = false;
   await press();
-  await expect.poll(getError, WAIT).toBe("Connect once to prepare AR");
+  await expect.poll(getError).toBe("Connect once to prepare AR");
 
   phone.isArReady = true;
   vi.spyOn(phone.Plugins.ARViewer, "openWebXR").mockRejectedValueOnce(new Error("No browser"));
   await press();
-  await expect.poll(getError, WAIT).toBe("No browser");
+  await expect.poll(getError).toBe("No browser");
   expect(peekViewerRestore()).toBeNull();
 
-  await expect.poll(findButton, WAIT).not.toBeNull();
+  await expect.poll(findButton).not.toBeNull();
   getLibrary().getByName("Red")?.setVisible(false); // as a click would
   await press();
   await expect
-    .poll(() => phone.calls[0], WAIT)
+    .poll(() => phone.calls[0])
     .toMatch(
       /^open \/ar.html\?qeltProject=blob.*&qeltConfig=blob.*&qeltEnableXr=1&qeltArScale=2&qeltArScaling=1$/,
     );
@@ -116,7 +115,7 @@ it("hands the project to Android's AR page and takes it back as it was configure
   ]).toEqual([null, null, "c1"]);
 
   for (const isActive of [false, true]) phone.emit("appStateChange", { isActive });
-  await expect.poll(findButton, WAIT).not.toBeNull();
+  await expect.poll(findButton).not.toBeNull();
   expect(peekViewerRestore()).toBeNull();
 
   const configUrl = new URLSearchParams(phone.calls[0]).get("qeltConfig") ?? "";
@@ -125,4 +124,4 @@ it("hands the project to Android's AR page and takes it back as it was configure
     visible: false,
   });
   expect(getLibrary().getByName("Red")?.isVisible()).toBe(false);
-}, 90_000);
+});

@@ -281,7 +281,7 @@ describe("input", () => {
   it("stays at its limit until a drag has come back", async () => {
     const input = widget("INPUT", { type: "number", use_range: true, min: 0, max: 10, value: 5 }, [], "40px");
     const { take } = await show(input);
-    markPointerLockUnavailable();
+    markPointerLockUnavailable(Number.POSITIVE_INFINITY);
     const { x, y } = pointOf(part(input, ".dragIcon"));
     await mouse.down({ x, y });
     for (const dy of [-30, -10, -2]) await mouse.move({ x, y: y + dy });

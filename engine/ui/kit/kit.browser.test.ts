@@ -110,7 +110,7 @@ describe("fields", () => {
   it.each(["with", "without"])("drags a number %s pointer lock", async (mode) => {
     const input = new NumberInput({ label: "Size", value: [1, 2], step: 0.5 });
     await show(input);
-    markPointerLockUnavailable(mode === "with" ? 0 : Date.now());
+    markPointerLockUnavailable(mode === "with" ? 0 : Number.POSITIVE_INFINITY);
     const log: unknown[] = [];
     for (const signal of [input.sigDrag, input.sigChange, input.sigSubmit])
       signal.connect((data: unknown) => log.push(data));

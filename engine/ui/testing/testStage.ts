@@ -16,6 +16,7 @@ export interface Point {
 /** Creates a styled element in a shadow root, as a viewer does. It is removed when the test ends. */
 export async function createStage(width = 600, height = 500): Promise<HTMLElement> {
   await page.viewport(width, height);
+  await document.fonts.load('1em "Inter Variable"'); // a font that arrives later moves what a test has measured
   new AppContext({ origin: "", assetsPath: "/zintara/assets" });
   const host = document.body.appendChild(createElement("div"));
   const root = host.attachShadow({ mode: "open" });

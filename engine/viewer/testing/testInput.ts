@@ -87,8 +87,13 @@ export class TestInput {
           : fingers.map(([from, to = from], id) => ({ id, ...this.toPage(between(from, to, t)) }));
       return sendCommand("Input.dispatchTouchEvent", { type, touchPoints });
     };
+    if (!fingers.some(([, to]) => to)) {
+      // Sent together: a slow frame between the two would turn the tap into a hold.
+      await Promise.all([send("touchStart", 0), send("touchEnd", null)]);
+      return;
+    }
     await send("touchStart", 0);
-    if (fingers.some(([, to]) => to)) for (let step = 1; step <= 8; step++) await send("touchMove", step / 8);
+    for (let step = 1; step <= 8; step++) await send("touchMove", step / 8);
     await send("touchEnd", null);
   }
 

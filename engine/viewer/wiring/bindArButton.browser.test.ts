@@ -9,7 +9,6 @@ import { generateGlbFromScene } from "../ar/arFiles";
 import { TestApp } from "../testing/testApp";
 import { TestScene } from "../testing/testScene";
 
-const WAIT = { timeout: 30_000 };
 afterEach(() => vi.restoreAllMocks());
 
 /** A shared project whose visitor has hidden the red cube, and the platform's AR area. */
@@ -66,16 +65,16 @@ it("uploads a configuration once, after a failed try, and shows its link as a QR
     errors.mock.calls.filter(([text]) => text === "An error occured while uploading the AR file").length;
   platform.isBroken = true;
   press();
-  await expect.poll(countFailures, WAIT).toBe(2);
+  await expect.poll(countFailures).toBe(2);
   expect([scan(overlay), platform.calls[0]]).toEqual([null, `HEAD /ar/data/m/ios/p_${hash}.usdz`]);
-  await expect.poll(() => getPopup(overlay)?.textContent, WAIT).toMatch(/nicht vorbereitet.*Schließen/);
+  await expect.poll(() => getPopup(overlay)?.textContent).toMatch(/nicht vorbereitet.*Schließen/);
   getPopup(overlay)?.querySelector("button")?.click();
   expect(getPopup(overlay)).toBeUndefined();
 
   platform.isBroken = false;
   press();
   const link = `${location.origin}/viewer-ar/v1/?published=p&identifier=${hash}&model=m&allowScaling=1&scale=1&domain=ar&lang=de`;
-  await expect.poll(() => scan(overlay), WAIT).toBe(link);
+  await expect.poll(() => scan(overlay)).toBe(link);
   const [glb, usdz] = [`android/p_${hash}.glb`, `ios/p_${hash}.usdz`].map((path) => [
     platform.files.get(`/ar/data/m/${path}`) as NamedBlob,
   ]);
@@ -86,12 +85,12 @@ it("uploads a configuration once, after a failed try, and shows its link as a QR
   press(".qr_popup button");
   platform.calls.length = 0;
   app.library.interactions.sigARSessionRequest.emit();
-  await expect.poll(() => scan(overlay), WAIT).toBe(link);
+  await expect.poll(() => scan(overlay)).toBe(link);
   expect(platform.calls.map((call) => call.split(" ")[0])).toEqual(["HEAD", "HEAD"]);
 
   expect(await generateGlbFromScene("m", app)).toBe("/m/android/m.glb");
   expect(platform.files.has("/ar/data/m/android/m.glb")).toBe(true);
-}, 60_000);
+});
 
 it("names the files after a configuration that changed while it looked for them", async () => {
   const { app, viewer, platform, overlay, press, hash } = await open();
@@ -100,12 +99,12 @@ it("names the files after a configuration that changed while it looked for them"
   viewer.get("Green").setVisible(false);
   const changed = app.library.getConfigurationIdentifier();
   expect(changed).not.toBe(hash);
-  await expect.poll(() => scan(overlay), WAIT).toContain(`identifier=${changed}&`);
+  await expect.poll(() => scan(overlay)).toContain(`identifier=${changed}&`);
   expect([...platform.files.values()].map(({ name }) => name).sort()).toEqual([
     `p_${changed}.glb`,
     `p_${changed}.usdz`,
   ]);
-}, 60_000);
+});
 
 it("tells a phone's user of a failed export, and opens AR on the next try", async () => {
   const { app, overlay, press } = await open("iPhone");
@@ -113,17 +112,17 @@ it("tells a phone's user of a failed export, and opens AR on the next try", asyn
   vi.spyOn(app.exportController, "export").mockRejectedValueOnce(new Error("Out of memory"));
   const opened = vi.spyOn(window, "open").mockReturnValue(null);
   press();
-  await expect.poll(() => getPopup(overlay)?.textContent, WAIT).toContain("noch einmal");
+  await expect.poll(() => getPopup(overlay)?.textContent).toContain("noch einmal");
   expect([opened.mock.calls, overlay.querySelector(".ar_button-elem.-invisible")]).toEqual([[], null]);
   press();
-  await expect.poll(() => opened.mock.calls[0]?.[0], WAIT).toMatch(/^blob:/);
+  await expect.poll(() => opened.mock.calls[0]?.[0]).toMatch(/^blob:/);
   expect(getPopup(overlay)).toBeUndefined();
 
   const url = String(opened.mock.calls[0][0]);
   expect((await (await fetch(url)).blob()).type).toBe("model/vnd.usdz+zip");
   app.destroy();
   await expect(fetch(url)).rejects.toThrow();
-}, 60_000);
+});
 
 it("keeps a phone without AR at its notice", async () => {
   const { app, viewer, overlay, press } = await open("Android");
@@ -146,9 +145,9 @@ it.each([
     const { platform, overlay, press } = await open(userAgent);
     const opened = vi.spyOn(window, "open").mockReturnValue(null);
     press();
-    await expect.poll(() => opened.mock.calls[0]?.[0], WAIT).toMatch(url);
+    await expect.poll(() => opened.mock.calls[0]?.[0]).toMatch(url);
     await expect
-      .poll(() => platform.calls.filter((call) => call.startsWith("POST")), WAIT)
+      .poll(() => platform.calls.filter((call) => call.startsWith("POST")))
       .toEqual([`POST /m/${folder}`]);
     expect(overlay.classList.contains("frozen")).toBe(false);
   },

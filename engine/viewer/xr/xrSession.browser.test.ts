@@ -13,7 +13,6 @@ import { colorName, TestScene } from "../testing/testScene";
 import { EYE_HEIGHT, TestHeadset } from "./testing/testHeadset";
 import type { WebXRManager } from "./webXRManager";
 
-const WAIT = { timeout: 20_000 };
 let headset: TestHeadset;
 /** The clock of the gestures, which tests move by hand. */
 let now = 0;
@@ -47,11 +46,11 @@ async function open(
   extend?.(scene);
   const viewer = await TestApp.open(scene, { width: 96, height: 72 });
   await viewer.settle();
-  await expect.poll(() => viewer.app.ui.webxrUI.getElement()?.isConnected, WAIT).toBe(true);
+  await expect.poll(() => viewer.app.ui.webxrUI.getElement()?.isConnected).toBe(true);
   const xr = viewer.app.xr as WebXRManager;
   const press = async (isActive: boolean) => {
     viewer.app.ui.webxrUI.element().querySelector("button")?.click();
-    await expect.poll(() => xr.hasActiveSession(), WAIT).toBe(isActive);
+    await expect.poll(() => xr.hasActiveSession()).toBe(isActive);
   };
   return { viewer, app: viewer.app, xr, press };
 }
@@ -155,7 +154,7 @@ it("draws both eyes in VR, follows controllers, and gives the viewer back in the
   await viewer.settle();
   expect([app.renderer.canvas.width, xr.xrHandRight.isPinching]).toEqual([96 * devicePixelRatio, false]);
   expect(viewer.pixel(viewer.locate("Red"))).toEqual(before);
-}, 60_000);
+});
 
 it("swaps the XR and AR buttons when the API sets the mode", async () => {
   const { app } = await open();
@@ -166,7 +165,7 @@ it("swaps the XR and AR buttons when the API sets the mode", async () => {
   });
   for (const mode of ["AR", "XR", "none", "AR"]) {
     viewOperations.setXRMode({ app } as ApiContext, { mode });
-    await expect.poll(getOffer, WAIT).toEqual({ xr: mode === "XR", ar: mode === "AR" });
+    await expect.poll(getOffer).toEqual({ xr: mode === "XR", ar: mode === "AR" });
   }
 });
 
@@ -196,7 +195,7 @@ it("lets hands click, and scale and turn the scene together", async () => {
   expect(xr.placement.userScale).toBeCloseTo(Math.SQRT2, 2);
   expect(xr.placement.userRotation).toBeCloseTo(Math.PI / 4, 2);
   expect(viewer.get("Green").isVisible()).toBe(false); // and clicks nothing
-}, 60_000);
+});
 
 it("tries again after a refusal, and places the scene in AR where a tap finds the floor", async () => {
   const { viewer, app, xr, press } = await open({ ar: true });
@@ -204,7 +203,7 @@ it("tries again after a refusal, and places the scene in AR where a tap finds th
   const refuse = vi.spyOn(navigator.xr as XRSystem, "requestSession");
   refuse.mockRejectedValueOnce(new DOMException("No", "NotAllowedError"));
   await press(false);
-  await expect.poll(() => warn.mock.calls.at(-1)?.[0], WAIT).toBe("The XR session could not be started");
+  await expect.poll(() => warn.mock.calls.at(-1)?.[0]).toBe("The XR session could not be started");
   await press(true);
   await xr.models.loadXRModels();
   const { xrUIMessage, xrUIMessageTapToPlace, webxrOverlay: target } = app.ui.webxrUI;
@@ -229,9 +228,9 @@ it("tries again after a refusal, and places the scene in AR where a tap finds th
   expect(image.getImageData(2, 2, 1, 1).data[3]).toBe(0); // the room shows through
 
   await headset.device.activeSession?.end();
-  await expect.poll(() => xr.hasActiveSession(), WAIT).toBe(false);
+  await expect.poll(() => xr.hasActiveSession()).toBe(false);
   expect([xr.isScenePlaced(), target.checkVisibility()]).toEqual([false, false]);
-}, 60_000);
+});
 
 it("lets fingers click, scale and turn on a phone, under the light of the room", async () => {
   const { viewer, app, xr, press } = await open({ ar: true, stereo: false });
@@ -269,8 +268,8 @@ it("lets fingers click, scale and turn on a phone, under the light of the room",
     controller.connected = true;
     for (const button of ["trigger", "squeeze"]) controller.updateButtonValue(button, 1);
   }
-  await expect.poll(() => xr.hasActiveSession(), WAIT).toBe(false);
-}, 60_000);
+  await expect.poll(() => xr.hasActiveSession()).toBe(false);
+});
 
 it("lets a finger drag an object or move the scene, keeps markers on it, and leaves the controls alone", async () => {
   const { viewer, app, xr, press } = await open({ ar: true, stereo: false }, (scene) =>
@@ -301,7 +300,7 @@ it("lets a finger drag an object or move the scene, keeps markers on it, and lea
   const [box, overlay] = [marker.getBoundingClientRect(), target.getBoundingClientRect()];
   expect(box.x + box.width / 2 - overlay.x).toBeCloseTo((innerWidth * (1 + x)) / 2, -0.5);
   expect(box.y + box.height / 2 - overlay.y).toBeCloseTo((innerHeight * (1 - y)) / 2, -0.5);
-}, 60_000);
+});
 
 it("mirrors the room's reflections, the right way up", async () => {
   const { viewer, app, xr, press } = await open({ ar: true, stereo: false }, ({ red }) => {
@@ -345,7 +344,7 @@ it("mirrors the room's reflections, the right way up", async () => {
   headset.device.position.set(0, EYE_HEIGHT + 0.5, 0);
   headset.device.quaternion.set(-Math.SQRT1_2, 0, 0, Math.SQRT1_2);
   expect(await getMiddle()).toBe("red");
-}, 60_000);
+});
 
 it("prefers what a fingertip touches, puts the scene on an open palm, and leaves with two fists", async () => {
   const { viewer, xr, press } = await open();
@@ -392,8 +391,8 @@ it("prefers what a fingertip touches, puts the scene on an open palm, and leaves
   await headset.frames();
   expect([xr.xrHandRight.fist, xr.hasActiveSession()]).toEqual([true, true]);
   left.connected = true;
-  await expect.poll(() => xr.hasActiveSession(), WAIT).toBe(false);
-}, 60_000);
+  await expect.poll(() => xr.hasActiveSession()).toBe(false);
+});
 
 it("drags what the eyes look at on a headset that points by gaze", async () => {
   vi.spyOn(navigator, "maxTouchPoints", "get").mockReturnValue(5);
@@ -418,4 +417,4 @@ it("drags what the eyes look at on a headset that points by gaze", async () => {
   right.position.y += 0.1;
   await headset.frames(3);
   expect(viewer.get("Green").getPosition().z).toBeCloseTo(50, 0);
-}, 60_000);
+});

@@ -1,4 +1,4 @@
-import { expect, it } from "vitest";
+import { expect, it, onTestFinished } from "vitest";
 import { toFrameUrl } from "../frameUrl";
 import { recordElementChanges } from "../testing/testElements";
 import { EmbedData } from "./embedData";
@@ -17,19 +17,18 @@ const HOSTILE = [
 
 it("runs nothing out of its markup", async () => {
   const runs: unknown[] = [];
+  const controlRuns: unknown[] = [];
   Object.assign(window, { ran: (what: unknown) => runs.push(what) });
-  const show = async (markup: string) => {
-    const host = document.createElement("div");
-    document.body.append(host);
-    host.innerHTML = markup;
-    await new Promise((resolve) => setTimeout(resolve, 300));
-    host.remove();
-    return runs.splice(0);
-  };
-  expect((await show(HOSTILE.join(""))).length).toBeGreaterThan(3);
+  Object.assign(window, { control: (what: unknown) => controlRuns.push(what) });
   const { settings } = new EmbedData();
   settings.code = HOSTILE.join("");
-  expect(await show(settings.code)).toEqual([]);
+  const host = document.body.appendChild(document.createElement("div"));
+  onTestFinished(() => host.remove());
+  // The raw markup comes second, so the cleaned one has had its turn when that has run.
+  for (const markup of [settings.code, HOSTILE.join("").replaceAll("ran(", "control(")])
+    host.appendChild(document.createElement("div")).innerHTML = markup;
+  await expect.poll(() => controlRuns).toEqual(expect.arrayContaining([1, 2, 3, 4, 6]));
+  expect(runs).toEqual([]);
 });
 
 it("keeps frames, and both of its sources", () => {
