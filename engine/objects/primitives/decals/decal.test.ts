@@ -1,4 +1,4 @@
-import { describe, expect, it } from "vitest";
+import { describe, expect, it, vi } from "vitest";
 import { Matrix4, Quaternion, Vector3 } from "../../../core/math";
 import { UndoRedo } from "../../../core/undoRedo";
 import { createPlane } from "../../../geometry/builders/plane";
@@ -23,6 +23,7 @@ import { PrimitiveSquarePlane } from "../primitiveSquarePlane";
 import { SquarePlaneSettings } from "../squarePlaneSettings";
 import { Decal } from "./decal";
 import { calculateEdgePoints } from "./decalFrame";
+import { WebAssemblyModuleDecals } from "./decalsModule";
 
 function makePlane(position: Vector3, values: Partial<SquarePlaneSettings> = {}): PrimitiveSquarePlane {
   const plane = new PrimitiveSquarePlane(
@@ -49,10 +50,13 @@ function getDrawn(plane: PrimitiveSquarePlane): QeltBufferGeometry {
 const TOP = new Vector3(0, 0, 100);
 
 it("fills a decal in once the module has loaded", async () => {
+  // Another test file may have loaded it already.
+  const getSync = vi.spyOn(WebAssemblyModuleDecals, "getSync").mockReturnValue(null);
   const plane = makePlane(TOP);
   plane.decal = new Decal(plane, null, null, new PrimitiveBox());
   const getChanges = recordChanges(plane);
   expect(plane.getActiveGeometry().isEmpty()).toBe(true);
+  getSync.mockRestore();
   await plane.waitTillReady();
   expect([plane.getActiveGeometry().isEmpty(), getChanges()]).toEqual([false, ["GEOMETRY"]]);
 });
