@@ -3,6 +3,7 @@ import { Euler, Matrix4, Quaternion, Vector3 } from "../../core/math";
 import { Camera } from "../../scene/cameras/camera";
 import { CameraType } from "../../scene/cameras/cameraSettings";
 import { objectAt, rounded } from "../testing/testParts";
+import type { DragTransforms } from "./dragTransforms";
 import { GrabDragHelper } from "./grabDragHelper";
 import { PointerDragHelper } from "./pointerDragHelper";
 
@@ -36,6 +37,16 @@ it.each(["PERSPECTIVE", "ORTHOGRAPHIC", "XR"] as const)("drags in the plane that
     [6, 0, 10],
   ]);
   expect([helper.dragEnd(), helper.dragEnd(), poseAt(0, 0)]).toEqual([true, false, undefined]);
+});
+
+it("keeps the first move, which is reported before the object has joined", () => {
+  const object = objectAt(3);
+  const helper = new GrabDragHelper();
+  helper.dragStart(object);
+  const moveTo = (z: number) => helper.drag(new Vector3(1, 0, z), new Quaternion())!.transforms;
+  const heightAt = (transforms: DragTransforms) => transforms.get(object)?.positionKeepOffset.z;
+  const [start, first] = [moveTo(0), moveTo(2)];
+  expect([heightAt(start), heightAt(first), heightAt(moveTo(5))]).toEqual([0, 2, 5]);
 });
 
 it("swings a grabbed object around the hand", () => {

@@ -46,8 +46,7 @@ export abstract class DragHelper<Start extends DragStart> {
     getGoal: (start: Start) => DragGoal,
   ): DragMove | undefined {
     if (this.draggedObject === null) return undefined;
-    const transforms = new DragTransforms(initObject);
-    for (const [object, start] of this.draggedInfo) {
+    const addPose = (object: Plugin, start: Start) => {
       const { point, offset, orientation } = getGoal(start);
       const toParent = object.getParentMatrix().invert();
       transforms.add(object, {
@@ -56,7 +55,14 @@ export abstract class DragHelper<Start extends DragStart> {
         orientation,
         scale: start.startScale.clone(),
       });
-    }
+    };
+    // The start and the first move are reported before the same frame: an object that joins with the one follows the other.
+    const transforms = new DragTransforms((object) => {
+      const start = this.draggedInfo.get(object);
+      if (start) addPose(object, start);
+      else initObject(object);
+    });
+    for (const [object, start] of this.draggedInfo) addPose(object, start);
     return { object: this.draggedObject, transforms };
   }
 }

@@ -26,11 +26,13 @@ export class DragTransforms {
     const transform = this.transforms.get(object);
     if (transform !== undefined || this.initObject === undefined) return transform;
     this.initObject(object);
-    return {
-      position: object.getPosition(),
-      positionKeepOffset: object.getPosition(),
-      orientation: object.getQuaternion(),
-      scale: object.getScale(),
-    };
+    return (
+      this.transforms.get(object) ?? {
+        position: object.getPosition(),
+        positionKeepOffset: object.getPosition(),
+        orientation: object.getQuaternion(),
+        scale: object.getScale(),
+      }
+    );
   }
 }
