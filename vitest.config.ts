@@ -7,7 +7,7 @@ import { readEngineAsset } from "./scripts/vendor.mjs";
 process.env.TZ = "UTC";
 
 const ignored = ["**/node_modules/**", "dist/**"];
-/** How long a page may take for what a test expects of it, on a busy machine. */
+/** How long a test waits for what it expects, on a busy machine. */
 const patience = { poll: { timeout: 30_000 } };
 const sampleFiles = process.env.SAMPLE_FILES ?? "";
 
@@ -16,6 +16,7 @@ const nodeTests = {
   setupFiles: ["./scripts/failOnConsoleError.ts"],
   testTimeout: 120_000,
   hookTimeout: 120_000,
+  expect: patience,
 };
 
 export default defineConfig({
