@@ -62,7 +62,7 @@ export function rotateObjectsAboutPivot(
   }
 }
 
-/** Euler angles go on counting beyond half a turn. */
+/** Euler angles don't wrap at half a turn. */
 export function setPluginOrientation(object: Plugin, orientation: Quaternion): void {
   if (object.getOrientationType() === RotationType.QUATERNION) object.setQuaternion(orientation);
   else object.setEuler(quaternionToContinuousEuler(orientation, object.getEuler()));

@@ -66,7 +66,7 @@ export interface AppOptions {
   readonly skipIdentity?: boolean;
 }
 
-/** Made ahead: the stack of an error keeps its callers alive, and a logged error is kept by the console. */
+/** Created up front: the stack of an error keeps its callers alive, and a logged error is kept by the console. */
 const RELEASED = new DOMException("The viewer was released.", "AbortError");
 const { KEEP_CURRENT, COPY_FROM_CAMERA } = PreviewConstraintsFromCameraBehavior;
 

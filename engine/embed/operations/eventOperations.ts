@@ -19,7 +19,7 @@ export const eventOperations = {
   addEventListener({ app, apiId, forwarders }: ApiContext, { eventType, callback }: ListenerRequest): void {
     if (callback) app.eventManager?.connectCallback(eventType, callback);
     if (callback || !app.isInIframe()) return;
-    // Every client on the page hears every message, so each event is posted once however many have asked for it.
+    // Every client on the page receives every message, so each event is posted once, however many have subscribed.
     const former = forwarders.get(eventType);
     if (former) app.eventManager?.disconnectCallback(eventType, former);
     const forward = (eventData: unknown) =>

@@ -3,7 +3,7 @@ import { nextAvailableName } from "../../core/values/nextAvailableName";
 /** Hands out each name once: "Door", "Door 1", "Door 2". */
 export class UniqueNames {
   private readonly taken = new Set<string>();
-  /** Counting goes on from the last result, or thousands of clones would each start from 1. */
+  /** Numbering continues from the last result; otherwise thousands of clones would each start from 1. */
   private readonly lastResults = new Map<string, string>();
 
   /** Names count as equal when their normal forms are. */

@@ -21,7 +21,7 @@ export interface ExportedBone {
   readonly isSkeletonRoot: boolean;
   readonly restTransform: Matrix4;
   readonly bindTransform: Matrix4;
-  /** Of what is above the first bone. The skeleton itself stands at the origin. */
+  /** The transform of the first bone's ancestors. The skeleton itself is at the origin. */
   readonly skeletonWorldTransform: Matrix4;
 }
 

@@ -21,7 +21,7 @@ function percentDecoded(reference: string): string {
   }
 }
 
-/** From the best kind of match to the worst: "wood.png" takes "darkwood.png" only for want of another. */
+/** From the best kind of match to the worst: "wood.png" takes "darkwood.png" only if nothing matches better. */
 const MATCHES: readonly ((name: string, reference: string) => boolean)[] = [
   (name, reference) => name === reference,
   (name, reference) => name.endsWith(`/${reference}`),

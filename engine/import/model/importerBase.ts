@@ -25,7 +25,7 @@ export class ImportContext {
     readonly progress?: ImportProgress,
   ) {}
 
-  /** Work on images, which goes on while the geometry is read. A broken image doesn't fail the import. */
+  /** Image tasks, which run while the geometry is read. A broken image doesn't fail the import. */
   addImageWork(work: Promise<unknown>): void {
     this.pending.push(work.catch((error) => this.warnings.add(html`An image can't be read: ${error}`)));
   }

@@ -80,7 +80,7 @@ export interface FetchOptions {
   /** Bytes by the last part of their URL. The binaries of `cachedTypes` are added to it. */
   readonly cache: Map<string, ArrayBuffer>;
   readonly cachedTypes: ReadonlySet<NodeType>;
-  /** Binaries that the graph brings along, which are not requested. */
+  /** Binaries that come with the graph and need no request. */
   readonly present?: readonly NamedBinary[];
 }
 

@@ -118,7 +118,7 @@ export class LibraryChangeListener {
     return !this.pausedListening;
   }
 
-  /** Binding goes on while paused; what was missed is not reported afterwards. */
+  /** Objects are still bound while paused; what was missed is not reported afterwards. */
   pauseListening(): void {
     this.pausedListening = true;
   }

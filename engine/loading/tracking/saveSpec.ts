@@ -3,7 +3,7 @@ type Hook = (id: string) => void;
 
 /** Decides, by database id, which nodes and binaries a save writes. */
 export interface SaveSpec {
-  /** Also asked for user-interface elements. */
+  /** Also used for user-interface elements. */
   readonly shouldSaveModelNode: IdPredicate;
   readonly shouldSaveAnimationNode: IdPredicate;
   readonly shouldSaveTransformationStateNode: IdPredicate;

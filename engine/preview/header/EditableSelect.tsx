@@ -26,7 +26,7 @@ export function EditableSelect({ options, editValue, editing, disabled, onInputS
   };
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
     if (!["Enter", "Escape"].includes(event.key) || event.nativeEvent.isComposing) return;
-    event.preventDefault(); // or Enter would go on to press the name
+    event.preventDefault(); // otherwise Enter would also click the name
     hasEndedByKey.current = event.currentTarget.value.trim() !== "";
     event.currentTarget.blur();
   };

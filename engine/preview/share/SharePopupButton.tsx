@@ -12,7 +12,7 @@ const STATES = {
 
 export type ShareButtonType = keyof typeof STATES;
 
-/** Copies the link, or says what is going on. It keeps the keyboard focus while it ignores clicks. */
+/** Copies the link, or shows the current status. It keeps the keyboard focus while it ignores clicks. */
 export function SharePopupButton({
   type,
   onCopyLink,

@@ -15,7 +15,7 @@ export class MatrixTextures {
 
   constructor(private readonly webGL: WebGLContext) {}
 
-  /** The texture holds the matrices until others of the same number are asked for. */
+  /** The texture holds the matrices until the next call with the same number of them. */
   get(matrices: readonly Matrix4[]): WebGLTexture {
     const { gl, state } = this.webGL;
     const { texture, values } = this.entries.get(matrices.length) ?? this.create(matrices.length);

@@ -19,7 +19,7 @@ export class GeometryBuffer {
 
   constructor(private readonly webGL: WebGLContext) {}
 
-  /** Replaces the contents. Items that hold this object go on to draw the new ones. */
+  /** Replaces the contents. Items that hold this buffer draw the new ones. */
   upload(data: VertexData, revision: number): void {
     const { gl, state } = this.webGL;
     this.dispose();

@@ -26,7 +26,7 @@ const SELECTION_BUILDERS = {
 export type SelectionPart = keyof typeof SELECTION_BUILDERS;
 
 class TriangleBuffer extends GeometryBuffer {
-  /** Whether anything that drew it has asked for tangents. */
+  /** Whether any draw has needed tangents. */
   needsTangents = false;
 }
 

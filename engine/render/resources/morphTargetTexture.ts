@@ -7,7 +7,7 @@ import type { WebGLContext } from "../gl/webglContext";
  * position of corner i; with normals, the next layer moves its normal.
  */
 export class MorphTargetTexture {
-  /** The render calls since it was last asked for. */
+  /** The number of render calls since its last use. */
   unusedCounter = 0;
   readonly texture: WebGLTexture;
   readonly width: number;

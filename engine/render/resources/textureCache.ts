@@ -46,7 +46,7 @@ const RGBA: Channels = [
 ];
 
 /**
- * The GPU copies of texture assets, plain or packed from several, kept for as long as they are asked for. A texture
+ * The GPU copies of texture assets, plain or packed from several, kept for as long as they are used. A texture
  * keeps the wrapping of the request that built it; on WebGL 2 the sampler decides anyway.
  */
 export class TextureCache {

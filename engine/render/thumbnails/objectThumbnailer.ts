@@ -38,7 +38,7 @@ export class ObjectThumbnailer {
     );
   }
 
-  /** Without a camera, the first object is framed. Settings stay in force for later thumbnails. */
+  /** Without a camera, the first object is framed. Settings also apply to later thumbnails. */
   createRender(
     overrides: Partial<RenderImageOptions> = {},
     objects: readonly Plugin[] | null = null,

@@ -150,7 +150,7 @@ export class CustomizersController {
     this.fuiController.renderPopup(customizer, order, this.mode.isCustomizerVisible(customizer));
   }
 
-  /** Rebuilds each of them once in the next display frame, however often it is asked for. */
+  /** Queues a rebuild for the next display frame; repeated calls are merged. */
   addCustomizersThatNeedUpdate(customizers: readonly (Customizer | null | undefined)[]): void {
     if (!this.initialized) return;
     for (const customizer of customizers) if (customizer) this.needsUpdate.add(customizer);
@@ -293,7 +293,7 @@ export class CustomizersController {
     void this.renderPopup(customizer);
   }
 
-  /** All renders wait for one promise, so they go on in the order in which they were started. */
+  /** All renders wait for one promise, so they resume in the order in which they were started. */
   private awaitTextures(): Promise<void> {
     const { textures } = this.library;
     const added = textures.getAll().filter((texture) => !this.awaitedTextures.has(texture));

@@ -188,7 +188,7 @@ export class FuiController {
     return [...targets.keys()].filter((customizer) => targets.get(customizer) === "POINTER");
   }
 
-  /** The customizers that stand at objects. */
+  /** The customizers that are anchored to objects. */
   getFuiInteractionPlacmentMap(): Map<Customizer, Plugin> {
     const entries = [...this.placer.positionRelativeToInteraction];
     return new Map(entries.flatMap(([customizer, at]) => (at === "POINTER" ? [] : [[customizer, at]])));
@@ -262,7 +262,7 @@ export class FuiController {
     this.placer.xrView = null;
   }
 
-  /** Forgets what interactions have asked for. The popups stay. */
+  /** Drops the requests of interactions. The popups stay. */
   dispose(): void {
     this.closeOnCanvasClick.clear();
     this.placer.positionRelativeToInteraction.clear();

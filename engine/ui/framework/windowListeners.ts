@@ -40,7 +40,7 @@ export class WindowListeners {
     return WindowListeners.current;
   }
 
-  /** The former registry goes on serving its components, unless its shadow root is reused or has left the page. */
+  /** The previous registry keeps serving its components, unless its shadow root is reused or has left the page. */
   static setInstance(documentRoot?: DocumentRoot): WindowListeners {
     const former = WindowListeners.current;
     if (former && !former.ownsPage()) {

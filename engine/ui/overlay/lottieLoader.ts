@@ -2,7 +2,7 @@ import { Lottie, type LottieAnimation, type LottieJson } from "../../textures/an
 import { Component } from "../framework/component";
 import { createElement, toRem } from "../framework/markup";
 
-/** A layer that plays one vector animation in a loop. The loading cover's lies beside the overlay root. */
+/** A layer that plays one vector animation in a loop. That of the loading cover is a sibling of the overlay root. */
 export class LottieLoader extends Component {
   private player: LottieAnimation | null = null;
   private data: LottieJson | null = null;

@@ -18,7 +18,7 @@ export function getSlottedDatabaseId(item: Slotted | null | undefined): string |
   return item instanceof WebComp ? item.getDatabaseId() : (item?.getAttribute("uuid") ?? undefined);
 }
 
-/** Returns the item's element, assigned to the named slot. A `WebComp` first brings its own children up to date. */
+/** Returns the item's element, assigned to the named slot. A `WebComp` updates its own children first. */
 export function convertSlottedToHTMLElement(item: Slotted, slotName?: string): Element;
 export function convertSlottedToHTMLElement(item?: Slotted | null, slotName?: string): Element | undefined;
 export function convertSlottedToHTMLElement(item?: Slotted | null, slotName = ""): Element | undefined {

@@ -106,7 +106,7 @@ export class EditorControls {
     return this.cameraAnimator.isAnimating();
   }
 
-  /** The callback runs when the animation goes on. */
+  /** The callback runs when the animation resumes. */
   togglePause(callback?: () => void): void {
     this.cameraAnimator.togglePause();
     if (!this.cameraAnimator.isPausedAnimation()) callback?.();
@@ -226,7 +226,7 @@ export class EditorControls {
     return this.snappedView ? getCameraDirection(this.orthographicCamera) : new Vector3(0, 0, 1);
   }
 
-  // Two operations of the viewer's controls that mean nothing here
+  // No-ops, for the interface that `OrbitControls` has
 
   meetsCameraCondition(): boolean {
     return false;

@@ -43,7 +43,7 @@ export type PreviewConstraintsFromCameraBehavior =
 export interface ViewOptions {
   /** Keeps the camera's roll. */
   readonly tilting?: boolean;
-  /** The limits go on counting from the view that they counted from. */
+  /** The limits keep their reference view. */
   readonly keepLimitAnchor?: boolean;
 }
 

@@ -26,7 +26,7 @@ export class PointerInput {
     this.objectDrag = new ObjectDrag(app);
   }
 
-  /** Starts afresh, for a scene that has just loaded. */
+  /** Resets the state and connects the handlers, for a scene that has just loaded. */
   install(connections: Listeners): void {
     const { app } = this;
     const { canvas } = app.renderer;

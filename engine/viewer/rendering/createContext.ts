@@ -23,7 +23,7 @@ export function loseContext(gl: AnyContext): void {
   gl.getExtension("WEBGL_lose_context")?.loseContext();
 }
 
-/** On a canvas of its own, because a canvas that has given out a WebGL 2 context gives out no other. */
+/** Uses a separate canvas, because one that has a WebGL 2 context can't get another kind. */
 function probeWebGL2(): boolean {
   try {
     const probe = document.createElement("canvas").getContext("webgl2");

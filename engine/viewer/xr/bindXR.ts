@@ -60,7 +60,7 @@ function playStartupSound({ models: { startupSound } }: WebXRManager): void {
   startupSound.resume();
 }
 
-/** Builds the viewer's XR manager and connects it, for the viewer's life. `isEnabled` is asked at each request. */
+/** Builds the viewer's XR manager and connects it, for the viewer's life. `isEnabled` is called at each request. */
 export function bindXR(app: App, system: XRSystem, isEnabled: () => boolean): WebXRManager {
   const { ui, renderer, library, connections } = app;
   const xr = new WebXRManager(system, library);

@@ -13,7 +13,7 @@ const toScene = new Matrix4();
 const scale = new Vector3();
 
 /**
- * Draws the frames of one session. The eyes are brought into scene space, not the scene into the room: lights,
+ * Draws the frames of one session. The eyes are transformed to scene space, not the scene to room space: lights,
  * environments and all lengths of materials then hold as they are, and one collection serves every view.
  */
 export class XRFrameRenderer {

@@ -42,7 +42,7 @@ function createJointMaterial(): MaterialPBR {
   return Object.assign(new MaterialPBR(), { baseColor: new Vector3(0.4, 0.4, 0.4), emissionMultiplier: 1 });
 }
 
-/** Collects what a session draws besides the scene. These things live in the room, and are brought into scene space. */
+/** Collects what a session draws besides the scene. These are in room space, and are transformed to scene space. */
 export class XRItems {
   private readonly toScene = new Matrix4();
   private readonly jointMaterials = [createJointMaterial(), createJointMaterial()];

@@ -15,7 +15,7 @@ export interface LinearColors {
 
 const cache = new WeakMap<MaterialPBR, LinearColors>();
 
-/** Cached, because a material hands out copies of its colours and this is asked for in every frame. */
+/** Cached, because a material returns copies of its colours and this runs in every frame. */
 export function getLinearColors(material: MaterialPBR): LinearColors {
   let colors = cache.get(material);
   if (colors === undefined || colors.revision !== material.revision) {

@@ -77,7 +77,7 @@ export class Select extends Dropdown {
     return this.setButtonText(text);
   }
 
-  /** Without a text, the button shows the placeholder. */
+  /** Without a label, the button shows the placeholder. */
   setButtonText(text: string | undefined): this {
     this.button.toggleClass("select_button-placeholder", !text);
     const shown = text || this.placeholder || (this.button.getLabel() && BLANK);

@@ -55,7 +55,7 @@ export class ArUI extends Component {
     return this.qrPopup;
   }
 
-  /** Also brings the texts into the translator's language. */
+  /** Also translates the labels. */
   update(handOff: ArHandOff, isArUnsupported: boolean): void {
     this.qrPopup.updateTexts();
     this.unsupportedPopup.updateTexts();
