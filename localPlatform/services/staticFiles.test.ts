@@ -78,9 +78,24 @@ it.each([
   ["an editor writes to a folder that is nobody's", "edda", "/x", "a.glb", 403],
   ["an entry climbs", "edda", `/${open}`, "../../escaped", 400],
   ["an entry is absolute", "edda", `/${open}`, "/escaped", 400],
+  ["a name is too long for the disk", null, `/${open}/ios`, `${published}_${"a".repeat(250)}.usdz`, 400],
   ["a folder climbs", "edda", `/${open}/../..`, "escaped", 400],
 ])("checks the rights when %s", async (_case, account, filePath, entry, status) => {
   expect((await unzipAs(account, filePath, entry)).status).toBe(status);
+});
+
+it("refuses a file without inflating it", async () => {
+  const archive = zipSync({ a: new Uint8Array(1000) });
+  archive[31] = 0xff; // the first byte of its data: inflating would fail, with status 400
+  const statuses = [];
+  for (const account of [null, "edda"]) {
+    const body = new FormData();
+    body.append("filePath", `/${open}`);
+    body.append("upload", new Blob([archive as Uint8Array<ArrayBuffer>]));
+    const send = await connectAs(platform.url, account);
+    statuses.push((await send(`${STATIC}/unzip`, { method: "POST", body })).status);
+  }
+  expect(statuses).toEqual([403, 400]);
 });
 
 it("keeps users of other workspaces from listing or removing a project's files", async () => {

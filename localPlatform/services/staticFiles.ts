@@ -34,15 +34,15 @@ export async function readUpload(request: PlatformRequest) {
   return { filePath, bytes: new Uint8Array(await file.arrayBuffer()) };
 }
 
-/** Null for a damaged or oversized archive. */
-function unpack(archive: Uint8Array): Record<string, Uint8Array> | null {
+/** Asks `isWanted` about each file before it is inflated. Null for a damaged or oversized archive. */
+function unpack(archive: Uint8Array, isWanted: (name: string) => boolean): Record<string, Uint8Array> | null {
   let total = 0;
   try {
     return unzipSync(archive, {
-      filter({ name, originalSize }) {
-        total += originalSize;
+      filter({ name, size, originalSize }) {
+        total += Math.max(size, originalSize); // an uncompressed entry is copied, whatever size it claims
         if (total > MAX_UNPACKED_BYTES) throw new RangeError("The archive is too large");
-        return !name.endsWith("/");
+        return !name.endsWith("/") && isWanted(name);
       },
     });
   } catch {
@@ -60,15 +60,17 @@ export const unzip: Handler = async (platform, request) => {
   const sent = await readUpload(request);
   if ((domain !== "ar" || resetsPath) && platform.accountOf(request) === null)
     return text("Unauthorized", 401);
-  const files = sent && unpack(sent.bytes);
-  if (!sent || !files) return text("Bad Request", 400);
-  if (resetsPath && !mayChange(platform, request, sent.filePath)) return forbidden();
-  for (const name of Object.keys(files)) {
+  if (!sent) return text("Bad Request", 400);
+  let isRefused = resetsPath && !mayChange(platform, request, sent.filePath);
+  const files = unpack(sent.bytes, (name) => {
     const path = `${sent.filePath}/${name}`;
-    if (mayChange(platform, request, path)) continue;
-    if (domain !== "ar" || !mayAddArFile(platform, request, path)) return forbidden();
-    if (platform.staticFiles.isFile(domain, path)) delete files[name];
-  }
+    if (isRefused) return false;
+    if (mayChange(platform, request, path)) return true;
+    isRefused = domain !== "ar" || !mayAddArFile(platform, request, path);
+    return !isRefused && !platform.staticFiles.isFile(domain, path);
+  });
+  if (isRefused) return forbidden();
+  if (!files) return text("Bad Request", 400);
   platform.staticFiles.write(domain, sent.filePath, files, resetsPath);
   return json({ filePath: sent.filePath });
 };

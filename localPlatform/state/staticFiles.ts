@@ -12,6 +12,11 @@ import { dirname, join } from "node:path";
 
 const DOMAINS = ["viewer", "ar", "user"];
 
+/** Disks take 255, and a file is written under a longer name first. */
+const MAX_NAME_BYTES = 240;
+
+const isSafeName = (name: string) => !/^\.+$|[\\:\0]/.test(name) && Buffer.byteLength(name) <= MAX_NAME_BYTES;
+
 /** A path that would leave its storage area. The server treats it like any malformed URL. */
 class UnsafePathError extends URIError {}
 
@@ -72,8 +77,7 @@ export class StaticFiles {
 
   private locate(domain: string, path: string): string {
     const segments = path.split("/").filter(Boolean);
-    const isSafe = DOMAINS.includes(domain) && segments.every((name) => !/^\.+$|[\\:\0]/.test(name));
-    if (!isSafe) throw new UnsafePathError(path);
+    if (!DOMAINS.includes(domain) || !segments.every(isSafeName)) throw new UnsafePathError(path);
     return join(this.folder, domain, ...segments);
   }
 }
