@@ -142,9 +142,10 @@ export class GraphLoad {
   async visitEnvironment({ data }: NodeInfo): Promise<void> {
     for (const dependency of data.nodeDependencies) {
       const node = this.deserializer.data.getNode(dependency);
-      // A background image would change its place among the scene's textures.
-      if (node && READ_EARLY.has(node.type) && node.data.nodeDependencies.length === 0)
-        await this.visit(dependency);
+      if (!node || !READ_EARLY.has(node.type)) continue;
+      // A background image would change its place among the scene's textures. What follows it has to stay behind it.
+      if (node.data.nodeDependencies.length > 0) return;
+      await this.visit(dependency);
     }
   }
 

@@ -26,16 +26,16 @@ function vectors<Name extends string>(...names: Name[]) {
 /** The values are stored as they are in this mode, so assigning it converts nothing. */
 const PARAMETER_MODE = orElse(plain("parameterMode"), ParameterMode.endPoint);
 
-/** A count that no cloner can show is damage, and filling up to the limit would stall the page. */
-const isShowable = (count: number) => !(count > MAX_CLONED_PIECES);
-const COUNT = plain("count", "count", isShowable);
+/** A cloner shows what it can of a large count. One far beyond that is damage, not worth stalling the page for. */
+const isPlausible = (count: number) => !(count > 10 * MAX_CLONED_PIECES);
+const COUNT = plain("count", "count", isPlausible);
 const GRID_COUNT = required(
   field<GridClonerSettings, StoredVector3>(
     "count",
     ({ count }) => serializeVector3(count),
     (stored, settings) => {
       const count = deserializeVector3(new Vector3(), stored);
-      if (isShowable(Math.ceil(count.x) * Math.ceil(count.y) * Math.ceil(count.z))) settings.count = count;
+      if (isPlausible(Math.ceil(count.x) * Math.ceil(count.y) * Math.ceil(count.z))) settings.count = count;
     },
   ),
 );

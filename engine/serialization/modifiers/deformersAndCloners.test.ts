@@ -93,6 +93,11 @@ it.each<[Type, object, object]>([
   expect(read(type, changes).settings).toMatchObject(settings);
 });
 
+it("keeps a count that is more than a cloner shows", () => {
+  const { settings } = read("GRID_ARRAY", { count: [60, 60, 60] });
+  expect(settings).toMatchObject({ count: { x: 60, y: 60, z: 60 } });
+});
+
 it("reads the settings of randomize out of an array", () => {
   const randomize = readNode<Modifier>(objectNode("RANDOMIZE", { settings: [STORED.RANDOMIZE] }));
   expect(randomize.settings.equals(read("RANDOMIZE").settings)).toBe(true);

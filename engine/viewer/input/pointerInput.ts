@@ -71,7 +71,6 @@ export class PointerInput {
       });
     };
     // A move finds what lay under the pointer a frame ago. Where the pointer comes to rest, no move follows to catch up.
-    this.lastMove = null;
     connections.connect(app.renderer.picking.sigRead, () => {
       const event = this.lastMove;
       if (!event) return;
