@@ -1,7 +1,7 @@
 import { BufferAttribute, BufferGeometry } from "../engine/core/math";
 import { bufferGeometryToStructured, structuredGeometryToBuffer } from "../engine/geometry/conversions";
 import { StructuredGeometry } from "../engine/geometry/polygonMesh/structuredGeometry";
-import { makeGeometry, makeTorus } from "./torus";
+import { makeGeometry, makeTorus } from "./support/torus";
 
 /** The shortest time of each task in milliseconds; the tasks take turns, so that disturbances hit all of them. */
 function measure(runs: number, ...tasks: (() => unknown)[]): number[] {

@@ -4,8 +4,8 @@ import { STLLoader } from "three/examples/jsm/loaders/STLLoader.js";
 import { record, records, TestFbx } from "../engine/import/testing/testFbx";
 import { geometryOf, TestImport } from "../engine/import/testing/testImport";
 import { createStl } from "../engine/import/testing/testStl";
-import { compareTimes } from "./compareTimes";
-import { makeGeometry, makeTorus } from "./torus";
+import { compareTimes } from "./support/compareTimes";
+import { makeGeometry, makeTorus } from "./support/torus";
 
 const TRIANGLES = 1_000_000;
 

@@ -8,8 +8,8 @@ import { exportScene } from "../engine/export/testing/testExport";
 import { addMesh } from "../engine/export/testing/testScenes";
 import { UV_TYPE } from "../engine/geometry/geometry";
 import { TestProject } from "../engine/loading/testing/testProject";
-import { compareTimes } from "./compareTimes";
-import { makeGeometry, makeTorus } from "./torus";
+import { compareTimes } from "./support/compareTimes";
+import { makeGeometry, makeTorus } from "./support/torus";
 
 const TRIANGLES = 1_000_000;
 

@@ -5,7 +5,7 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { startPlatform } from "../localPlatform/server";
-import { median } from "./median";
+import { median } from "./support/median";
 
 const ROUNDS = 7;
 

@@ -2,7 +2,7 @@ import { inflateRaw } from "pako";
 import { UV_TYPE } from "../engine/geometry/geometry";
 import { QeltBufferGeometry } from "../engine/geometry/triangleArrays/bufferGeometry";
 import { deserialize, serialize } from "../engine/serialization/geometry/geometryFormat";
-import { compareTimes } from "./compareTimes";
+import { compareTimes } from "./support/compareTimes";
 
 const COLUMNS = 1000;
 const ROWS = 500;

@@ -8,7 +8,7 @@ import { BooleanOperator } from "../engine/modifiers/mesh/boolean/booleanOperato
 import { indexMesh, VERTEX_SIZE } from "../engine/modifiers/mesh/indexedMesh";
 import type { Modifier } from "../engine/modifiers/modifier";
 import { meshAt, wrap } from "../engine/modifiers/testing/testModifiers";
-import { compareTimes } from "./compareTimes";
+import { compareTimes } from "./support/compareTimes";
 
 /** A closed ring with a square section, along which four sharp edges run: every face has two of them. */
 function makeRing(faceCount: number) {

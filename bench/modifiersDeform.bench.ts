@@ -4,8 +4,8 @@ import { GridCloner } from "../engine/modifiers/cloners/gridCloner";
 import { Twist } from "../engine/modifiers/deformers/twist";
 import { RenderScene } from "../engine/render/scene/renderScene";
 import { BufferObject } from "../engine/scene/meshes/bufferObject";
-import { compareTimes } from "./compareTimes";
-import { makeGeometry, makeTorus } from "./torus";
+import { compareTimes } from "./support/compareTimes";
+import { makeGeometry, makeTorus } from "./support/torus";
 
 type Report = (name: string, value: string) => void;
 

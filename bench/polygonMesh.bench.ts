@@ -5,8 +5,8 @@ import { Vertex } from "../engine/geometry/polygonMesh/vertex";
 import { weld } from "../engine/geometry/polygonMesh/welding/weld";
 import { makeGrid } from "../engine/geometry/testing/testMeshes";
 import { getTriangulatedIndices } from "../engine/geometry/triangulation";
-import { bestTime } from "./bestTime";
-import { makeGeometry, makeTorus } from "./torus";
+import { bestTime } from "./support/bestTime";
+import { makeGeometry, makeTorus } from "./support/torus";
 
 /** Triangles in the XY plane that touch, but share no vertices: what importers of triangle soups hand over. */
 function makeSoup(cornerCount: number): StructuredGeometry {

@@ -7,7 +7,7 @@ import { Decal } from "../engine/objects/primitives/decals/decal";
 import { WebAssemblyModuleDecals } from "../engine/objects/primitives/decals/decalsModule";
 import { PrimitiveSquarePlane } from "../engine/objects/primitives/primitiveSquarePlane";
 import { BufferObject } from "../engine/scene/meshes/bufferObject";
-import { bestTime } from "./bestTime";
+import { bestTime } from "./support/bestTime";
 
 export async function run(report: (name: string, value: string) => void): Promise<void> {
   const compare = (name: string, first: number, second: number) =>

@@ -7,7 +7,7 @@ import { uploadBinariesIfNeeded } from "../engine/api/saving/uploadBinaries";
 import { connectAs } from "../engine/api/testing/platformClient";
 import { NamedBlob } from "../engine/core/files/files";
 import { startPlatform } from "../localPlatform/server";
-import { compareTimes } from "./compareTimes";
+import { compareTimes } from "./support/compareTimes";
 
 const COUNT = 40;
 const BYTES = 5 * 1024 * 1024;

@@ -1,7 +1,6 @@
-import { chromium } from "playwright";
 import { build, type Rolldown } from "vite";
 import type * as Filters from "../engine/textures/image/filters";
-import { findChromium } from "../scripts/chromium.mjs";
+import { openPage, withBrowser } from "./support/browser";
 
 /** The engine's filters as one script, which leaves them in the global `filters`. */
 async function bundleFilters(): Promise<string> {
@@ -63,13 +62,9 @@ function measureFilters(): [ours: number, theirs: number] {
 }
 
 export async function run(report: (name: string, value: string) => void): Promise<void> {
-  const browser = await chromium.launch({ executablePath: findChromium() ?? undefined });
-  try {
-    const page = await browser.newPage();
-    await page.addScriptTag({ content: await bundleFilters() });
+  await withBrowser([], async (browser) => {
+    const page = await openPage(browser, { script: await bundleFilters() });
     const [ours, theirs] = await page.evaluate(measureFilters);
     report("all filters on a 4096 x 4096 image, against the browser's", (ours / theirs).toFixed(2));
-  } finally {
-    await browser.close();
-  }
+  });
 }

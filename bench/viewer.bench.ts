@@ -1,9 +1,11 @@
-import { chromium, type Page } from "playwright";
-import { findChromium } from "../scripts/chromium.mjs";
-import { bundlePage } from "./bundlePage";
+import type { Browser, Page } from "playwright";
 import type * as ViewerPage from "./pages/viewerPage";
+import { openPage, WEBGL, withBrowser } from "./support/browser";
+import { bundlePage } from "./support/bundlePage";
 
 declare const viewerPage: typeof ViewerPage;
+
+type Report = (name: string, value: string) => void;
 
 const ROUNDS = 3;
 
@@ -15,59 +17,46 @@ async function weigh(page: Page): Promise<number> {
   return usedSize + backingStorageSize;
 }
 
-export async function run(report: (name: string, value: string) => void): Promise<void> {
-  const content = await bundlePage("viewerPage");
-  const browser = await chromium.launch({
-    executablePath: findChromium() ?? undefined,
-    args: ["--enable-unsafe-swiftshader"],
-  });
+async function measure(browser: Browser, report: Report): Promise<void> {
+  const script = await bundlePage("viewerPage");
   const files = new Map<string, Buffer>();
 
   async function inNewPage<T>(work: (page: Page) => Promise<T>): Promise<T> {
-    const page = await browser.newPage();
-    await page.route("http://localhost/**", (route) => {
-      const { pathname } = new URL(route.request().url());
-      if (pathname.startsWith("/zintara/")) return route.fulfill({ path: `dist/page${pathname}` });
-      return route.fulfill({ contentType: "text/html", body: files.get(pathname) ?? "" });
-    });
-    await page.goto("http://localhost/");
-    await page.addScriptTag({ content });
+    const page = await openPage(browser, { script, files });
     return work(page).finally(() => page.close());
   }
 
-  try {
-    const made = await inNewPage((page) => page.evaluate(() => viewerPage.makeFiles()));
-    for (const [extension, base64] of Object.entries(made))
-      files.set(`/scene.${extension}`, Buffer.from(base64, "base64"));
+  const made = await inNewPage((page) => page.evaluate(() => viewerPage.makeFiles()));
+  for (const [extension, base64] of Object.entries(made))
+    files.set(`/scene.${extension}`, Buffer.from(base64, "base64"));
 
-    let ours = { time: Number.POSITIVE_INFINITY, steps: [] as string[] };
-    let three = Number.POSITIVE_INFINITY;
-    for (let round = 0; round < ROUNDS; round++) {
-      const steps: string[] = [];
-      const time = await inNewPage((page) => {
-        page.on("console", (message) => {
-          const [, step, ms] = /^\[viewer:timing\] (.*) \{stepMs: (\d+)/.exec(message.text()) ?? [];
-          if (step) steps.push(`${step} ${ms} ms`);
-        });
-        return page.evaluate(() => viewerPage.timeOurs());
+  let ours = { time: Number.POSITIVE_INFINITY, steps: [] as string[] };
+  let three = Number.POSITIVE_INFINITY;
+  for (let round = 0; round < ROUNDS; round++) {
+    const steps: string[] = [];
+    const time = await inNewPage((page) => {
+      page.on("console", (message) => {
+        const [, step, ms] = /^\[viewer:timing\] (.*) \{stepMs: (\d+)/.exec(message.text()) ?? [];
+        if (step) steps.push(`${step} ${ms} ms`);
       });
-      if (time < ours.time) ours = { time, steps };
-      three = Math.min(three, await inNewPage((page) => page.evaluate(() => viewerPage.timeThree())));
-    }
-    const times = `${ours.time.toFixed(0)} ms against ${three.toFixed(0)} ms`;
-    report("open to first picture against three", `${(ours.time / three).toFixed(2)} (${times})`);
-    report("steps of opening", ours.steps.join("; "));
-
-    const frames = await inNewPage((page) => page.evaluate(() => viewerPage.countFramesAtRest(10)));
-    report("frames in ten seconds at rest", String(frames));
-
-    await inNewPage(async (page) => {
-      await page.evaluate(() => viewerPage.openAndClose(2));
-      const before = await weigh(page);
-      await page.evaluate(() => viewerPage.openAndClose(18));
-      report("memory after 20 projects against after 2", ((await weigh(page)) / before).toFixed(2));
+      return page.evaluate(() => viewerPage.timeOurs());
     });
-  } finally {
-    await browser.close();
+    if (time < ours.time) ours = { time, steps };
+    three = Math.min(three, await inNewPage((page) => page.evaluate(() => viewerPage.timeThree())));
   }
+  const times = `${ours.time.toFixed(0)} ms against ${three.toFixed(0)} ms`;
+  report("open to first picture against three", `${(ours.time / three).toFixed(2)} (${times})`);
+  report("steps of opening", ours.steps.join("; "));
+
+  const frames = await inNewPage((page) => page.evaluate(() => viewerPage.countFramesAtRest(10)));
+  report("frames in ten seconds at rest", String(frames));
+
+  await inNewPage(async (page) => {
+    await page.evaluate(() => viewerPage.openAndClose(2));
+    const before = await weigh(page);
+    await page.evaluate(() => viewerPage.openAndClose(18));
+    report("memory after 20 projects against after 2", ((await weigh(page)) / before).toFixed(2));
+  });
 }
+
+export const run = (report: Report) => withBrowser([WEBGL], (browser) => measure(browser, report));

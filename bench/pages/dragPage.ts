@@ -1,7 +1,7 @@
 import { Vector3 } from "../../engine/core/math";
 import { PrimitiveBox } from "../../engine/objects/primitives/primitiveBox";
 import { App, bindAll } from "../../engine/viewer/index";
-import { compareTimes } from "../compareTimes";
+import { compareTimes } from "../support/compareTimes";
 
 const STEPS = 2000;
 const ROUNDS = 7;

@@ -1,8 +1,8 @@
 import { GLTFLoader } from "three/examples/jsm/loaders/GLTFLoader.js";
 import { TestGltf } from "../../engine/import/testing/testGltf";
 import { TestImport } from "../../engine/import/testing/testImport";
-import { compareTimes } from "../compareTimes";
-import { makeTorus } from "../torus";
+import { compareTimes } from "../support/compareTimes";
+import { makeTorus } from "../support/torus";
 
 const MESHES = 10;
 const IMAGE_SIZE = 2048;

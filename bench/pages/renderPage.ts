@@ -13,7 +13,7 @@ import { WebGL2Renderer } from "../../engine/render/webgl2Renderer";
 import { DirectionalLight } from "../../engine/scene/lights/directionalLight";
 import { PointLight } from "../../engine/scene/lights/pointLight";
 import { BufferObject } from "../../engine/scene/meshes/bufferObject";
-import { median } from "../median";
+import { median } from "../support/median";
 
 // The same scene in our renderer and in three's, in one page: a grid of objects that are all in view.
 

@@ -10,7 +10,7 @@ import { createTestFont } from "../../engine/objects/text/testing/testFont";
 import { Text3D } from "../../engine/objects/text/text3D";
 import { Text3DSettings } from "../../engine/objects/text/text3DSettings";
 import { packSplatBinary, unpackSplatBinary } from "../../engine/serialization/splats/splatBinary";
-import { compareTimes } from "../compareTimes";
+import { compareTimes } from "../support/compareTimes";
 
 type Line = [name: string, value: string];
 

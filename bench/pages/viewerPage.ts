@@ -11,7 +11,7 @@ import { MaterialPBR } from "../../engine/materials/materialPbr";
 import { BufferObject } from "../../engine/scene/meshes/bufferObject";
 import type { App } from "../../engine/viewer/index";
 import { toBase64 } from "../../shared/base64";
-import { makeGeometry, makeTorus } from "../torus";
+import { makeGeometry, makeTorus } from "../support/torus";
 
 const [WIDTH, HEIGHT] = [640, 400];
 const [MESH_COUNT, TRIANGLES_EACH] = [25, 4000];

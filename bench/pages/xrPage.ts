@@ -4,8 +4,8 @@ import { MaterialPBR } from "../../engine/materials/materialPbr";
 import { BufferObject } from "../../engine/scene/meshes/bufferObject";
 import { App, bindAll } from "../../engine/viewer/index";
 import { TestHeadset } from "../../engine/viewer/xr/testing/testHeadset";
-import { median } from "../median";
-import { makeGeometry, makeTorus } from "../torus";
+import { median } from "../support/median";
+import { makeGeometry, makeTorus } from "../support/torus";
 
 const SIDE = 20;
 const FRAMES = 40;

@@ -1,5 +1,5 @@
-import { UV_TYPE } from "../engine/geometry/geometry";
-import { QeltBufferGeometry } from "../engine/geometry/triangleArrays/bufferGeometry";
+import { UV_TYPE } from "../../engine/geometry/geometry";
+import { QeltBufferGeometry } from "../../engine/geometry/triangleArrays/bufferGeometry";
 
 /** A torus of quads in indexed form, with two triangles per quad. */
 export function makeTorus(triangleCount: number) {
