@@ -30,7 +30,7 @@ const NARROW_WIDTH = 960;
 
 /** A sample project while it is being put together. */
 export class Sample {
-  private readonly project = new TestProject();
+  readonly project = new TestProject();
   readonly library = this.project.library;
 
   add(...objects: Plugin[]): void {
