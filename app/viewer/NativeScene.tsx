@@ -104,6 +104,7 @@ export function NativeScene({
                 onEngineError(message);
               }}
               onDamage={(message) => setNotice(`${message}.`)}
+              onDropFailed={setNotice}
               onRuntimeIssue={(message) =>
                 console.error("[ProjectViewer] Zintara hit a known runtime edge case", { projectId, message })
               }

@@ -11,8 +11,10 @@ export function bindDropImport(app: App): void {
     event.stopPropagation();
     event.preventDefault();
     const file = event.dataTransfer?.files[0];
+    if (!file) return;
     // A project brings its own view.
-    if (file)
-      app.runInBackground(app.loadExternalProject({ files: file, fitToView: !file.name.endsWith(".qelt3") }));
+    const load = app.loadExternalProject({ files: file, fitToView: !file.name.endsWith(".qelt3") });
+    app.runInBackground(load);
+    app.sigDropLoad.emit(load);
   });
 }
