@@ -74,6 +74,8 @@ describe("a stored value that can't be meant gives way", () => {
     ["Paint", "data.name", undefined, ""],
     ["Wood", "data.pbrMaterial.baseColorTextureConfig.wrapping", "constructor", 0],
     ["CUSTOMIZER", "data.settings.alignElements", {}, "CENTER"],
+    ["sky", "data.resolution", "constructor", -1],
+    ["backdrop", "data.settings.resolution", 1e9, -1],
     ["GRID_ARRAY", "data.settings.count.1", 1e9, 3],
     ["RADIAL_ARRAY", "data.settings.count", 1e9, 3],
     ["SCENE", `${RENDERER}.ssrSettings.steps`, 1e9, 8],

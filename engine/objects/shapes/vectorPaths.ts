@@ -55,12 +55,17 @@ async function withLibrary<Result>(job: (library: VectorGraphics) => Result): Pr
   }
 }
 
+/** The library measures and intersects curves to a fixed precision, which it never reaches on far larger ones. */
+const MAX_PATH_SIZE = 1e7;
+
 function createCompoundPath(library: VectorGraphics, paths: readonly Path[]): paper.CompoundPath {
   const children = paths.map(({ curves }) => {
     const path = new library.Path();
     path.moveTo(curves[0].getPoint(0));
     for (const curve of curves) appendCurve(path, curve);
     path.closePath();
+    const { width, height } = path.handleBounds;
+    if (!(width + height <= MAX_PATH_SIZE)) throw new Error("An outline is too large.");
     return path;
   });
   return new library.CompoundPath({ children });

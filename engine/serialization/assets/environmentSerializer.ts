@@ -6,10 +6,11 @@ import { BackgroundType, type BGOptions } from "../../materials/environment/bgOp
 import type { HDRBGOptions } from "../../materials/environment/hdrBgOptions";
 import type { HDRImage } from "../../materials/environment/hdrImage";
 import type { ImageBGOptions } from "../../materials/environment/imageBgOptions";
+import { QeltTexture } from "../../textures/qeltTexture";
 import { DataDeserializerHelper } from "../data/dataDeserializerHelper";
 import { DataSerializerHelper } from "../data/dataSerializerHelper";
 import type { FileStatisticsTracker } from "../data/fileStatisticsTracker";
-import type { NodeRecord } from "../nodeRecord";
+import { getDependency, type NodeRecord } from "../nodeRecord";
 import {
   type Field,
   field,
@@ -28,6 +29,7 @@ import {
 } from "../records/shadowRecords";
 import { FILTER_FIELDS, MAPPING_FIELDS } from "../records/textureSlotRecord";
 import type { NodeSource, SerializedObject } from "../serializer";
+import { isStoredResolution } from "./textureFormats";
 
 export interface EnvironmentNode extends NodeRecord {
   readonly version?: number;
@@ -106,7 +108,7 @@ const DISPLAY_FIELDS: readonly Field<HDRBGOptions>[] = [
     "resolution",
     ({ hdrImage }) => hdrImage?.resolution,
     (resolution, { hdrImage }) => {
-      if (hdrImage) hdrImage.resolution = resolution;
+      if (hdrImage && isStoredResolution(resolution)) hdrImage.resolution = resolution;
     },
   ),
   plain("projected"),
@@ -188,7 +190,7 @@ export class EnvironmentSerializer {
 
     const { type: typeName, color, image } = source.node.background ?? {};
     if (color !== undefined && color !== null) readBackgroundColor(background, color);
-    imageOptions.image = source.nodeDependencies?.[image?.imageDependencyIdx ?? -1];
+    imageOptions.image = getDependency(source.nodeDependencies ?? [], image?.imageDependencyIdx, QeltTexture);
     readFields(IMAGE_FIELDS, image, imageOptions);
 
     const type = [...TYPE_NAMES.keys()].find((type) => TYPE_NAMES.get(type) === typeName);

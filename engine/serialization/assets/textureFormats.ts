@@ -6,6 +6,7 @@ import type { ColorItem, GradientTexture } from "../../textures/gradients/gradie
 import { LinearGradientTexture } from "../../textures/gradients/linearGradientTexture";
 import { RadialGradientTexture } from "../../textures/gradients/radialGradientTexture";
 import { HDRImageTexture } from "../../textures/hdr/hdrImageTexture";
+import { MAX_DRAWN_SIDE } from "../../textures/image/pixelBuffers";
 import { ORIGINAL_SIZE, type QeltTexture, type TextureType } from "../../textures/qeltTexture";
 import { FigmaFrameTexture } from "../../textures/still/figmaFrameTexture";
 import { ImageTexture } from "../../textures/still/imageTexture";
@@ -64,6 +65,11 @@ interface DrawnFormat<Texture> extends CommonFormat<Texture> {
 }
 
 export type TextureFormat<Texture = QeltTexture> = FileFormat<Texture> | DrawnFormat<Texture>;
+
+/** Anything else is damage, and gives way to the default of the image's kind. -1 stands for the original size. */
+export function isStoredResolution(stored: unknown): boolean {
+  return typeof stored === "number" && stored >= ORIGINAL_SIZE && stored <= MAX_DRAWN_SIDE;
+}
 
 const writeResolution = ({ resolution }: QeltTexture) => ({ resolution });
 const getSquare = (side: number) => ({ width: side, height: side });

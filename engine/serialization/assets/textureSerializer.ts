@@ -7,7 +7,7 @@ import { DataSerializerHelper } from "../data/dataSerializerHelper";
 import type { FileStatisticsTracker } from "../data/fileStatisticsTracker";
 import { toBlob } from "../data/storedBinary";
 import type { NodeSource, ReportHooks, SerializedObject } from "../serializer";
-import { TEXTURE_FORMATS, type TextureFormat, type TextureNode } from "./textureFormats";
+import { isStoredResolution, TEXTURE_FORMATS, type TextureFormat, type TextureNode } from "./textureFormats";
 
 /** Writes and reads textures of every kind, by the table of `textureFormats.ts`. */
 export class TextureSerializer {
@@ -55,6 +55,7 @@ export class TextureSerializer {
     const { name, isNormalMap } = node;
     const format = getFormat(node.type);
     const stored = { ...node.settings, id, name, instanceId, isNormalMap };
+    if (!isStoredResolution(stored.resolution)) stored.resolution = undefined;
     if ("fromSettings" in format) return helper.deserializeTexture(id, () => format.fromSettings(stored));
 
     const data = source.binaryDependencies?.[0];
