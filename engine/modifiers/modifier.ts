@@ -168,7 +168,7 @@ export abstract class Modifier<
   /** Whether every piece may get a mesh of its own. A refusal is logged. */
   protected canCopy(pieces: readonly Piece[]): boolean {
     if (canCopyPieces(pieces)) return true;
-    this.logFailure(`More than ${MAX_COPIED_FACES} faces: the meshes are shown unchanged.`);
+    this.logFailure("Too many meshes or faces: they are shown unchanged.");
     return false;
   }
 

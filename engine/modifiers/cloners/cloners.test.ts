@@ -10,6 +10,7 @@ import { Selection } from "../../scene/selection/selection";
 import { collectTasks } from "../../scene/testing/testRenderScene";
 import { decomposeTransform } from "../decomposeTransform";
 import { Twist } from "../deformers/twist";
+import { Symmetry } from "../mesh/symmetry/symmetry";
 import { bakeLeaves, cubeAt, getObjectBounds, meshAt, wrap } from "../testing/testModifiers";
 import { MAX_CLONED_PIECES } from "./cloner";
 import { getRotationFromDegrees } from "./getRotationFromDegrees";
@@ -239,6 +240,20 @@ it("bakes randomized meshes with the UVs that they are drawn with", () => {
   randomize.setUV0Projection({ type: "plane", align: "z" });
   const [drawn, baked] = [collectTasks(randomize)[0].geometry, bakeLeaves(randomize)[0].original.vGeometry];
   expect([baked === drawn, baked === child.geometry]).toEqual([true, false]);
+});
+
+it("limits what nested mirrors and a deformer over many clones make", () => {
+  const log = vi.spyOn(console, "error").mockImplementation(() => {});
+  let mirrors: Plugin = cubeAt(2);
+  for (let level = 0; level < 40; level++) mirrors = wrap(new Symmetry(), mirrors);
+  expect(collectTasks(mirrors)).toEqual([]);
+
+  const cube = cubeAt(2);
+  const twist = wrap(new Twist(), wrap(new LinearCloner(), cube, { count: 60_000 }));
+  twist.updateResult();
+  expect(twist.pieces.at(-1)?.geometry).toBe(cube.geometry);
+  expect(log).toHaveBeenCalledTimes(2);
+  log.mockRestore();
 });
 
 it("limits what endless counts make, also when nested, and says so once", () => {

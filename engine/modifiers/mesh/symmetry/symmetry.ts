@@ -8,6 +8,7 @@ import { MaterialLine } from "../../../materials/materialLine";
 import type { Plugin } from "../../../scene/plugin/plugin";
 import type { BakeSettings } from "../../../scene/plugin/pluginBakes";
 import type { RenderScene } from "../../../scene/sceneServices";
+import { MAX_CLONED_PIECES } from "../../cloners/cloner";
 import { attachHandle, beginHandleTask, copyHandle, isHandleShown, setHandleMatrix } from "../../handles";
 import { Modifier } from "../../modifier";
 import { ModifierSettings } from "../../modifierSettings";
@@ -40,6 +41,8 @@ export class Symmetry extends Modifier<SymmetrySettings> {
   symmetryMatrix = new Matrix4();
   /** While there is a projection, the projected copies, which are both drawn and baked. */
   private projectedTrees: GeometryBake<BakedShape>[] | null = null;
+  /** Nested mirrors double their meshes at every level. Passing on none keeps the levels above cheap. */
+  private isOverLimit = false;
   private ownArrow: StructuredGeometry | null = null;
   private ownLineMaterial: MaterialLine | null = null;
 
@@ -137,6 +140,11 @@ export class Symmetry extends Modifier<SymmetrySettings> {
     this.symmetryMatrix = this.helperPlane.getReflectionMatrix(axis);
     const mirror = { plane: this.helperPlane.createMirrorPlane(axis), reflection: this.symmetryMatrix };
     const leaves = this.getLeaves();
+    this.isOverLimit = !this.settings.cutAndMerge && 2 * leaves.length > MAX_CLONED_PIECES;
+    if (this.isOverLimit) {
+      this.logFailure(`More than ${MAX_CLONED_PIECES} mirrored meshes: none is shown.`);
+      return [];
+    }
     return (this.settings.cutAndMerge ? this.limitClones(leaves, MAX_RESULT_FACES) : leaves).flatMap(
       (leaf) => {
         const { original, matrix } = leaf;
@@ -168,6 +176,7 @@ export class Symmetry extends Modifier<SymmetrySettings> {
   }
 
   private bakeTrees(settings: BakeSettings): GeometryBake<BakedShape>[] {
+    if (this.isOverLimit) return [];
     if (this.settings.cutAndMerge) return this.pieces.map((piece) => bakePiece(piece, settings, this));
     if (this.projectedTrees) return this.projectedTrees.map((tree) => tree.clone(settings.enforceClone));
     return this.copyChildTrees(settings).flatMap((tree) => {
