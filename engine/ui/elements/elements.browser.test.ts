@@ -248,6 +248,23 @@ describe("slider", () => {
   });
 });
 
+it("reaches every control with Tab and moves it with the arrow keys", async () => {
+  const { changes } = await show(
+    widget("SWATCH", { selected: "red" }, swatchOptions("red", "blue")),
+    widget("SELECT", { selected: "b" }, listOptions("a", "b")),
+    widget("SLIDER", { step: 0.25, progress: 0.5 }),
+    widget("COLOR_PICKER", {}, [], "132px"),
+  );
+  await userEvent.keyboard(
+    "{Tab}{ArrowRight}{ArrowRight}{Tab}{ArrowUp}{Tab}{ArrowLeft}{Shift>}{ArrowUp}{/Shift}",
+  );
+  await userEvent.keyboard("{Tab}{ArrowUp}{Tab}{ArrowRight}");
+  const reported = changes
+    .filter(({ type }) => type === "SELECT" || type === "VALUE")
+    .map(({ data }) => data);
+  expect(reported).toMatchObject(["blue", "a", 0.25, 1, { brightness: 2 }, { hue: 2 }]);
+});
+
 describe("input", () => {
   it.each([
     [7, true, 0, 5, "5"],

@@ -1,4 +1,5 @@
 import { Listeners } from "../../core/listeners";
+import { takeArrowKey } from "./arrowKeys";
 import { WebCompChangeType } from "./events";
 import { getUuid, QeltWebComponent } from "./qeltWebComponent";
 import { CLASS_QELT_ACTIVE } from "./vocabulary";
@@ -31,6 +32,7 @@ export abstract class QeltChoice extends QeltWebComponent {
   /** Options that were assigned while the element was out of the page are bound here. */
   override connectedCallback(): void {
     super.connectedCallback();
+    this.connections.on(this, "keydown", (event) => this.chooseByKey(event));
     this.listenToSlotChanges();
     this.onSlotChange();
   }
@@ -47,6 +49,15 @@ export abstract class QeltChoice extends QeltWebComponent {
   protected choose(option: HTMLElement): void {
     this.setActiveItem(option);
     this.report(WebCompChangeType.SELECT, getUuid(option));
+  }
+
+  private chooseByKey(event: KeyboardEvent): void {
+    const arrow = takeArrowKey(event);
+    if (!arrow) return;
+    const options = this.getOptions();
+    const index = options.indexOf(this.getSelectedOption() as HTMLElement);
+    const option = options[index < 0 ? 0 : index + Math.sign(arrow.x - arrow.y)];
+    if (option) this.choose(option);
   }
 
   protected reportHover(node: HTMLElement, listeners: Listeners): void {

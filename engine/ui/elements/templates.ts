@@ -53,13 +53,15 @@ const TEMPLATES: Record<WebCompType, { readonly style: string; readonly markup: 
   SWATCH: {
     style: swatch,
     markup: `
-      <ul class="qelt-swatch" ${DIMENSIONS} ${BACKGROUND} ${UNIQUE_SETTINGS}><slot name="option"></slot></ul>
+      <ul class="qelt-swatch" tabindex="0" ${DIMENSIONS} ${BACKGROUND} ${UNIQUE_SETTINGS}>
+        <slot name="option"></slot>
+      </ul>
       <span class="qelt-swatch_display-name" ${FONT}></span>`,
   },
   SLIDER: {
     style: slider,
     markup: `
-      <div class="qelt-slider">
+      <div class="qelt-slider" role="slider" tabindex="0">
         <div class="qelt-slider_knot" ${BACKGROUND}></div>
         <div class="qelt-slider_track" ${UNIQUE_SETTINGS}></div>
       </div>`,
@@ -82,12 +84,12 @@ const TEMPLATES: Record<WebCompType, { readonly style: string; readonly markup: 
     style: colorPicker,
     markup: `
       <div class="qelt-color-picker" ${UNIQUE_SETTINGS}>
-        <div class="qelt-color-picker_palette" ${BORDER_RADIUS} ${UNIQUE_SETTINGS}>
+        <div class="qelt-color-picker_palette" tabindex="0" ${BORDER_RADIUS} ${UNIQUE_SETTINGS}>
           <div class="qelt-color-picker_palette-pointer">
             <div class="qelt-color-picker_palette-pointer-inner"></div>
           </div>
         </div>
-        <div class="qelt-color-picker_hue-slider">
+        <div class="qelt-color-picker_hue-slider" tabindex="0">
           <div class="qelt-color-picker_hue-slider-knot"></div>
           <div class="qelt-color-picker_hue-slider-track" ${BORDER_RADIUS}></div>
         </div>
