@@ -40,7 +40,7 @@ it("loads none of the engine before a project is opened", async () => {
   expect(scripts.some((script) => script.includes("sigChange"))).toBe(false);
 });
 
-it("opens a project from the platform, and downloads it without restarting the scene", async () => {
+it("opens a project from the platform, and keeps its scene through a download and a narrow window", async () => {
   await viewer.goTo(folderPath);
   await viewer.button(sample.name).click();
   const canvas = await viewer.scene.locator("#mainCanvas").elementHandle();
@@ -48,6 +48,10 @@ it("opens a project from the platform, and downloads it without restarting the s
   await shot(app.page, "viewer");
   await viewer.button("Download project").click();
   await viewer.button("Already downloaded").waitFor();
+  for (const width of [900, 1280]) {
+    await app.page.setViewportSize({ width, height: 800 });
+    await app.page.evaluate(() => new Promise(requestAnimationFrame));
+  }
   expect(await canvas?.evaluate((element) => element.isConnected)).toBe(true);
   await viewer.back();
   expect(app.page.url()).toContain(folderPath);
@@ -69,6 +73,7 @@ it("opens the download without a network, and says what is wrong with a broken o
   await app.stop();
   app = await env.startApp();
   viewer = await ViewerDriver.attach(app.page);
+  await app.page.locator('li img[src^="data:image/jpeg"][data-loaded]').waitFor();
   await app.page.getByRole("link", { name: "Browse" }).click();
   await app.page.getByRole("heading", { name: /^You are offline/ }).waitFor();
   await viewer.goTo(`/viewer/${folder.projects[1].id}`);

@@ -35,7 +35,9 @@ const OWN_HOST = /^(?:localhost|127\.0\.0\.1)(?::\d+)?$/i;
 /** CORS headers for pages on other local ports, such as the app's window. */
 function crossOriginHeaders(message: IncomingMessage): Record<string, string> {
   const { origin } = message.headers;
-  if (origin === undefined || !/^http:\/\/(localhost|127\.0\.0\.1)(:\d+)?$/.test(origin)) return {};
+  // Without `Vary`, a response cached for an image element would fail a later `fetch`.
+  if (origin === undefined || !/^http:\/\/(localhost|127\.0\.0\.1)(:\d+)?$/.test(origin))
+    return { Vary: "Origin" };
   return {
     "Access-Control-Allow-Origin": origin,
     "Access-Control-Allow-Credentials": "true",

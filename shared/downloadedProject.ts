@@ -11,6 +11,8 @@ export interface DownloadedProject {
   /** The shared version that the archive was made from. */
   sharedProjectId?: string;
   thumbnailUrl?: string;
+  /** A data URL of the image at `thumbnailUrl`, to show without a network. */
+  thumbnailImage?: string;
   localFilePath?: string;
   remoteVersion?: string;
   localVersion?: string;
@@ -37,6 +39,7 @@ const FIELD_TYPES: Readonly<Record<string, string>> = {
   sharedUrl: "string",
   sharedProjectId: "string",
   thumbnailUrl: "string",
+  thumbnailImage: "string",
   localFilePath: "string",
   remoteVersion: "string",
   localVersion: "string",

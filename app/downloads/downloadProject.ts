@@ -8,6 +8,7 @@ import { fetchArMeta } from "./arMeta";
 import { fetchArButtonImageAsDataUrl, fetchXrButtonImageDataUrl } from "./buttonImages";
 import { downloadSignal } from "./cancelDownloads";
 import { getDownloadCandidates } from "./candidates";
+import { fetchImageAsDataUrl } from "./imageDataUrl";
 import { prewarmArOffline } from "./prewarmArOffline";
 import { fetchProjectFileUrlsCached } from "./projectFileUrls";
 import { downloadFirstSuccessfulCandidate } from "./tryCandidates";
@@ -16,6 +17,15 @@ export interface DownloadRequest {
   readonly project: Omit<ProjectListItem, "description" | "keywords" | "folderId">;
   readonly workspaceId: string;
   readonly folderId: string;
+}
+
+/** The registry is written whole on every change, so it keeps small images only. */
+const MAX_THUMBNAIL_LENGTH = 256 * 1024;
+const THUMBNAIL_TIMEOUT_MS = 5000;
+
+async function fetchThumbnailImage(url: string | undefined): Promise<string | undefined> {
+  const image = await fetchImageAsDataUrl(url ?? null, { signal: AbortSignal.timeout(THUMBNAIL_TIMEOUT_MS) });
+  return image && image.length <= MAX_THUMBNAIL_LENGTH ? image : undefined;
 }
 
 /** Downloads a project's archive and offline data, and returns its registry entry. */
@@ -28,10 +38,11 @@ export async function downloadProject(
   if (!id) throw new Error("Missing project id");
   const signal = downloadSignal();
   const { graphql } = platform.api;
-  const [fileUrls, ar, xrButtonImage] = await Promise.all([
+  const [fileUrls, ar, xrButtonImage, thumbnailImage] = await Promise.all([
     fetchProjectFileUrlsCached(queryClient, platform, id),
     fetchArMeta(graphql, id, project),
     fetchXrButtonImageDataUrl(graphql, id),
+    fetchThumbnailImage(project.thumbnail),
   ]);
 
   const candidates = getDownloadCandidates(project.sharedProjectId, fileUrls, project.sharedUrl);
@@ -63,6 +74,7 @@ export async function downloadProject(
     sharedUrl: project.sharedUrl || "",
     sharedProjectId: project.sharedProjectId,
     thumbnailUrl: project.thumbnail,
+    thumbnailImage,
     localFilePath: localPath,
     remoteVersion: version,
     localVersion: version,

@@ -37,10 +37,13 @@ export function AnimatedRoutes() {
       <Route path="*" element={<Navigate to="/" replace />} />
     </Routes>
   );
-  if (!isNarrow) return routes;
+  // Both layouts have the same tree: another one would restart an open project whenever the width crosses over.
   return (
     <div className={styles.pages}>
-      <SlidingPages pageKey={location.pathname.startsWith("/viewer/") ? "viewer" : "layout"}>
+      <SlidingPages
+        pageKey={location.pathname.startsWith("/viewer/") ? "viewer" : "layout"}
+        slides={isNarrow}
+      >
         {routes}
       </SlidingPages>
     </div>

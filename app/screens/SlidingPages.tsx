@@ -11,14 +11,16 @@ interface Page {
 
 interface SlidingPagesProps extends Page {
   readonly className?: string;
+  /** False makes going back switch at once too. */
+  readonly slides?: boolean;
 }
 
 /** A stack of pages. Going back slides the current page off the one beneath; other navigations switch at once. */
-export function SlidingPages({ pageKey, children, className }: SlidingPagesProps) {
+export function SlidingPages({ pageKey, children, className, slides = true }: SlidingPagesProps) {
   const { direction } = useNavigationDirection();
   const [shown, setShown] = useState<Page>({ pageKey, children });
   const [leaving, setLeaving] = useState<Page | null>(null);
-  if (shown.pageKey !== pageKey) setLeaving(direction === "back" ? shown : null);
+  if (shown.pageKey !== pageKey) setLeaving(slides && direction === "back" ? shown : null);
   if (shown.pageKey !== pageKey || shown.children !== children) setShown({ pageKey, children });
 
   const pages = leaving ? [shown, leaving] : [shown];

@@ -23,7 +23,7 @@ export function DownloadedCard(props: DownloadedCardProps) {
     <ProjectTile
       projectId={project.uuid}
       name={project.name}
-      thumbnail={project.thumbnailUrl}
+      thumbnail={project.thumbnailImage ?? project.thumbnailUrl}
       badge={hasUpdate ? { text: "Update available", isNews: true } : null}
       warning={incompatible ? "Requires a newer app version" : null}
       onOpen={onView}
