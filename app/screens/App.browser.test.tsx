@@ -253,8 +253,13 @@ it("works by keyboard from the account menu to the last confirmation", async () 
   await expect.element(page.getByRole("menuitem", { name: "Sign Out" })).toHaveFocus();
   await app.type("{Escape}");
   await expect.element(trigger).toHaveFocus();
+  const settings = page.getByRole("dialog", { name: "Profile settings" });
   await app.type("{Enter}{Enter}");
-  await expect.element(page.getByRole("dialog", { name: "Profile settings" })).toBeVisible();
+  await expect.element(settings).toBeVisible();
+  await app.type("{Escape}");
+  await expect.element(trigger).toHaveFocus();
+  await app.type("{Enter}{Enter}");
+  await expect.element(settings).toBeVisible();
   await app.press("Delete account");
 
   const dialog = page.getByRole("alertdialog", { name: "Delete account" });

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useId, useRef } from "react";
+import { type ReactNode, useId, useLayoutEffect, useRef } from "react";
 import styles from "./Dialog.module.css";
 import { useBodyScrollLock } from "./useBodyScrollLock";
 
@@ -23,7 +23,8 @@ export function Dialog(props: DialogProps) {
   const id = useId();
   useBodyScrollLock(true);
 
-  useEffect(() => {
+  // Only a dialog that closes while it is still in the page gives the focus back.
+  useLayoutEffect(() => {
     const element = dialog.current;
     element?.showModal();
     return () => element?.close();

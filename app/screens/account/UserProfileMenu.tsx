@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "re
 import { createPortal } from "react-dom";
 import { PRIVACY_URL } from "../../../shared/auth/urls";
 import { useAuthStore } from "../../session/authStore";
+import { ExternalLink } from "../../ui/ExternalLink";
 import { useBodyScrollLock } from "../../ui/useBodyScrollLock";
 import { ProfileSettingsDialog } from "./ProfileSettingsDialog";
 import styles from "./UserProfileMenu.module.css";
@@ -131,10 +132,10 @@ function ProfileActions({ trigger, onClose, onSettingsClick, onSignOutClick }: P
           <Settings />
           Profile Settings
         </button>
-        <a role="menuitem" href={PRIVACY_URL} target="_blank" rel="noopener noreferrer">
+        <ExternalLink role="menuitem" url={PRIVACY_URL}>
           <ShieldCheck />
           Privacy Policy
-        </a>
+        </ExternalLink>
         <button type="button" role="menuitem" onClick={closeAnd(onSignOutClick)}>
           <LogOut />
           Sign Out

@@ -2,6 +2,7 @@ import { KeyRound, Mail } from "lucide-react";
 import type { ReactNode } from "react";
 import { type LoginTarget, PRIVACY_URL } from "../../../shared/auth/urls";
 import { Button } from "../../ui/Button";
+import { ExternalLink } from "../../ui/ExternalLink";
 import { Notice } from "../../ui/Notice";
 import { ButtonSpinner } from "../controls/ButtonSpinner";
 import { LinkButton } from "../controls/LinkButton";
@@ -47,9 +48,9 @@ export function LandingCard(props: LandingCardProps) {
     <AuthCard
       title={TITLE}
       links={
-        <a className={styles.privacy} href={PRIVACY_URL} target="_blank" rel="noopener noreferrer">
+        <ExternalLink className={styles.privacy} url={PRIVACY_URL}>
           Privacy Policy
-        </a>
+        </ExternalLink>
       }
     >
       {error !== null && (

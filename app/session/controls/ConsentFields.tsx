@@ -1,6 +1,7 @@
 import type { SignupConsent } from "../../../shared/auth/native";
 import { PRIVACY_URL, TERMS_URL } from "../../../shared/auth/urls";
 import { Checkbox } from "../../ui/Checkbox";
+import { ExternalLink } from "../../ui/ExternalLink";
 import styles from "./ConsentFields.module.css";
 
 export type ConsentValue = Required<SignupConsent>;
@@ -37,25 +38,17 @@ export function ConsentFields(props: ConsentFieldsProps) {
     <div className={styles.boxes}>
       {terms && (
         <Checkbox required {...box("tou")}>
-          I agree to the <PolicyLink url={TERMS_URL}>Terms of Service</PolicyLink>
+          I agree to the <ExternalLink url={TERMS_URL}>Terms of Service</ExternalLink>
           {termsSuffix}.
         </Checkbox>
       )}
       {privacy && (
         <Checkbox required {...box("gdpr")}>
-          I agree to the <PolicyLink url={PRIVACY_URL}>Privacy Policy</PolicyLink>
+          I agree to the <ExternalLink url={PRIVACY_URL}>Privacy Policy</ExternalLink>
           {privacySuffix}.
         </Checkbox>
       )}
       {newsletter && <Checkbox {...box("mails")}>Send me occasional product news. Optional.</Checkbox>}
     </div>
-  );
-}
-
-function PolicyLink({ url, children }: { readonly url: string; readonly children: string }) {
-  return (
-    <a href={url} target="_blank" rel="noopener noreferrer">
-      {children}
-    </a>
   );
 }

@@ -44,6 +44,7 @@ const QUIET = [
   "--password-store=basic", // the profile holds no password, so the system's keyring need not be opened
   "--disable-features=Translate,MediaRouter,GlobalMediaControls",
   "--disable-blink-features=WebBluetooth", // it prompts the user, and no permissions policy can disable it
+  "--force-app-mode", // hides the bubble in full screen, and turns off the browser's own commands
   "--test-type", // hides the warning bar about unsupported switches
 ];
 
