@@ -14,6 +14,7 @@ import { MaterialSwitcherData } from "../../engine/ui/model/widgets/materialSwit
 import { ObjectSwitcherData } from "../../engine/ui/model/widgets/objectSwitcherData";
 import { SliderData } from "../../engine/ui/model/widgets/sliderData";
 import { TextData } from "../../engine/ui/model/widgets/textData";
+import { times } from "./curves";
 import { BOLD, REGULAR } from "./objects";
 
 const INK = "#1f2326";
@@ -74,7 +75,9 @@ export function heading(title: string, subtitle: string, fontSize = 20): Contain
 /** Offers the materials of an object, or of everything in a group or selection. */
 export function swatches(label: string, object: Plugin | PluginSelection): ContainerData {
   const look = { ...BARE, swatchSize: 34, borderRadius: 17, borderThickness: 2, activeBorderColor: INK };
-  return labelled(label, bound(widget(new MaterialSwitcherData(), { ...look, borderColor: PAPER }), object));
+  // The choice also holds for the variants that aren't on show.
+  const settings = { ...look, borderColor: PAPER, includeHidden: true };
+  return labelled(label, bound(widget(new MaterialSwitcherData(), settings), object));
 }
 
 export function choice(label: string, switcher: ObjectSwitcher): ContainerData {
@@ -118,15 +121,12 @@ export function sidePanel(...children: UserInterface[]): Customizer {
 
 /** Lies below the product, with two controls in each row. */
 export function bottomPanel(...controls: UserInterface[]): Customizer {
-  const rows = controls.flatMap((_, i) =>
-    i % 2 === 0
-      ? widget(
-          new ContainerData(),
-          { ...BARE, gap: 20, alignElements: "LEFT_CENTER" },
-          ...controls.slice(i, i + 2),
-        )
-      : [],
-  );
+  const rows = times(Math.ceil(controls.length / 2), (i) => {
+    const pair = controls.slice(2 * i, 2 * i + 2);
+    // Labels line up; a button has none.
+    const alignElements = pair.some((control) => control instanceof ButtonData) ? "LEFT_CENTER" : "LEFT_TOP";
+    return widget(new ContainerData(), { ...BARE, gap: 20, alignElements }, ...pair);
+  });
   const look = { ...CARD, borderRadius: 0, paddingX: 16, paddingY: 16, gap: 16 };
   return widget(
     new Customizer(new CustomizerSettings("DOCKED")),
