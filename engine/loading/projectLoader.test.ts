@@ -229,7 +229,7 @@ describe("the default environment", () => {
   it("lights a scene that has none, and leaves its background", async () => {
     const { arrive, background } = await openTable();
     arrive();
-    await vi.waitFor(() => expect(background.hdrOptions.hdrImage).not.toBeNull());
+    await expect.poll(() => background.hdrOptions.hdrImage).not.toBeNull();
     expect(background.getColorAsHexString()).toBe("#123456");
   });
 

@@ -92,9 +92,9 @@ it("returns the only object of a project as it is, and shares the images that th
   project.add(makeMesh(makeMaterial("Mine", own)), "Shelf");
   await project.import(archive, QeltImportType.WITHOUT_SCENE_SETTINGS);
   expect(project.outline()).toBe("Shelf, Table");
-  await vi.waitFor(() =>
-    expect((project.get("Table").getActiveMaterial() as MaterialPBR).colorConfig.texture).toBe(own),
-  );
+  await expect
+    .poll(() => (project.get("Table").getActiveMaterial() as MaterialPBR).colorConfig.texture)
+    .toBe(own);
 });
 
 it("reports the variables that a load had to rename", async () => {

@@ -190,7 +190,7 @@ it("cancels running downloads, but not later ones", async () => {
   responses["https://a.example/slow"] = (response) => response.write(archive.subarray(0, 50));
   responses["https://a.example/x"] = archive;
   const download = files.downloadProject("p1", "https://a.example/slow");
-  await expect.poll(storedNames, { timeout: 20_000 }).toHaveLength(1);
+  await expect.poll(storedNames).toHaveLength(1);
   files.cancelDownloads();
   await expect(download).rejects.toThrow(/aborted/);
   await files.downloadProject("p2", "https://a.example/x");
@@ -213,7 +213,7 @@ it("renames an archive only when it is complete, and removes leftover partial fi
   writeFileSync(stored("p1.qelt3"), "old");
   writeFileSync(stored("p0.qelt3.1.part"), "half");
   const download = files.downloadProject("p1", "https://a.example/x");
-  await expect.poll(storedNames, { timeout: 20_000 }).toHaveLength(3);
+  await expect.poll(storedNames).toHaveLength(3);
 
   files.removeUnfinishedDownloads();
   const names = storedNames();

@@ -24,7 +24,8 @@ it("logs the page view and the active time, with the location and only a hash of
   vi.spyOn(document, "cookie", "get").mockReturnValueOnce(
     `a=1; ${getSessionCookieName(location.href)}=secret`,
   );
-  vi.useFakeTimers();
+  // Display frames stay real: a minute of them would take long to run.
+  vi.useFakeTimers({ toFake: ["Date", "performance", "setInterval", "clearInterval"] });
   const logger = new AnalyticsLogger({ source: "zintara_4" });
   await vi.advanceTimersByTimeAsync(60_000);
   logger.dispose();

@@ -239,7 +239,7 @@ describe("an image plane", () => {
     async (isWhite) => {
       const hasWhiteAlpha = vi.spyOn(image, "hasWhiteAlpha").mockReturnValue(isWhite);
       const plane = readWithImage({ version: 4, activeOpacityTextureIdx: OpacityTextureType.ALPHA });
-      await vi.waitUntil(() => hasWhiteAlpha.mock.calls.length > 0, { interval: 1 });
+      await expect.poll(() => hasWhiteAlpha).toHaveBeenCalled();
       hasWhiteAlpha.mockRestore();
       expect(getMaterial(plane).opacityConfig.texture).toBe(isWhite ? null : image);
     },

@@ -87,7 +87,7 @@ async function rest(): Promise<void> {
     changes = 0;
     return seen === 0;
   };
-  await expect.poll(isQuiet, { interval: 600, timeout: 30_000 }).toBe(true);
+  await expect.poll(isQuiet, { interval: 600 }).toBe(true);
   observer.disconnect();
   app.renderer.sigPreRender.disconnect(count);
 }

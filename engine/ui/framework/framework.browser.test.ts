@@ -65,8 +65,6 @@ describe("Component", () => {
     const label = new Label({ label: "Help" }).addTooltip({ text: "<b>Some</b> words of help" });
     Object.assign(label.style, { position: "absolute", right: "0", bottom: "0" });
     (await createStage()).append(label.element());
-    label.element().getBoundingClientRect(); // layout requests the font, whose arrival would resize the tooltip
-    await document.fonts.ready;
     await mouse.move(pointOf(label));
     const getTooltip = () => document.querySelector(".tooltip.-showContent");
     await expect.poll(() => getTooltip()?.textContent).toBe("<b>Some</b> words of help");

@@ -138,7 +138,7 @@ it("asks for the module once, and after a failure again with the next change", a
   operator.setChild(cubeAt(4));
   collectTasks(operator);
   getSync.mockReturnValue(module);
-  await vi.waitFor(() => expect(volumeOf(operator)).toBeCloseTo(56));
+  await expect.poll(() => volumeOf(operator)).toBeCloseTo(56);
 });
 
 it.each([
