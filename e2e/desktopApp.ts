@@ -60,7 +60,10 @@ export class DesktopApp {
     private readonly home: string,
   ) {
     page.setDefaultTimeout(60_000);
-    page.on("console", (message) => message.type() === "error" && this.errors.push(message.text()));
+    page.on("console", (message) => {
+      // A failed request names its URL only as the location.
+      if (message.type() === "error") this.errors.push(`${message.text()} (${message.location().url})`);
+    });
     page.on("pageerror", (error) => this.errors.push(String(error)));
   }
 

@@ -3,6 +3,7 @@ import type { Page } from "playwright";
 import { afterAll, afterEach, beforeAll, describe, expect, expectTypeOf, it } from "vitest";
 import type { ApiMessage } from "../../engine/embed/messageProtocol";
 import {
+  closePage,
   ELEMENT,
   FRAME,
   type HostGlobals,
@@ -22,7 +23,7 @@ const api = remoteClient(() => page);
 beforeAll(async () => {
   site = await startHostSite();
 });
-afterEach(() => page?.close());
+afterEach(() => page && closePage(page));
 afterAll(() => site.close());
 
 it("runs the example of the documentation", async () => {

@@ -104,6 +104,13 @@ export async function startHostSite() {
   };
 }
 
+/** A request that a route is still passing on would fail in its handler once the page is gone. */
+export async function closePage(page: Page): Promise<void> {
+  if (page.isClosed()) return;
+  await page.unrouteAll({ behavior: "ignoreErrors" });
+  await page.close();
+}
+
 /** The page's client, for calls whose arguments are plain data. Failures become errors of the same message. */
 export function remoteClient(getPage: () => Page): QeltModelApi {
   const call = async (method: string, values: unknown[]) => {

@@ -7,6 +7,7 @@ import { ApiEvents } from "../../engine/embed/apiMessages";
 import type { QeltModel } from "../../engine/embed/host/qeltModel";
 import { QeltModelApi } from "../../engine/embed/host/qeltModelApi";
 import {
+  closePage,
   ELEMENT,
   FRAME,
   type HostGlobals,
@@ -64,7 +65,7 @@ describe.each([
     await api.importFiles(archiveUrl);
     await api.setViewState(FRONT);
   });
-  afterAll(() => page.close());
+  afterAll(() => closePage(page));
 
   it("learns what the viewer shows", async () => {
     const info = { projectName: LAMP.name, modelId: LAMP.id, modelIdBase62: LAMP.shortId };
