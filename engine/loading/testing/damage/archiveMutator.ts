@@ -26,7 +26,7 @@ interface Place {
 }
 
 const WRONG_TYPES = [undefined, null, "", "x", "constructor", true, 7, [], [null], {}];
-export const EXTREME_NUMBERS = [0, -1, 0.5, 1e-300, 1e4, 1e9, -1e9, 1e308, -1e308];
+const EXTREME_NUMBERS = [0, -1, 0.5, 1e-300, 1e4, 1e9, -1e9, 1e308, -1e308];
 const INDICES = [-2, -1, 0, 1, 2, 3, 0.5, 99];
 const FORMULAS = ["1 / 0", "0 / 0", "1 +", "nobody", '"text"', "10 ^ 308 * 10"];
 /** As 32-bit integers and floats: 0, -1 and NaN, the largest integer, infinity, the largest float, 65,536. */
@@ -34,17 +34,17 @@ const WORDS = [0, 0xffffffff, 0x7fffffff, 0x7f800000, 0x7f7fffff, 0x10000];
 /** Keys that the loader only carries along. */
 const UNREAD = /^(description|thumbnails|screenshots|published|forkedFromId)\b/;
 
-export const pickFrom = <Item>(random: MersenneTwister, items: readonly Item[]): Item =>
+const pickFrom = <Item>(random: MersenneTwister, items: readonly Item[]): Item =>
   items[random.randomUInt(items.length)];
 
 /** Half of the damage lands near the start, where headers and tables are. */
-export function pickByteDamage(random: MersenneTwister): ByteDamage {
+function pickByteDamage(random: MersenneTwister): ByteDamage {
   const at = random.random() ** pickFrom(random, [1, 12]);
   const word = [...new Uint8Array(Uint32Array.of(pickFrom(random, WORDS)).buffer)];
   return { at, bytes: pickFrom(random, [undefined, word, word, [random.randomUInt(256)]]) };
 }
 
-export function damageBytes(intact: Uint8Array, { at, bytes }: ByteDamage): Bytes {
+function damageBytes(intact: Uint8Array, { at, bytes }: ByteDamage): Bytes {
   const position = Math.floor(at * intact.length);
   if (!bytes) return intact.slice(0, position);
   const damaged = intact.slice();
@@ -54,7 +54,7 @@ export function damageBytes(intact: Uint8Array, { at, bytes }: ByteDamage): Byte
 }
 
 /** Every value below a JSON value, by its dotted path. Of a long array, only the start. */
-export function* listValues(parent: unknown, prefix = ""): Generator<[path: string, value: unknown]> {
+function* listValues(parent: unknown, prefix = ""): Generator<[path: string, value: unknown]> {
   if (typeof parent !== "object" || parent === null) return;
   for (const [key, value] of Object.entries(Array.isArray(parent) ? parent.slice(0, 16) : parent)) {
     yield [prefix + key, value];
@@ -63,7 +63,7 @@ export function* listValues(parent: unknown, prefix = ""): Generator<[path: stri
 }
 
 /** Does nothing where earlier damage has taken the path away. */
-export function setAtPath(root: unknown, path: string, value: unknown): void {
+function setAtPath(root: unknown, path: string, value: unknown): void {
   const keys = path.split(".");
   const last = keys.pop() as string;
   const parent = keys.reduce((object, key) => (object as Json | undefined)?.[key], root);
@@ -73,7 +73,7 @@ export function setAtPath(root: unknown, path: string, value: unknown): void {
 }
 
 /** A value that might stand where this one does: of another type, extreme, or a wrong index. */
-export function pickWrongValue(random: MersenneTwister, value: unknown): unknown {
+function pickWrongValue(random: MersenneTwister, value: unknown): unknown {
   const isNumeral = typeof value === "string" && value !== "" && Number.isFinite(Number(value));
   const lists: (readonly unknown[])[] = [WRONG_TYPES];
   if (typeof value === "number")
