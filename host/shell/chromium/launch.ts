@@ -44,7 +44,6 @@ const QUIET = [
   "--password-store=basic", // the profile holds no password, so the system's keyring need not be opened
   "--disable-features=Translate,MediaRouter,GlobalMediaControls",
   "--disable-blink-features=WebBluetooth", // it prompts the user, and no permissions policy can disable it
-  "--force-app-mode", // hides the bubble in full screen, and turns off the browser's own commands
   "--test-type", // hides the warning bar about unsupported switches
 ];
 
@@ -83,7 +82,8 @@ export function launchBrowser(options: LaunchOptions): Browser {
       "--enable-unsafe-swiftshader", // software WebGL where there is no GPU
       "--autoplay-policy=no-user-gesture-required",
       ...QUIET,
-      ...(options.headless ? ["--headless"] : []),
+      // App mode hides the browser's bubble in full screen, but a headless window can't change its state in it.
+      options.headless ? "--headless" : "--force-app-mode",
       ...(options.testPort ? [`--remote-debugging-port=${options.testPort}`] : []),
       ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []), // the sandbox refuses to run for root
       ...options.switches.map((name) => `--${name}`),
