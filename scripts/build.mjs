@@ -36,7 +36,12 @@ export async function build() {
   const vite = await import("vite");
   rmSync(OUTPUT, { recursive: true, force: true }); // both builds write there, so neither can empty it
   const configs = ["vite.config.ts", "vite.host.config.ts"];
-  await Promise.all(configs.map((name) => vite.build({ configFile: join(root, name), logLevel: "warn" })));
+  const rollupOptions = { checks: { bundlerTimings: false } }; // a slow machine is no reason for a warning
+  await Promise.all(
+    configs.map((name) =>
+      vite.build({ configFile: join(root, name), logLevel: "warn", build: { rollupOptions } }),
+    ),
+  );
   await copyEngineAssets();
   writeFileSync(STAMP, "");
 }
