@@ -10,6 +10,19 @@ const IMAGE_MIME_TYPES: Readonly<Record<string, string>> = {
   avif: "image/avif",
 };
 
+/** The first bytes of each format, in Latin-1. Uploaded files are served by their hash, without a type or extension. */
+const IMAGE_SIGNATURES: readonly (readonly [start: RegExp, type: string])[] = [
+  [/^.PNG/s, "image/png"],
+  [/^\xff\xd8\xff/, "image/jpeg"],
+  [/^GIF8/, "image/gif"],
+  [/^RIFF.{4}WEBP/s, "image/webp"],
+];
+
+function mimeTypeFromContent(bytes: Uint8Array): string | undefined {
+  const head = String.fromCharCode(...bytes.subarray(0, 12));
+  return IMAGE_SIGNATURES.find(([start]) => start.test(head))?.[1];
+}
+
 export function mimeTypeFromName(name: string): string | undefined {
   return IMAGE_MIME_TYPES[name.slice(name.lastIndexOf(".") + 1).toLowerCase()];
 }
@@ -26,9 +39,12 @@ export async function fetchImageAsDataUrl(url: string | null, options?: RequestI
     const response = await fetch(url, options);
     if (!response.ok) return null;
     const body = await response.blob();
-    const type = body.type.startsWith("image/") ? body.type : mimeTypeFromPath(url);
+    const bytes = new Uint8Array(await body.arrayBuffer());
+    const type = body.type.startsWith("image/")
+      ? body.type
+      : (mimeTypeFromPath(url) ?? mimeTypeFromContent(bytes));
     if (!type || body.size === 0) return null;
-    return `data:${type};base64,${toBase64(new Uint8Array(await body.arrayBuffer()))}`;
+    return `data:${type};base64,${toBase64(bytes)}`;
   } catch {
     return null;
   }
