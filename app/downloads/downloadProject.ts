@@ -1,15 +1,15 @@
 import type { QueryClient } from "@tanstack/react-query";
 import type { DownloadedProject } from "../../shared/downloadedProject";
 import { summarizeUrl } from "../../shared/url/summarizeUrl";
-import { normalizeError } from "../platform/normalizeError";
+import { normalizeError } from "../lib/normalizeError";
 import type { PlatformBridge } from "../platform/platformBridge";
-import type { ProjectListItem } from "../screens/queries";
-import { fetchArMeta } from "./arMeta";
-import { fetchArButtonImageAsDataUrl, fetchXrButtonImageDataUrl } from "./buttonImages";
+import type { ProjectListItem } from "../screens/data/queries";
+import { fetchArMeta } from "./ar/arMeta";
+import { fetchArButtonImageAsDataUrl, fetchXrButtonImageDataUrl } from "./ar/buttonImages";
+import { prewarmArOffline } from "./ar/prewarmArOffline";
 import { downloadSignal } from "./cancelDownloads";
 import { getDownloadCandidates } from "./candidates";
 import { fetchImageAsDataUrl } from "./imageDataUrl";
-import { prewarmArOffline } from "./prewarmArOffline";
 import { fetchProjectFileUrlsCached } from "./projectFileUrls";
 import { downloadFirstSuccessfulCandidate } from "./tryCandidates";
 

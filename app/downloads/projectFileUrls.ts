@@ -1,5 +1,5 @@
 import type { QueryClient } from "@tanstack/react-query";
-import { member } from "../platform/member";
+import { member } from "../lib/member";
 import type { PlatformBridge } from "../platform/platformBridge";
 
 const FILE_URLS_QUERY = "query ($id: UUID!) { project(id: $id) { files { urls } } }";

@@ -8,7 +8,7 @@ import { PlatformContext } from "../platform/usePlatform";
 import { cancelDownloads } from "./cancelDownloads";
 import type { DownloadRequest } from "./downloadProject";
 import { useDownloads } from "./useDownloads";
-import { useVersionStore } from "./versionStore";
+import { useVersionStore } from "./versions/versionStore";
 
 const cdn = "https://public.orbiden.example/shared_project/s1";
 const request: DownloadRequest = {

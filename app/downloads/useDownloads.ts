@@ -1,11 +1,11 @@
 import { useMutation, useMutationState, useQuery, useQueryClient } from "@tanstack/react-query";
 import { type DownloadedProject, sanitizeDownloadedProjects } from "../../shared/downloadedProject";
 import { mergeDownloadedProject } from "../../shared/mergeDownloadedProject";
-import { normalizeError } from "../platform/normalizeError";
+import { normalizeError } from "../lib/normalizeError";
 import { usePlatform } from "../platform/usePlatform";
 import { DOWNLOAD_MUTATION_KEY } from "./cancelDownloads";
 import { type DownloadRequest, downloadProject } from "./downloadProject";
-import { useVersionStore } from "./versionStore";
+import { useVersionStore } from "./versions/versionStore";
 
 export const DOWNLOADS_KEY = ["downloads"];
 const NO_DOWNLOADS: readonly DownloadedProject[] = [];

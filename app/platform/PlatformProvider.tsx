@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
-import { AppShellLoading } from "../ui/AppShellLoading";
+import { AppShellLoading } from "../ui/feedback/AppShellLoading";
 import { ConnectionStateProvider } from "./connection";
 import styles from "./PlatformProvider.module.css";
 import type { PlatformBridge } from "./platformBridge";
@@ -11,7 +11,7 @@ async function loadPlatform(): Promise<PlatformBridge> {
   const { desktopApi, Capacitor } = window;
   if (desktopApi && isDesktopShell()) return (await import("./desktopBridge")).desktopBridge(desktopApi);
   if (Capacitor && isPhoneShell()) return (await import("./phone/phoneBridge")).phoneBridge(Capacitor);
-  return (await import("./webBridge")).webBridge();
+  return (await import("./web/webBridge")).webBridge();
 }
 
 async function preparePlatform(): Promise<PlatformBridge> {

@@ -1,6 +1,6 @@
 import type { DownloadedProject } from "../../shared/downloadedProject";
 import { mergeDownloadedProject } from "../../shared/mergeDownloadedProject";
-import { oneAtATime } from "./oneAtATime";
+import { oneAtATime } from "../lib/oneAtATime";
 
 /** The key under which a phone and a plain browser keep the registry. */
 export const PROJECTS_KEY = "orbiden_downloaded_projects";

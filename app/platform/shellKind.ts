@@ -33,6 +33,9 @@ export function isWeb(): boolean {
 
 export const isMobileUserAgent = (): boolean => /android|ipad|iphone|ipod/i.test(navigator.userAgent);
 
+export const isTouchDevice = (): boolean =>
+  navigator.maxTouchPoints > 0 || matchMedia("(hover: none), (pointer: coarse)").matches;
+
 export const isAndroidPhone = (): boolean => isPhoneShell() && /android/i.test(navigator.userAgent);
 
 /** Whether the page comes from the phone shell's own scheme, as it does on iOS. */

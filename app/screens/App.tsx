@@ -1,14 +1,14 @@
 import { useEffect, useEffectEvent, useRef } from "react";
-import { useVersionCheck } from "../downloads/useVersionCheck";
+import { useVersionCheck } from "../downloads/versions/useVersionCheck";
 import { useConnectionState } from "../platform/connection";
 import { AuthScreen } from "../session/AuthScreen";
 import { useAuthStore } from "../session/authStore";
 import { useAuth } from "../session/useAuth";
-import { AppShellLoading } from "../ui/AppShellLoading";
-import { AnimatedRoutes } from "./AnimatedRoutes";
+import { AppShellLoading } from "../ui/feedback/AppShellLoading";
 import styles from "./App.module.css";
 import { TitleBar } from "./layout/TitleBar";
-import { NavigationDirectionProvider } from "./navigationDirection";
+import { AnimatedRoutes } from "./navigation/AnimatedRoutes";
+import { NavigationDirectionProvider } from "./navigation/navigationDirection";
 
 const DRAG_EVENTS = ["dragstart", "dragover", "drop"];
 

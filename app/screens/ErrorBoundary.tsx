@@ -1,8 +1,8 @@
 import { TriangleAlert } from "lucide-react";
 import { Component, type ErrorInfo, type ReactNode } from "react";
-import { normalizeError } from "../platform/normalizeError";
-import { Button } from "../ui/Button";
-import { EmptyState } from "../ui/EmptyState";
+import { normalizeError } from "../lib/normalizeError";
+import { Button } from "../ui/controls/Button";
+import { EmptyState } from "../ui/feedback/EmptyState";
 import styles from "./ErrorBoundary.module.css";
 
 interface ErrorBoundaryProps {

@@ -8,7 +8,7 @@ import { desktopBridge } from "../platform/desktopBridge";
 import { phoneBridge } from "../platform/phone/phoneBridge";
 import { FakePhone } from "../platform/phone/testing/fakePhone";
 import type { PlatformBridge } from "../platform/platformBridge";
-import { webBridge } from "../platform/webBridge";
+import { webBridge } from "../platform/web/webBridge";
 import { useAuthStore } from "./authStore";
 import { createAuth } from "./useAuth";
 

@@ -4,7 +4,7 @@ import { useDownloads } from "../downloads/useDownloads";
 import { useOnlineStatus } from "../platform/connection";
 import { toReachableUrl } from "../platform/platformUrl";
 import { OFFLINE_PROJECT_NOT_DOWNLOADED_MESSAGE } from "../screens/browse/offlineMessages";
-import { Button } from "../ui/Button";
+import { Button } from "../ui/controls/Button";
 import styles from "./ProjectViewer.module.css";
 import { ViewerMessage } from "./ViewerMessage";
 

@@ -11,8 +11,8 @@ import {
 } from "react";
 import { isPhoneShell } from "../platform/shellKind";
 import { OFFLINE_PROJECT_NOT_DOWNLOADED_MESSAGE } from "../screens/browse/offlineMessages";
-import type { ViewerNavState } from "../screens/viewerNavState";
-import { Button } from "../ui/Button";
+import type { ViewerNavState } from "../screens/navigation/viewerNavState";
+import { Button } from "../ui/controls/Button";
 import { PhoneAr } from "./ar/PhoneAr";
 import type { ZintaraViewerHandle } from "./engineHost/engineHandle";
 import type { SceneConfiguration } from "./engineHost/sceneConfiguration";

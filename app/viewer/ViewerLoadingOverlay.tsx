@@ -1,4 +1,4 @@
-import { Spinner } from "../ui/Spinner";
+import { Spinner } from "../ui/feedback/Spinner";
 import styles from "./ViewerLoadingOverlay.module.css";
 
 const LABELS = {

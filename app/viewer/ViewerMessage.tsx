@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { EmptyState } from "../ui/EmptyState";
+import { EmptyState } from "../ui/feedback/EmptyState";
 import styles from "./ViewerMessage.module.css";
 
 interface ViewerMessageProps {

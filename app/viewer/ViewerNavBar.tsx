@@ -1,12 +1,12 @@
 import { ArrowLeft, Maximize } from "lucide-react";
 import { isCancellation } from "../downloads/cancelDownloads";
 import { useDownloads } from "../downloads/useDownloads";
-import { normalizeError } from "../platform/normalizeError";
+import { normalizeError } from "../lib/normalizeError";
 import { isWeb } from "../platform/shellKind";
 import { DOWNLOAD_STATES, findDownloadState } from "../screens/browse/downloadStates";
-import { HoverTooltip } from "../screens/browse/HoverTooltip";
-import type { ViewerNavState } from "../screens/viewerNavState";
-import { IconButton } from "../ui/IconButton";
+import type { ViewerNavState } from "../screens/navigation/viewerNavState";
+import { IconButton } from "../ui/controls/IconButton";
+import { HoverTooltip } from "../ui/HoverTooltip";
 import styles from "./ViewerNavBar.module.css";
 
 interface DownloadButtonProps {

@@ -1,5 +1,5 @@
 import { Info, X } from "lucide-react";
-import { IconButton } from "../ui/IconButton";
+import { IconButton } from "../ui/controls/IconButton";
 import styles from "./ViewerNotice.module.css";
 
 interface ViewerNoticeProps {

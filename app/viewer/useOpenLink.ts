@@ -1,12 +1,12 @@
 import { useQueryClient } from "@tanstack/react-query";
 import { useEffect, useRef } from "react";
 import { useDownloads } from "../downloads/useDownloads";
+import { normalizeError } from "../lib/normalizeError";
 import { useOnlineStatus } from "../platform/connection";
-import { normalizeError } from "../platform/normalizeError";
 import { usePlatform } from "../platform/usePlatform";
-import { useNavigationDirection } from "../screens/navigationDirection";
-import { fetchProjectLocationCached } from "../screens/projectById";
-import { navStateOfDownload, type ViewerNavState } from "../screens/viewerNavState";
+import { fetchProjectLocationCached } from "../screens/data/projectById";
+import { useNavigationDirection } from "../screens/navigation/navigationDirection";
+import { navStateOfDownload, type ViewerNavState } from "../screens/navigation/viewerNavState";
 import { routeViewerLink } from "./viewerLinks";
 
 const NOTICES = {

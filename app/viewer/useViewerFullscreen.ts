@@ -5,7 +5,7 @@ import { createFullscreenDriver } from "./viewerFullscreen";
 
 const HINT_MS = { escape: 4000, swipe: 3000 };
 
-/** The way out of full screen that the user is told about. */
+/** Which way out of full screen the hint names. */
 export type FullscreenHintKind = keyof typeof HINT_MS;
 
 const isTouchDevice = (): boolean =>

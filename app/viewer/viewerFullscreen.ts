@@ -16,7 +16,7 @@ export interface FullscreenDriver {
   watch(): Unsubscribe;
 }
 
-/** `hasEntered` tells the moment of entering from a repeated report of the state. */
+/** `hasEntered` distinguishes the moment of entering from a repeated report of the state. */
 export type FullscreenListener = (isFullscreen: boolean, hasEntered?: boolean) => void;
 
 const ignore = (): void => {};

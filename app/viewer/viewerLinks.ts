@@ -1,5 +1,9 @@
 import type { DownloadedProject } from "../../shared/downloadedProject";
-import { extractProjectShortId, orbidenShareUrl, parseOrbidenProjectLink } from "../screens/projectLinks";
+import {
+  extractProjectShortId,
+  orbidenShareUrl,
+  parseOrbidenProjectLink,
+} from "../screens/data/projectLinks";
 
 export type LinkOutcome =
   | { readonly action: "ignore" }

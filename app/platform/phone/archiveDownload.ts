@@ -30,7 +30,7 @@ export interface ArchiveDownload {
 export const isZip = (bytes: Uint8Array): boolean => ZIP_SIGNATURES.includes(bytes.subarray(0, 4).join());
 
 /** The bytes of a native response, which the shell delivers as bytes, base64, text or parsed JSON. */
-export function nativePayloadToBytes(data: unknown): Bytes {
+function nativePayloadToBytes(data: unknown): Bytes {
   if (data instanceof ArrayBuffer) return new Uint8Array(data);
   if (ArrayBuffer.isView(data)) {
     return new Uint8Array(data.buffer as ArrayBuffer, data.byteOffset, data.byteLength).slice();

@@ -1,5 +1,5 @@
 import { toBase64 } from "../../../shared/base64";
-import { oneAtATime } from "../oneAtATime";
+import { oneAtATime } from "../../lib/oneAtATime";
 import type { DirectoryEntry, FileLocation, PhoneShell } from "./phoneShell";
 
 /** The most that Android accepts in one call. */

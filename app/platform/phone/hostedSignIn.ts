@@ -8,7 +8,7 @@ import {
   logoutUrl,
 } from "../../../shared/auth/urls";
 import { isOrbidenHost } from "../../../shared/platformDomain";
-import { Listeners } from "../listeners";
+import { Listeners } from "../../lib/listeners";
 import { getPlatformOrigin } from "../platformUrl";
 import { type PhonePlugins, type PluginListener, removeListeners } from "./phoneShell";
 import { isSuccess, type PlatformRequests } from "./platformRequests";

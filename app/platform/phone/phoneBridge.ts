@@ -10,7 +10,7 @@ import {
 import { isBareIdentifier } from "../../../shared/bareIdentifier";
 import { CONNECTIVITY_PROBE } from "../../../shared/connectivityProbe";
 import { isHttpUrl } from "../../../shared/url/external";
-import { Listeners } from "../listeners";
+import { Listeners } from "../../lib/listeners";
 import type { GraphqlRequest, PlatformBridge } from "../platformBridge";
 import { getPlatformOrigin } from "../platformUrl";
 import { DataFolder } from "./dataFolder";

@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
-import { Button } from "../../ui/Button";
+import { Button } from "../../ui/controls/Button";
+import { TextField } from "../../ui/controls/TextField";
 import { Dialog } from "../../ui/Dialog";
-import { Notice } from "../../ui/Notice";
-import { TextField } from "../../ui/TextField";
+import { Notice } from "../../ui/feedback/Notice";
 import styles from "./ConfirmDialog.module.css";
 
 interface ConfirmDialogProps {

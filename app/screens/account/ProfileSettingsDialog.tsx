@@ -1,5 +1,5 @@
 import { UserX } from "lucide-react";
-import { Button } from "../../ui/Button";
+import { Button } from "../../ui/controls/Button";
 import { Dialog } from "../../ui/Dialog";
 
 interface ProfileSettingsDialogProps {

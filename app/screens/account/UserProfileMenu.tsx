@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "re
 import { createPortal } from "react-dom";
 import { PRIVACY_URL } from "../../../shared/auth/urls";
 import { useAuthStore } from "../../session/authStore";
-import { ExternalLink } from "../../ui/ExternalLink";
+import { ExternalLink } from "../../ui/controls/ExternalLink";
 import { useBodyScrollLock } from "../../ui/useBodyScrollLock";
 import { ProfileSettingsDialog } from "./ProfileSettingsDialog";
 import styles from "./UserProfileMenu.module.css";

@@ -1,11 +1,11 @@
 import { CircleAlert, Lock, SearchX } from "lucide-react";
 import type { ReactNode } from "react";
 import { errorMessage } from "../../../shared/errorMessage";
-import { Button } from "../../ui/Button";
-import { EmptyState } from "../../ui/EmptyState";
-import { ForbiddenError } from "../queries";
+import { Button } from "../../ui/controls/Button";
+import { EmptyState } from "../../ui/feedback/EmptyState";
+import { ForbiddenError } from "../data/queries";
+import { ItemList, ItemSkeletons } from "../lists/ItemList";
 import { BrowseOfflineNotice } from "./BrowseOfflineNotice";
-import { ItemList, ItemSkeletons } from "./ItemList";
 
 interface BrowseListShellProps {
   readonly look: "rows" | "tiles";

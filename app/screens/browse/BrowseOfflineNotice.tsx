@@ -1,7 +1,7 @@
 import { Download, WifiOff } from "lucide-react";
 import { useNavigate } from "react-router";
-import { Button } from "../../ui/Button";
-import { EmptyState } from "../../ui/EmptyState";
+import { Button } from "../../ui/controls/Button";
+import { EmptyState } from "../../ui/feedback/EmptyState";
 import {
   OFFLINE_BROWSE_UNAVAILABLE_MESSAGE,
   OFFLINE_PROJECT_NOT_DOWNLOADED_MESSAGE,

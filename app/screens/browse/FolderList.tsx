@@ -1,13 +1,13 @@
 import { Folder } from "lucide-react";
 import { useParams } from "react-router";
 import { useOnlineStatus } from "../../platform/connection";
-import { useNavigationDirection } from "../navigationDirection";
-import { useSearchQuery } from "../projectSearch";
-import { useFolders, useWorkspaceProjectSearch, useWorkspaces } from "../queries";
+import { useSearchQuery } from "../data/projectSearch";
+import { useFolders, useWorkspaceProjectSearch, useWorkspaces } from "../data/queries";
+import { BrowseRow } from "../lists/BrowseRow";
+import { ScreenHeader } from "../lists/ScreenHeader";
+import { useNavigationDirection } from "../navigation/navigationDirection";
 import { BrowseListShell } from "./BrowseListShell";
-import { BrowseRow } from "./BrowseRow";
 import { ProjectCard } from "./ProjectCard";
-import { ScreenHeader } from "./ScreenHeader";
 
 export function FolderList() {
   const { workspaceId = "" } = useParams();

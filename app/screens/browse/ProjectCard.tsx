@@ -2,14 +2,14 @@ import { useState } from "react";
 import { useNavigate } from "react-router";
 import { isCancellation } from "../../downloads/cancelDownloads";
 import { useDownloads } from "../../downloads/useDownloads";
-import { normalizeError } from "../../platform/normalizeError";
+import { normalizeError } from "../../lib/normalizeError";
 import { isWeb } from "../../platform/shellKind";
-import { IconButton } from "../../ui/IconButton";
-import type { ProjectListItem } from "../queries";
-import type { ViewerNavState } from "../viewerNavState";
+import { IconButton } from "../../ui/controls/IconButton";
+import { HoverTooltip } from "../../ui/HoverTooltip";
+import type { ProjectListItem } from "../data/queries";
+import { ProjectTile } from "../lists/ProjectTile";
+import type { ViewerNavState } from "../navigation/viewerNavState";
 import { DOWNLOAD_STATES, findDownloadState } from "./downloadStates";
-import { HoverTooltip } from "./HoverTooltip";
-import { ProjectTile } from "./ProjectTile";
 
 /** Thumbnails that failed to load; they aren't requested again until the page reloads. */
 const failedThumbnailUrls = new Set<string>();

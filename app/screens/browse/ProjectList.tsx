@@ -1,11 +1,11 @@
 import { useParams } from "react-router";
 import { useOnlineStatus } from "../../platform/connection";
-import { useNavigationDirection } from "../navigationDirection";
-import { matchesProjectSearch, useSearchQuery } from "../projectSearch";
-import { useFolders, useProjects, useWorkspaces } from "../queries";
+import { matchesProjectSearch, useSearchQuery } from "../data/projectSearch";
+import { useFolders, useProjects, useWorkspaces } from "../data/queries";
+import { ScreenHeader } from "../lists/ScreenHeader";
+import { useNavigationDirection } from "../navigation/navigationDirection";
 import { BrowseListShell } from "./BrowseListShell";
 import { ProjectCard } from "./ProjectCard";
-import { ScreenHeader } from "./ScreenHeader";
 
 export function ProjectList() {
   const { workspaceId = "", folderId = "" } = useParams();

@@ -2,11 +2,11 @@ import { BriefcaseBusiness } from "lucide-react";
 import { useState } from "react";
 import { useOnlineStatus } from "../../platform/connection";
 import { FadeInImage } from "../../ui/FadeInImage";
+import { useWorkspaces } from "../data/queries";
 import { useLayoutContext } from "../layout/layoutContext";
-import { useWorkspaces } from "../queries";
+import { BrowseRow } from "../lists/BrowseRow";
+import { ScreenHeader } from "../lists/ScreenHeader";
 import { BrowseListShell } from "./BrowseListShell";
-import { BrowseRow } from "./BrowseRow";
-import { ScreenHeader } from "./ScreenHeader";
 import { resolveWorkspacePictureUrl } from "./workspacePicture";
 
 export function WorkspaceList() {

@@ -1,7 +1,7 @@
 import { Check, Download, RefreshCw } from "lucide-react";
 import type { useDownloads } from "../../downloads/useDownloads";
-import { Spinner } from "../../ui/Spinner";
-import type { ProjectListItem } from "../queries";
+import { Spinner } from "../../ui/feedback/Spinner";
+import type { ProjectListItem } from "../data/queries";
 
 /** The looks of a project's download button. */
 export const DOWNLOAD_STATES = {

@@ -1,9 +1,9 @@
 import { RefreshCw, Trash2 } from "lucide-react";
 import type { DownloadedProject } from "../../../shared/downloadedProject";
-import { IconButton } from "../../ui/IconButton";
-import { Spinner } from "../../ui/Spinner";
-import { HoverTooltip } from "../browse/HoverTooltip";
-import { ProjectTile } from "../browse/ProjectTile";
+import { IconButton } from "../../ui/controls/IconButton";
+import { Spinner } from "../../ui/feedback/Spinner";
+import { HoverTooltip } from "../../ui/HoverTooltip";
+import { ProjectTile } from "../lists/ProjectTile";
 
 interface DownloadedCardProps {
   readonly project: DownloadedProject;

@@ -3,14 +3,14 @@ import { useEffect, useState } from "react";
 import { useNavigate } from "react-router";
 import type { DownloadedProject } from "../../../shared/downloadedProject";
 import { useDownloads } from "../../downloads/useDownloads";
-import { type ProjectUpdate, useVersionStore } from "../../downloads/versionStore";
-import { EmptyState } from "../../ui/EmptyState";
+import { type ProjectUpdate, useVersionStore } from "../../downloads/versions/versionStore";
+import { EmptyState } from "../../ui/feedback/EmptyState";
 import { ConfirmDialog } from "../account/ConfirmDialog";
-import { ItemList, ItemSkeletons } from "../browse/ItemList";
-import { ScreenHeader } from "../browse/ScreenHeader";
-import { focusTileAt } from "../browse/tileFocus";
 import { useLayoutContext } from "../layout/layoutContext";
-import type { ViewerNavState } from "../viewerNavState";
+import { ItemList, ItemSkeletons } from "../lists/ItemList";
+import { ScreenHeader } from "../lists/ScreenHeader";
+import { focusTileAt } from "../lists/tileFocus";
+import type { ViewerNavState } from "../navigation/viewerNavState";
 import { DownloadedCard } from "./DownloadedCard";
 
 /** A download's data, with the platform's current values overriding the stored ones. */

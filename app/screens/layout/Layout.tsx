@@ -1,9 +1,9 @@
 import { type CSSProperties, type ReactNode, useMemo, useRef, useState } from "react";
 import { useLocation, useNavigate } from "react-router";
 import { useAuth } from "../../session/useAuth";
-import { AnimatedOutlet } from "../AnimatedOutlet";
 import { DeleteAccountDialog, SignOutConfirmDialog } from "../account/accountDialogs";
-import { useNavigationDirection } from "../navigationDirection";
+import { AnimatedOutlet } from "../navigation/AnimatedOutlet";
+import { useNavigationDirection } from "../navigation/navigationDirection";
 import { ContentScroll, readStoredContentScrollPositions } from "./ContentScroll";
 import styles from "./Layout.module.css";
 import type { LayoutOutletContext } from "./layoutContext";

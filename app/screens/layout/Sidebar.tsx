@@ -1,7 +1,7 @@
 import { ChevronRight, Download, Folder } from "lucide-react";
 import { useLocation } from "react-router";
 import { version } from "../../../package.json";
-import { RouteLink } from "../../ui/RouteLink";
+import { RouteLink } from "../../ui/controls/RouteLink";
 import { UserProfileMenu } from "../account/UserProfileMenu";
 import type { LayoutOutletContext } from "./layoutContext";
 import styles from "./Sidebar.module.css";

@@ -1,4 +1,4 @@
-import { normalizeError } from "../../platform/normalizeError";
+import { normalizeError } from "../../lib/normalizeError";
 import { isPhoneShell } from "../../platform/shellKind";
 
 /** Limits on the number and length of forwarded lines. */

@@ -1,4 +1,4 @@
-import type { ViewerNavState } from "../viewerNavState";
+import type { ViewerNavState } from "../navigation/viewerNavState";
 
 const ENTRY_KEY = "qelt-viewer-restore";
 const VALID_MS = 720 * 60_000;

@@ -8,14 +8,14 @@ import type { SessionUser } from "../../../shared/auth/session";
 import type { DownloadedProject } from "../../../shared/downloadedProject";
 import { mergeDownloadedProject } from "../../../shared/mergeDownloadedProject";
 import { SHELL_TOKEN } from "../../../shared/shellToken";
-import { useVersionStore } from "../../downloads/versionStore";
+import { useVersionStore } from "../../downloads/versions/versionStore";
 import { ConnectionStateProvider } from "../../platform/connection";
 import type { PlatformBridge } from "../../platform/platformBridge";
 import { PlatformContext } from "../../platform/usePlatform";
 import { useAuthStore } from "../../session/authStore";
 import "../../ui/base.css";
 import { App } from "../App";
-import type { ApiProject } from "../folderProjects";
+import type { ApiProject } from "../data/folderProjects";
 
 const ada: SessionUser = {
   id: "ada",

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { Consent } from "../../../shared/auth/session";
-import { Notice } from "../../ui/Notice";
+import { Notice } from "../../ui/feedback/Notice";
 import { useAcceptConsent, usePolicies } from "../accountRequests";
 import { ConsentFields, consentGiven, NO_CONSENT } from "../controls/ConsentFields";
 import { LinkButton } from "../controls/LinkButton";

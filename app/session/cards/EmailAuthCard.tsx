@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from "react";
 import type { NativeAuthFailure, NativeAuthRequest, NativeAuthResult } from "../../../shared/auth/native";
 import type { PlatformBridge } from "../../platform/platformBridge";
-import { Notice } from "../../ui/Notice";
-import { TextField } from "../../ui/TextField";
+import { TextField } from "../../ui/controls/TextField";
+import { Notice } from "../../ui/feedback/Notice";
 import type { ProfileInput } from "../accountRequests";
 import { ConsentFields, consentGiven } from "../controls/ConsentFields";
 import { LinkButton } from "../controls/LinkButton";

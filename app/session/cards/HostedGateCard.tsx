@@ -1,7 +1,7 @@
 import { useMutation } from "@tanstack/react-query";
 import { useEffect, useEffectEvent } from "react";
 import { PLATFORM_DOMAIN } from "../../../shared/platformDomain";
-import { Notice } from "../../ui/Notice";
+import { Notice } from "../../ui/feedback/Notice";
 import { ButtonSpinner } from "../controls/ButtonSpinner";
 import { LinkButton } from "../controls/LinkButton";
 import { PrimaryButton } from "../controls/PrimaryButton";

@@ -1,9 +1,9 @@
 import { KeyRound, Mail } from "lucide-react";
 import type { ReactNode } from "react";
 import { type LoginTarget, PRIVACY_URL } from "../../../shared/auth/urls";
-import { Button } from "../../ui/Button";
-import { ExternalLink } from "../../ui/ExternalLink";
-import { Notice } from "../../ui/Notice";
+import { Button } from "../../ui/controls/Button";
+import { ExternalLink } from "../../ui/controls/ExternalLink";
+import { Notice } from "../../ui/feedback/Notice";
 import { ButtonSpinner } from "../controls/ButtonSpinner";
 import { LinkButton } from "../controls/LinkButton";
 import { PrimaryButton } from "../controls/PrimaryButton";

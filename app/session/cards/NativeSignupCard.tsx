@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { Notice } from "../../ui/Notice";
+import { Notice } from "../../ui/feedback/Notice";
 import type { ProfileInput } from "../accountRequests";
 import { ConsentFields, type ConsentValue, consentGiven, NO_CONSENT } from "../controls/ConsentFields";
 import { LinkButton } from "../controls/LinkButton";

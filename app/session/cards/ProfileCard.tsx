@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { Profile } from "../../../shared/auth/session";
-import { Notice } from "../../ui/Notice";
+import { Notice } from "../../ui/feedback/Notice";
 import { useUpdateProfile } from "../accountRequests";
 import { LinkButton } from "../controls/LinkButton";
 import { NameFields } from "../controls/NameFields";

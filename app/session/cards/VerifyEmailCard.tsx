@@ -1,4 +1,4 @@
-import { Notice } from "../../ui/Notice";
+import { Notice } from "../../ui/feedback/Notice";
 import { useResendVerification } from "../accountRequests";
 import { LinkButton } from "../controls/LinkButton";
 import { PrimaryButton } from "../controls/PrimaryButton";

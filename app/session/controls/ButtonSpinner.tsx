@@ -1,4 +1,4 @@
-import { Spinner } from "../../ui/Spinner";
+import { Spinner } from "../../ui/feedback/Spinner";
 import styles from "./ButtonSpinner.module.css";
 
 /** A spinner and a progress label, shown instead of a control's label. */

@@ -1,7 +1,7 @@
 import type { SignupConsent } from "../../../shared/auth/native";
 import { PRIVACY_URL, TERMS_URL } from "../../../shared/auth/urls";
-import { Checkbox } from "../../ui/Checkbox";
-import { ExternalLink } from "../../ui/ExternalLink";
+import { Checkbox } from "../../ui/controls/Checkbox";
+import { ExternalLink } from "../../ui/controls/ExternalLink";
 import styles from "./ConsentFields.module.css";
 
 export type ConsentValue = Required<SignupConsent>;

@@ -1,4 +1,4 @@
-import { TextField } from "../../ui/TextField";
+import { TextField } from "../../ui/controls/TextField";
 import styles from "./NameFields.module.css";
 
 interface Names {

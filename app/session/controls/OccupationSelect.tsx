@@ -1,6 +1,6 @@
 import { ChevronDown } from "lucide-react";
 import { useId } from "react";
-import field from "../../ui/TextField.module.css";
+import field from "../../ui/controls/TextField.module.css";
 import styles from "./OccupationSelect.module.css";
 
 const OCCUPATION_LABEL = "What kind of work do you do?";

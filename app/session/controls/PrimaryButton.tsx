@@ -1,4 +1,4 @@
-import { Button, type ButtonProps } from "../../ui/Button";
+import { Button, type ButtonProps } from "../../ui/controls/Button";
 
 /** A card's main action, which gets the focus when no field needs it. */
 export function PrimaryButton(props: Omit<ButtonProps, "look" | "wide">) {

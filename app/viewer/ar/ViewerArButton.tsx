@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
-import { Spinner } from "../../ui/Spinner";
+import { isTouchDevice } from "../../platform/shellKind";
+import { Spinner } from "../../ui/feedback/Spinner";
 import { type SceneImage, useProbedImage } from "./arButtonImages";
 import styles from "./ViewerArButton.module.css";
 
@@ -50,9 +51,6 @@ function placeInCorner(alignment: unknown, padding: number) {
       .map((edge) => [edge, padding]),
   );
 }
-
-const isTouchDevice = (): boolean =>
-  navigator.maxTouchPoints > 0 || matchMedia("(hover: none), (pointer: coarse)").matches;
 
 export function ViewerArButton(props: ViewerArButtonProps) {
   const { settings, defaultImage, label = "View in AR", onTrigger } = props;

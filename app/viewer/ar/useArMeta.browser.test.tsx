@@ -1,6 +1,6 @@
 import { createRoot } from "react-dom/client";
 import { expect, it, onTestFinished, vi } from "vitest";
-import { VIEW_QUERY } from "../../downloads/arMeta";
+import { VIEW_QUERY } from "../../downloads/ar/arMeta";
 import { type ArMetaSources, useArMeta } from "./useArMeta";
 
 let meta: ReturnType<typeof useArMeta> | undefined;

@@ -1,11 +1,11 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import type { DownloadedProject } from "../../../shared/downloadedProject";
 import { errorMessage } from "../../../shared/errorMessage";
-import { type ArMeta, parseArMetaFromView, VIEW_QUERY } from "../../downloads/arMeta";
-import { fetchXrButtonImageDataUrl } from "../../downloads/buttonImages";
-import { member } from "../../platform/member";
+import { type ArMeta, parseArMetaFromView, VIEW_QUERY } from "../../downloads/ar/arMeta";
+import { fetchXrButtonImageDataUrl } from "../../downloads/ar/buttonImages";
+import { member } from "../../lib/member";
 import type { GraphqlRequest } from "../../platform/platformBridge";
-import type { ViewerNavState } from "../../screens/viewerNavState";
+import type { ViewerNavState } from "../../screens/navigation/viewerNavState";
 import { PROBE_SEPARATOR } from "./arButtonImages";
 
 /** The button's measures are as they were stored, of any type. */

@@ -2,9 +2,9 @@ import { CircleAlert } from "lucide-react";
 import { type Ref, useEffect, useEffectEvent, useImperativeHandle, useRef, useState } from "react";
 import type { App } from "../../../engine/viewer/index";
 import { errorMessage } from "../../../shared/errorMessage";
-import { normalizeError } from "../../platform/normalizeError";
+import { normalizeError } from "../../lib/normalizeError";
 import { usePlatform } from "../../platform/usePlatform";
-import { Button } from "../../ui/Button";
+import { Button } from "../../ui/controls/Button";
 import { ViewerLoadingOverlay } from "../ViewerLoadingOverlay";
 import { ViewerMessage } from "../ViewerMessage";
 import { CONTEXT_LOST_MESSAGE, LOAD_FAILED_MESSAGE } from "../viewerMessages";
@@ -32,7 +32,7 @@ function rememberStart(): void {
   try {
     localStorage.setItem(STARTED_KEY, "1");
   } catch {
-    // The next start is announced as the first again.
+    // The next start is reported as the first again.
   }
 }
 

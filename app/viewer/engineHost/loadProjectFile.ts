@@ -1,7 +1,7 @@
 import type { App } from "../../../engine/viewer/index";
 import { fromBase64 } from "../../../shared/base64";
 import { sleep } from "../../../shared/sleep";
-import { normalizeError } from "../../platform/normalizeError";
+import { normalizeError } from "../../lib/normalizeError";
 import { isPhoneFileUrl } from "../../platform/phone/viewerUrl";
 import { isIosPhoneShell } from "../../platform/shellKind";
 import { TEXTURE_TIMEOUT_MS } from "./waitForSceneReady";

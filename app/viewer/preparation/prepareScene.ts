@@ -3,11 +3,11 @@ import { errorMessage } from "../../../shared/errorMessage";
 import { getDownloadCandidates, getSharedProjectSnapshotCandidates } from "../../downloads/candidates";
 import { fetchProjectFileUrlsCached } from "../../downloads/projectFileUrls";
 import { downloadFirstSuccessfulCandidate } from "../../downloads/tryCandidates";
-import { normalizeError } from "../../platform/normalizeError";
+import { normalizeError } from "../../lib/normalizeError";
 import type { PlatformBridge } from "../../platform/platformBridge";
 import { isPhoneShell } from "../../platform/shellKind";
 import { OFFLINE_PROJECT_NOT_DOWNLOADED_MESSAGE } from "../../screens/browse/offlineMessages";
-import { fetchProjectByIdCached } from "../../screens/projectById";
+import { fetchProjectByIdCached } from "../../screens/data/projectById";
 import { releaseSceneUrl, temporaryCopyCache } from "./temporaryCopyCache";
 import {
   isViewerCrashGuardBlocked,
@@ -35,7 +35,7 @@ export interface Preparation {
   readonly skipDownloaded: boolean;
   readonly isListLoading: boolean;
   readonly isOnline: boolean;
-  /** The scene on show, which stays until another is ready. */
+  /** The scene being shown, which stays until another is ready. */
   readonly currentUrl: string | undefined;
   /** Resolves when the screen's previous project is gone. */
   previousProjectReleased(): Promise<void>;
@@ -43,7 +43,7 @@ export interface Preparation {
   setState(state: SceneState): void;
 }
 
-/** Chooses between the downloaded archive, a refreshed one and a temporary copy, and puts it on show. */
+/** Chooses between the downloaded archive, a refreshed one and a temporary copy, and shows it. */
 export async function prepareScene(run: Preparation): Promise<void> {
   const { projectId, currentUrl, signal, setState } = run;
   if (currentUrl === undefined) {

@@ -71,7 +71,7 @@ export function useSceneFile({ projectId, sharedUrl, lastPreparedId, ...request 
     lastPreparedId,
   ]);
 
-  // After the preparation, which keeps a temporary copy on show only while the cache has it.
+  // After the preparation, which keeps showing a temporary copy only while the cache has it.
   useEffect(() => {
     if (localFilePath) temporaryCopyCache.release(projectId);
   }, [projectId, localFilePath]);

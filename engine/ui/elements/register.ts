@@ -1,14 +1,14 @@
-import { QeltButton } from "./qeltButton";
-import { QeltColorPicker } from "./qeltColorPicker";
+import { QeltButton } from "./controls/qeltButton";
+import { QeltColorPicker } from "./controls/qeltColorPicker";
+import { QeltInput } from "./controls/qeltInput";
+import { QeltSelect } from "./controls/qeltSelect";
+import { QeltSlider } from "./controls/qeltSlider";
+import { QeltSwatch } from "./controls/qeltSwatch";
 import { QeltContainer } from "./qeltContainer";
 import { QeltCustomizerPopup } from "./qeltCustomizerPopup";
 import { QeltDivider } from "./qeltDivider";
 import { QeltEmbedWindow } from "./qeltEmbedWindow";
 import { QeltImage } from "./qeltImage";
-import { QeltInput } from "./qeltInput";
-import { QeltSelect } from "./qeltSelect";
-import { QeltSlider } from "./qeltSlider";
-import { QeltSwatch } from "./qeltSwatch";
 import { QeltText } from "./qeltText";
 import { getTagName, WebCompType } from "./vocabulary";
 

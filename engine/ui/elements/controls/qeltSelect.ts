@@ -1,0 +1,94 @@
+import { isNullValue } from "../../../core/values/plainValues";
+import { CONTENT_BOX_FRAME } from "../qeltWebComponent";
+import { getObservedAttributes, WebCompType } from "../vocabulary";
+import { QeltChoice } from "./qeltChoice";
+
+/** A drop-down list that opens with its active option over the button. */
+export class QeltSelect extends QeltChoice {
+  static override get observedAttributes(): string[] {
+    return getObservedAttributes(["selected", "close", "canvasoffset", "canvasheight"]);
+  }
+
+  /** The composed path, unlike the target, also finds the element inside a viewer's shadow root. */
+  onWindowClick = (event: MouseEvent): void => {
+    if (!event.composedPath().includes(this)) this.setOpen(false);
+  };
+
+  protected readonly optionClass = "qelt-select_list-item";
+  private readonly wrapper = this.getPart(".qelt-select");
+  private readonly button = this.getPart(".qelt-select_button");
+  private readonly buttonText = this.getPart(".qelt-select_button-text");
+  private readonly list = this.getPart(".qelt-select_list");
+
+  constructor() {
+    super(WebCompType.SELECT);
+    this.initialData = { ...this.data, selected: "", close: "", canvasoffset: "", canvasheight: "" };
+  }
+
+  update(): void {
+    const { close, uuid } = this.data;
+    this.setActiveItem(this.getSelectedOption());
+    this.setOpen(!!close);
+    this.data.close = "";
+    if (uuid && isNullValue(this.button.getAttribute("uuid"))) this.button.setAttribute("uuid", uuid);
+  }
+
+  setOpen(open: boolean): void {
+    this.wrapper.classList.toggle("open", open);
+    if (open) this.placeList(this.getSelectedOption());
+  }
+
+  override setActiveItem(option: HTMLElement | undefined): void {
+    if (!option) return;
+    super.setActiveItem(option);
+    this.buttonText.textContent = option.textContent;
+    if (this.wrapper.classList.contains("open")) this.placeList(option);
+  }
+
+  override onSlotChange(): void {
+    super.onSlotChange();
+    this.buttonText.textContent = "";
+    this.setActiveItem(this.getSelectedOption());
+  }
+
+  override connectedCallback(): void {
+    super.connectedCallback();
+    this.connections.on(this.button, "click", () => this.setOpen(true));
+    this.connections.on(this.button, "keydown", ({ key }) => {
+      if (key === "Escape" || key === "Tab") this.setOpen(false);
+    });
+    this.reportHover(this.button, this.connections);
+    window.addEventListener("click", this.onWindowClick);
+  }
+
+  override disconnectedCallback(): void {
+    super.disconnectedCallback();
+    window.removeEventListener("click", this.onWindowClick);
+  }
+
+  override getCustomStyles(): string {
+    return super.getCustomStyles() + CONTENT_BOX_FRAME;
+  }
+
+  protected override choose(option: HTMLElement): void {
+    this.setOpen(false);
+    super.choose(option);
+  }
+
+  /** Lays the active option, else the first, over the button as far as the list stays inside the canvas area. */
+  private placeList(active: HTMLElement | undefined): void {
+    const options = this.getOptions();
+    const areaHeight = Number(this.data.canvasheight) || window.innerHeight;
+    const { y, height } = this.button.getBoundingClientRect();
+    const buttonTop = y - (Number(this.data.canvasoffset) || 0);
+    for (const option of options) option.style.height = `${height}px`;
+
+    const listHeight = this.list.scrollHeight;
+    const above = active ? options.indexOf(active) * height : 0;
+    let offset = above;
+    if (listHeight > areaHeight || above > buttonTop) offset = buttonTop;
+    else if (listHeight - above > areaHeight - buttonTop) offset = listHeight - (areaHeight - buttonTop);
+    this.list.style.top = `${-offset}px`;
+    this.list.style.maxHeight = `${areaHeight}px`;
+  }
+}
