@@ -39,7 +39,12 @@ export class ActionQueue {
   /** Returns false when the interaction was queued in this phase already. */
   add(interaction: Interaction, cause: Cause): boolean {
     const phase = cause.whileTriggerType ?? WhileTriggerPhase.None;
-    if (this.usedInFrame.get(interaction) === phase) return false;
+    if (this.usedInFrame.get(interaction) === phase) {
+      // In a slow frame the pointer may leave, enter and leave again. The last crossing must decide the outcome.
+      if (cause.triggerType === "ON_MOUSE_ENTER" || cause.triggerType === "ON_MOUSE_EXIT")
+        this.moveToEnd(interaction);
+      return false;
+    }
     this.usedInFrame.set(interaction, phase);
     interaction.forEachAction((action) => this.pending.add({ ...cause, action, time: 0 }));
     return true;
@@ -69,5 +74,12 @@ export class ActionQueue {
   clear(): void {
     this.pending.clear();
     this.usedInFrame.clear();
+  }
+
+  private moveToEnd(interaction: Interaction): void {
+    interaction.forEachAction((action) => {
+      const entry = [...this.pending].findLast((each) => each.action === action);
+      if (entry && this.pending.delete(entry)) this.pending.add(entry);
+    });
   }
 }

@@ -35,6 +35,16 @@ const toggleSelf = (delay?: string) => new InteractionAction("VISIBILITY_TOGGLE"
 const hidden = () =>
   [group, left, right].filter((object) => !object.isVisible()).map((object) => object.getName());
 
+it("ends a frame with the last crossing, when the pointer has left, entered and left again in it", () => {
+  viewer.on("ON_MOUSE_ENTER", ref("PLUGIN", left), [say("enter")]);
+  viewer.on("ON_MOUSE_EXIT", ref("PLUGIN", left), [say("exit")]);
+  viewer.dispatcher.applyInteractionsOnMouseMoveObject(left);
+  viewer.frame(0);
+  for (const object of [null, left, null]) viewer.dispatcher.applyInteractionsOnMouseMoveObject(object);
+  viewer.frame(0);
+  expect(said).toEqual(["enter", "enter", "exit"]);
+});
+
 describe("each trigger", () => {
   const ping = new QeltEvent("ping");
   const cases: Record<
