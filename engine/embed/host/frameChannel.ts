@@ -42,12 +42,12 @@ export class FrameChannel implements Channel {
     window.addEventListener("message", this.receive);
     return new Promise<unknown>((resolve, reject) => {
       const earlier = this.pending.get(API_READY_REQUEST_ID);
-      const announce = (data: unknown) => {
+      const markReady = (data: unknown) => {
         earlier?.resolve(data);
         resolve(data);
       };
-      this.pending.set(API_READY_REQUEST_ID, { resolve: announce, reject });
-      this.request("isReady").then(announce, reject);
+      this.pending.set(API_READY_REQUEST_ID, { resolve: markReady, reject });
+      this.request("isReady").then(markReady, reject);
     }) as Promise<ApiReadyInfo>;
   }
 
