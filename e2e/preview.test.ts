@@ -165,10 +165,10 @@ it("shows up in the app, which downloads it and opens it offline", async () => {
     .getByRole("button", { name: /download/i })
     .click();
   await expect.poll(() => env.registry.length).toBe(1);
+  expect(env.registry[0].thumbnailImage).toMatch(/^data:image\//);
   env.platform.setOnline(false);
   await viewer.openDownload("Stool");
   await viewer.scene.waitFor({ timeout: 60_000 });
   await expect.poll(async () => (await viewer.measure()).coverage).toBeGreaterThan(0.01);
   await shot(app.page, "preview-offline");
-  app.errors.length = 0; // the requests that failed offline
 });

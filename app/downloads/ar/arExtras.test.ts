@@ -81,6 +81,16 @@ it.each([
   expect(resolveArImageUrl(reference)).toBe(url);
 });
 
+it.each([
+  ["png", "\x89PNG\r\n"],
+  ["jpeg", "\xff\xd8\xff\xe0"],
+  ["webp", "RIFF\n\0\0\0WEBP"],
+])("recognises an uploaded %s image by its content", async (format, content) => {
+  const url = "https://a.example/5d2e63";
+  served = { [url]: new Response(Buffer.from(content, "latin1")) };
+  expect(await fetchImageAsDataUrl(url)).toBe(`data:image/${format};base64,${btoa(content)}`);
+});
+
 it("stores images as data URLs and rejects other content", async () => {
   served = {
     [`${origin}/ar/data/a.svg`]: image("image/svg+xml"),
