@@ -16,7 +16,7 @@ const BREAKER_STYLE =
 export class MouseController {
   /** On the first move over the element. */
   onEnter?: MouseCallback;
-  /** Waits for the end of a drag. */
+  /** Waits for the end of a drag, and is dropped if that ends over the element. */
   onLeave?: MouseCallback;
   /** While no button is pressed. */
   onMove?: MouseCallback;
@@ -164,8 +164,18 @@ export class MouseController {
   }
 
   private handleOuterPointerEnd(event: MouseEvent): void {
+    const wasDragging = this.isMouseDragging;
     this.release(event);
-    this.onLeave?.(event);
+    // The cover takes the pointer from the element as soon as a drag starts, although it may never have left.
+    if (wasDragging && event.type === "pointerup" && this.isOverElement(event)) {
+      this.isMouseInViewportArea = true;
+      this.onMove?.(event);
+    } else this.onLeave?.(event);
+  }
+
+  private isOverElement({ clientX, clientY }: MouseEvent): boolean {
+    const root = this.element.getRootNode() as Document | ShadowRoot;
+    return this.element.isConnected && this.element.contains(root.elementFromPoint(clientX, clientY));
   }
 
   private release(event: MouseEvent): void {

@@ -44,16 +44,19 @@ describe("the mouse", () => {
       "Down DragStart DragMove DragMove DragEnd Up Leave",
     ],
     ["down 200 move leave move window:move up", "Down DragStart DragMove Enter DragMove DragEnd Up"],
+    ["down 200 move leave upOver move leave", "Down DragStart DragMove DragEnd Up Move Move Leave"],
     ["down leave window:up window:up", "Down Leave Up Leave"],
     ["down 200 move interrupt up move", "Down DragStart DragMove DragEnd Up Move"],
     ["pendown penup", ""],
   ])("%s", (steps, expected) => {
     const mouse = new MouseController(element);
+    element.style.cssText = "position: fixed; left: 20px; top: 20px; width: 20px; height: 20px";
     sendPointer(element, "move");
     record(mouse, "Enter Leave Move Down Up Click ClickDouble ContextMenu DragStart DragMove DragEnd");
     for (const step of steps.split(" ")) {
       if (/^\d/.test(step)) vi.advanceTimersByTime(Number(step));
       else if (step === "interrupt") mouse.interruptInteraction();
+      else if (step === "upOver") sendPointer(window, "up", { clientX: 30, clientY: 30 });
       else if (step === "rightup") sendPointer(element, "up", { button: 2 });
       else if (step.startsWith("count"))
         element.dispatchEvent(new MouseEvent("mousedown", { detail: Number(step[5]) }));
