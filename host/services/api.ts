@@ -1,8 +1,15 @@
 import { CONNECTIVITY_PROBE } from "../../shared/connectivityProbe";
+import { errorMessage } from "../../shared/errorMessage";
 import { getGraphQLEndpoint } from "../lib/platformUrl";
 import type { HttpClient, HttpResponse } from "../shell/hostShell";
 
 type Variables = Readonly<Record<string, unknown>>;
+
+/** Without the stack, since every request fails while offline. A network error has its reason in the cause. */
+function describeError(error: unknown): string {
+  const cause = error instanceof Error && error.cause;
+  return cause ? `${errorMessage(error)}: ${errorMessage(cause)}` : errorMessage(error);
+}
 
 /** A client for the platform's GraphQL service that sends the session's cookies. */
 export class PlatformApi {
@@ -32,7 +39,8 @@ export class PlatformApi {
     } catch (error) {
       const elapsedMs = Math.round(performance.now() - start);
       // Names only: the values may be personal.
-      console.error("[graphql:desktop] error", { elapsedMs, variables: Object.keys(variables ?? {}), error });
+      const details = { elapsedMs, variables: Object.keys(variables ?? {}), error: describeError(error) };
+      console.error("[graphql:desktop] error", JSON.stringify(details));
       throw error;
     }
   }

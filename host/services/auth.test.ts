@@ -136,7 +136,7 @@ it("returns GraphQL errors, throws on HTTP errors and logs no values", async () 
   await expect(api.graphqlRequest("{ a }", { email: "secret" })).rejects.toThrow("API error: 502");
   expect(error).toHaveBeenCalledOnce();
   expect(error.mock.calls[0][0]).toBe("[graphql:desktop] error");
-  expect(JSON.stringify(error.mock.calls)).toContain('["email"]');
+  expect(error.mock.calls[0][1]).toContain('"variables":["email"],"error":"API error: 502"');
   expect(JSON.stringify(error.mock.calls)).not.toContain("secret");
   error.mockRestore();
 });
