@@ -80,6 +80,8 @@ export interface KeyCommand {
   /** Modifiers that must be down; others may be. */
   readonly modifiers?: readonly ("meta" | "alt")[];
   readonly whileFullScreen?: boolean;
+  /** The page gets the key as well. */
+  readonly passesThrough?: boolean;
   readonly run: () => void;
 }
 

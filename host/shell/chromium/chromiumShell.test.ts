@@ -248,6 +248,16 @@ test("the host's keys never reach the page", async () => {
   expect(await page.evaluate("keys.length")).toBe(5);
 });
 
+test("F11 toggles full screen, and reaches the page", async () => {
+  const { page, window } = opened;
+  await page.evaluate("presses = 0; addEventListener('keydown', () => presses++)");
+  for (const isFullScreen of [true, false]) {
+    await page.keyboard.press("F11");
+    await eventually(() => window.isFullScreen()).toBe(isFullScreen);
+  }
+  expect(await page.evaluate("presses")).toBe(2);
+});
+
 test("the browser's own shortcuts are cancelled, and editing keys are not", async () => {
   const { page } = opened;
   await page.evaluate(() => {

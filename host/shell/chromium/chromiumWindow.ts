@@ -190,7 +190,10 @@ export class ChromiumWindow implements ShellWindow {
 
   private async connect(pipe: DevtoolsPipe): Promise<OpenWindow> {
     const { session, server, route, launch } = this.parts;
-    const { minWidth, minHeight, backgroundColor, keyCommands: keys, preload } = this.options;
+    const { minWidth, minHeight, backgroundColor, keyCommands, preload } = this.options;
+    // The browser's app mode turns its own full-screen key off.
+    const toggleFullScreen = (): void => this.setFullScreen(!this.isFullScreen());
+    const keys = [...keyCommands, { key: "F11", passesThrough: true, run: toggleFullScreen }];
     const { onCall, mayNavigate } = this.options;
     const browser = pipe.session();
     const cookie = { ...server.token, url: PAGE_ORIGIN, httpOnly: true, sameSite: "Strict" } as const;

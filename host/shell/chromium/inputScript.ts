@@ -6,7 +6,7 @@ export type InputMessage =
   | { readonly kind: "key"; readonly index: number }
   | { readonly kind: "newWindow"; readonly url: string };
 
-type Key = Pick<KeyCommand, "key" | "modifiers" | "whileFullScreen">;
+type Key = Pick<KeyCommand, "key" | "modifiers" | "whileFullScreen" | "passesThrough">;
 type Listen = typeof listenFirst;
 type Post = (message: InputMessage) => void;
 
@@ -54,8 +54,8 @@ function interceptKeys(listen: Listen, post: Post, keys: readonly Key[]): void {
     );
     if (index < 0) return;
     event.preventDefault();
-    event.stopImmediatePropagation();
-    post({ kind: "key", index });
+    if (!keys[index].passesThrough) event.stopImmediatePropagation();
+    if (!event.repeat) post({ kind: "key", index });
   };
   listen("keydown", intercept);
 }
