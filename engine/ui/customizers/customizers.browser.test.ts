@@ -154,6 +154,8 @@ it("switches materials and variants, and hides the switchers of hidden parts", a
 it("keeps variables and their widgets in step, and then comes to rest", async () => {
   await open();
   const text = (name: string) => find(name, "span").textContent;
+  expect(find("slider", ".qelt-slider").ariaLabel).toBe("slider");
+  expect(find("finish", ".qelt-swatch").ariaLabel).toBe("finish");
   await click(find("slider", ".qelt-slider"));
   expect(object("Top").getPosition().z).toBe(140);
   await expect

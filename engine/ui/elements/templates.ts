@@ -53,7 +53,7 @@ const TEMPLATES: Record<WebCompType, { readonly style: string; readonly markup: 
   SWATCH: {
     style: swatch,
     markup: `
-      <ul class="qelt-swatch" tabindex="0" ${DIMENSIONS} ${BACKGROUND} ${UNIQUE_SETTINGS}>
+      <ul class="qelt-swatch" role="group" tabindex="0" ${DIMENSIONS} ${BACKGROUND} ${UNIQUE_SETTINGS}>
         <slot name="option"></slot>
       </ul>
       <span class="qelt-swatch_display-name" ${FONT}></span>`,

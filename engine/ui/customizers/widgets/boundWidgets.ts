@@ -30,6 +30,7 @@ export function buildSliderWidget(element: SliderData, context: BuildContext): W
   const range = max - min;
   const widget = getWidget(context, element, WebCompType.SLIDER, {
     step: range === 0 ? 1 : step / range,
+    label: element.getName(),
     knot_size: settings.knotSize,
     track_height: settings.trackHeight,
     progress: typeof value === "number" && range !== 0 ? clamp01((value - min) / range) : 0,
@@ -49,6 +50,7 @@ export function buildInputWidget(element: InputFieldData, context: BuildContext)
   const isTyping = findCustomizerItem(context.popup, element.getDatabaseId())?.element().matches(":focus");
   // The value comes last, because a number field snaps it to the step and range that it has at that moment.
   const widget = getWidget(context, element, WebCompType.INPUT, {
+    label: element.getName(),
     step_count: settings.steps,
     min: settings.min,
     max: settings.max,

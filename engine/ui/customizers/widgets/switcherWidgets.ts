@@ -139,16 +139,18 @@ function showOptionPreview(
 }
 
 export function buildSwatchWidget(
-  { settings }: SwitcherElement,
+  element: SwitcherElement,
   { widgetId, options, selected }: SwitcherChoices,
   context: BuildContext,
 ): WebComp {
+  const { settings } = element;
   const widget = updateCustomizerItem(context.popup, widgetId, {
     type: WebCompType.SWATCH,
     slotName: SLOT_NAME,
     webCompAttributes: {
       selected: selected?.getDatabaseId(),
       display_name: settings.displayName && selected ? selected.getName() : "Mixed",
+      label: element.getName(),
       show_display_name: settings.displayName ? "true" : "",
     },
   });

@@ -6,7 +6,7 @@ import { WebCompChangeType } from "../events";
 import { QeltTargetedWebComponent } from "../qeltWebComponent";
 import { getObservedAttributes, WebCompType } from "../vocabulary";
 
-const ATTRIBUTES = ["value", "type", "use_range", "min", "max", "step_count"];
+const ATTRIBUTES = ["value", "type", "use_range", "min", "max", "step_count", "label"];
 
 /** Lifts values that lie a rounding error below half a step. */
 const HALF_STEP_TOLERANCE = 1e-10;
@@ -43,7 +43,8 @@ export class QeltInput extends QeltTargetedWebComponent {
   }
 
   update(): void {
-    const { type, step_count, use_range, value = "" } = this.data;
+    const { type, step_count, use_range, label, value = "" } = this.data;
+    this.field.ariaLabel = label || null;
     if (type) this.changeType(type);
     for (const bound of ["min", "max"] as const) {
       if (isNullValue(this.data[bound])) continue;

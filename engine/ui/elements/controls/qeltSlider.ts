@@ -12,7 +12,7 @@ const FREE_KEY_STEP = 0.01;
 /** A slider whose `progress` and `step` are fractions of the knot's travel. */
 export class QeltSlider extends QeltTargetedWebComponent {
   static override get observedAttributes(): string[] {
-    return getObservedAttributes(["progress", "knot_size", "step", "track_height"]);
+    return getObservedAttributes(["progress", "knot_size", "step", "track_height", "label"]);
   }
 
   private readonly track = this.getPart(".qelt-slider_track");
@@ -24,11 +24,12 @@ export class QeltSlider extends QeltTargetedWebComponent {
   constructor() {
     super(WebCompType.SLIDER, ".qelt-slider");
     this._attributesToKeep.push("focused");
-    this.initialData = { ...this.data, progress: "", knot_size: "", step: "", track_height: "" };
+    this.initialData = { ...this.data, progress: "", knot_size: "", step: "", track_height: "", label: "" };
   }
 
   update(): void {
-    const { progress, knot_size, step, track_height } = this.data;
+    const { progress, knot_size, step, track_height, label } = this.data;
+    this._eventTarget.ariaLabel = label || null;
     if (progress) this.setProgress(Number(progress));
     if (knot_size) this.setKnotSize(Number(knot_size));
     if (step) this.setStepCount(Number(step));

@@ -4,7 +4,13 @@ import { QeltChoice } from "./qeltChoice";
 /** A row of small images, of which one is chosen. */
 export class QeltSwatch extends QeltChoice {
   static override get observedAttributes(): string[] {
-    return getObservedAttributes(["selected", "display_name", "show_display_name", "border_active_color"]);
+    return getObservedAttributes([
+      "selected",
+      "display_name",
+      "show_display_name",
+      "border_active_color",
+      "label",
+    ]);
   }
 
   protected readonly optionClass = "qelt-swatch-item";
@@ -19,11 +25,13 @@ export class QeltSwatch extends QeltChoice {
       display_name: "",
       show_display_name: undefined,
       border_active_color: "",
+      label: "",
     };
   }
 
   update(): void {
-    const { display_name = "", show_display_name } = this.data;
+    const { display_name = "", show_display_name, label } = this.data;
+    this.getPart(".qelt-swatch").ariaLabel = label || null;
     this.setActiveItem(this.getSelectedOption());
     this.displayName.textContent = show_display_name ? display_name : "";
     this.displayName.style.display = show_display_name ? "block" : "none";
