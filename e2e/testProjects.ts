@@ -1,4 +1,5 @@
 import { zipSync } from "fflate";
+import { NamedBlob } from "../engine/core/files/files";
 import { Vector3 } from "../engine/core/math";
 import type { ActionData } from "../engine/interactions/model/additionalData";
 import { Interaction } from "../engine/interactions/model/interaction";
@@ -9,6 +10,7 @@ import { TestProject } from "../engine/loading/testing/testProject";
 import { HDRImage } from "../engine/materials/environment/hdrImage";
 import { MaterialPBR } from "../engine/materials/materialPbr";
 import { PrimitiveBox } from "../engine/objects/primitives/primitiveBox";
+import { BufferObject } from "../engine/scene/meshes/bufferObject";
 import { LottieTexture } from "../engine/textures/animated/lottieTexture";
 import { Sound } from "../engine/textures/sound";
 import { SVGTexture } from "../engine/textures/svg/svgTexture";
@@ -20,6 +22,8 @@ import { EmbedData } from "../engine/ui/model/widgets/embedData";
 import { ImageData } from "../engine/ui/model/widgets/imageData";
 import { MaterialSwitcherData } from "../engine/ui/model/widgets/materialSwitcherData";
 import { TextData } from "../engine/ui/model/widgets/textData";
+import { ball } from "../sampleProjects/kit/surfaces";
+import { toGeometry } from "../sampleProjects/kit/toGeometry";
 
 /** A second of silence. */
 function makeWav(): Blob {
@@ -76,6 +80,38 @@ export class BoxProject extends TestProject {
     action.additionalData = { ...action.additionalData, ...data };
     this.library.interactions.add(new Interaction("Reaction", { triggers: [trigger], actions: [action] }));
   }
+}
+
+export const without = (category: string) => (payload: ProjectPayload) => {
+  payload.nodes = payload.nodes.filter((node) => node.category !== category);
+};
+
+const garble = (category: string) => (payload: ProjectPayload) => {
+  const names = payload.nodes.flatMap((node) => (node.category === category ? node.binaryDependencies : []));
+  payload.binaries = payload.binaries.map((binary) =>
+    names.includes(binary.name) ? new NamedBlob(new Blob(["garbage"]), binary.name) : binary,
+  );
+};
+
+const DAMAGES = {
+  "Lost material": without("material"),
+  "Garbled mesh": garble("model"),
+  "Garbled texture": garble("texture"),
+  "Garbled environment": garble("environment"),
+  Undamaged: undefined,
+};
+
+/** Archives of a box, a stored mesh and a texture, by the name of their damage. */
+export async function packDamagedProjects(): Promise<[name: string, archive: Uint8Array][]> {
+  const archives: [string, Uint8Array][] = [];
+  for (const [name, damage] of Object.entries(DAMAGES)) {
+    const project = new BoxProject();
+    project.add(new BufferObject(toGeometry(ball(20, 4))), "Ball");
+    const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="4" height="4"/>';
+    project.addWidget(new ImageData(), { texture: new SVGTexture(new Blob([svg]), "Blank") });
+    archives.push([name, await project.pack(damage)]);
+  }
+  return archives;
 }
 
 const SCRIPT = "top.breach=1;top.desktopApi.system.openExternal('https://breach.test/')";

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, it } from "vitest";
 import { uuidToShortId } from "../shared/shortId";
 import type { DesktopApp } from "./desktopApp";
 import { shot, signIn, TestEnvironment } from "./testEnvironment";
-import { BoxProject, HOSTILE_LINKS, packHostileProject } from "./testProjects";
+import { BoxProject, HOSTILE_LINKS, packDamagedProjects, packHostileProject } from "./testProjects";
 import { ViewerDriver } from "./viewerDriver";
 
 declare global {
@@ -27,10 +27,7 @@ beforeAll(async () => {
   env.addDownload("Linking", await new BoxProject().withLinks(links).pack());
   env.addDownload("Humming", await new BoxProject().withEndlessSound().pack(), HUMMING_ID);
   env.addDownload("Hostile", await packHostileProject());
-  const damaged = await new BoxProject().pack((payload) => {
-    payload.nodes = payload.nodes.filter(({ category }) => category !== "material");
-  });
-  env.addDownload("Damaged", damaged);
+  for (const [name, archive] of await packDamagedProjects()) env.addDownload(name, archive);
   app = await env.startApp();
   await signIn(app.page, "ada");
   await app.page.getByText("Northlight Studio").waitFor();
@@ -49,6 +46,7 @@ afterAll(() => env.close());
 
 const countSounding = () =>
   app.page.evaluate(() => audioContexts.filter(({ state }) => state === "running").length);
+const damageNotice = () => app.page.getByText("Parts of the project could not be loaded.");
 const press = (label: string) => viewer.scene.getByText(label, { exact: true }).click();
 
 it("zooms, pans and orbits under the mouse", async () => {
@@ -86,11 +84,32 @@ it("follows links to the web and to other projects, and falls silent on leaving"
   await expect.poll(countSounding).toBe(0);
 });
 
-it("shows what is left of a damaged project, and says so", async () => {
-  await viewer.openDownload("Damaged");
-  await viewer.scene.waitFor();
-  await app.page.getByText("Parts of the project could not be loaded.").waitFor();
+it.each(["Lost material", "Garbled mesh", "Garbled texture", "Garbled environment"])(
+  "shows what is left of a damaged project, and says so: %s",
+  async (name) => {
+    await viewer.openDownload(name);
+    await viewer.scene.waitFor();
+    await damageNotice().waitFor();
+    await viewer.back();
+    app.errors.length = 0; // the engine logs what it can't read
+  },
+);
+
+it("says why a dropped model can't be loaded, and keeps the scene", async () => {
+  await viewer.openDownload("Undamaged");
+  const canvas = viewer.scene.locator("#mainCanvas");
+  await canvas.waitFor();
+  expect(await damageNotice().count()).toBe(0);
+  const dataTransfer = await app.page.evaluateHandle(() => {
+    const transfer = new DataTransfer();
+    transfer.items.add(new File(["garbage"], "chair.glb"));
+    return transfer;
+  });
+  await canvas.dispatchEvent("drop", { dataTransfer });
+  await app.page.getByText("Not a real .glb file.").waitFor();
+  await expect.poll(async () => (await viewer.measure()).coverage).toBeGreaterThan(0.01);
   await viewer.back();
+  app.errors.length = 0;
 });
 
 it("keeps nothing of projects that were left, loaded or not", async () => {

@@ -18,6 +18,7 @@ console.log("[viewer:timing] viewer chunk loaded", { sincePageLoadMs: Math.round
 // The engine loads while the archive is being prepared; a failure shows when it starts.
 loadEngineModule().catch(() => {});
 
+const DAMAGE_MESSAGE = "Parts of the project could not be loaded";
 const STARTED_KEY = "qelt-viewer-engine-started";
 
 function hasEverStarted(): boolean {
@@ -40,6 +41,12 @@ function rememberStart(): void {
 const isKnownRuntimeIssue = ({ message, error }: ErrorEvent): boolean =>
   message.includes("Cannot read properties of null (reading 'type')") &&
   String(error?.stack).includes("onEventTriggered");
+
+/** Images are decoded after the project is read, so the loader can't report them. Rejects when one is unreadable. */
+function loadImages({ library }: App): Promise<unknown> {
+  const { hdrImage } = library.rendererSettings.background.hdrOptions;
+  return Promise.all([hdrImage, ...library.textures.getAll()].map((image) => image?.load()));
+}
 
 interface ZintaraViewerProps {
   readonly ref?: Ref<ZintaraViewerHandle>;
@@ -125,7 +132,7 @@ export default function ZintaraViewer(props: ZintaraViewerProps) {
       });
       // A mesh that can't be read leaves an empty object, and only this warning.
       app.library.sigImportWarning.connect(() => {
-        if (app.isImporting) latest().onDamage("Parts of the project could not be loaded");
+        if (app.isImporting) latest().onDamage(DAMAGE_MESSAGE);
       });
     }
 
@@ -137,6 +144,8 @@ export default function ZintaraViewer(props: ZintaraViewerProps) {
         if (isHalted.current) engine.current?.halt();
         setStatus("loaded");
         latest().onLoaded();
+        if (engine.current)
+          loadImages(engine.current).catch(() => signal.aborted || latest().onDamage(DAMAGE_MESSAGE));
       },
       (error: unknown) => {
         if (signal.aborted) return;
