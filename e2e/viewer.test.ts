@@ -5,6 +5,7 @@ import { WORKSPACES } from "../localPlatform/sample/workspaces";
 import { findChromium } from "../scripts/chromium.mjs";
 import type { DesktopApp } from "./desktopApp";
 import { shot, signIn, TestEnvironment } from "./testEnvironment";
+import { BoxProject, without } from "./testProjects";
 import { ViewerDriver } from "./viewerDriver";
 
 const [workspace] = WORKSPACES;
@@ -50,7 +51,9 @@ it("opens a project from the platform, and keeps its scene through a download an
   await viewer.button("Already downloaded").waitFor();
   for (const width of [900, 1280]) {
     await app.page.setViewportSize({ width, height: 800 });
-    await app.page.evaluate(() => new Promise(requestAnimationFrame));
+    // The sample has a panel below the product for the first width, and one beside it for the second.
+    const panel = viewer.scene.locator("qelt-customizer-popup:visible");
+    await expect.poll(async () => (await panel.boundingBox())?.width).toBe(width === 900 ? 900 : 248);
   }
   expect(await canvas?.evaluate((element) => element.isConnected)).toBe(true);
   await viewer.back();
@@ -90,6 +93,9 @@ it("opens the download without a network, and says what is wrong with a broken o
   rmSync(archive);
   await viewer.button("Retry").click();
   await app.page.getByText(`Local project file missing: ${sample.id}.qelt3`).waitFor();
+  writeFileSync(archive, await new BoxProject().pack(without("project")));
+  await viewer.button("Retry").click();
+  await app.page.getByText(/Loader could not find the scene node/).waitFor();
   writeFileSync(archive, whole);
   await viewer.button("Retry").click();
   await viewer.scene.waitFor();

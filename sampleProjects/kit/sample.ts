@@ -2,8 +2,6 @@ import { Variable } from "../../engine/expressions/variable";
 import { Animation } from "../../engine/interactions/animation/animation";
 import { Interaction } from "../../engine/interactions/model/interaction";
 import type { InteractionAction } from "../../engine/interactions/model/interactionAction";
-import { InteractionCondition } from "../../engine/interactions/model/interactionCondition";
-import { InteractionConditionGroup } from "../../engine/interactions/model/interactionConditionGroup";
 import { InteractionTrigger } from "../../engine/interactions/model/interactionTrigger";
 import type { InteractionTriggerType } from "../../engine/interactions/model/interactionTypes";
 import { TransformationState } from "../../engine/interactions/transitions/transformationState";
@@ -25,8 +23,10 @@ export type Track = readonly [
   keys: readonly (readonly [time: number, value: number])[],
 ];
 
-/** Up to this width of the viewer, the panel lies below the product. */
+/** Up to this width of the window or frame, the panel lies below the product. */
 const NARROW_WIDTH = 960;
+
+const hideWhen = (query: string) => `@media (${query}) { :host { display: none !important; } }`;
 
 /** A sample project while it is being put together. */
 export class Sample {
@@ -105,19 +105,10 @@ export class Sample {
   panel(title: string, subtitle: string, createControls: () => UserInterface[]): void {
     const wide = sidePanel(heading(title, subtitle), ...createControls());
     const narrow = bottomPanel(...createControls());
-    narrow.setVisible(false);
+    // No trigger fires on a resize, so a breakpoint condition would only choose once.
+    wide.settings.customCss = hideWhen(`width <= ${NARROW_WIDTH}px`);
+    narrow.settings.customCss = hideWhen(`width > ${NARROW_WIDTH}px`);
     for (const panel of [wide, narrow]) this.library.uiLibrary.add(panel);
-    const isNarrow = new InteractionCondition("BREAKPOINT_WIDTH", null, {
-      operator: "LESS_THAN_OR_EQUAL",
-      size: NARROW_WIDTH,
-    });
-    const swap = this.on(
-      "ON_LOAD",
-      null,
-      action("VISIBILITY_HIDE", refer(wide)),
-      action("VISIBILITY_SHOW", refer(narrow)),
-    );
-    swap.addConditionGroup(new InteractionConditionGroup([isNarrow]));
   }
 
   /** Lights the finished scene and returns its archive. */
