@@ -273,8 +273,9 @@ describe("is clicked through", () => {
       .poll(() => scene.locate("Target"))
       .toEqual({ x: expect.closeTo(x, -1), y: expect.closeTo(y + 60, -1) });
     await mouse.up();
+    await expectChange("-WHILE_DRAGGING"); // the pointer is still on the object
     await mouse.move(x, y - 60);
-    await expectChange("-WHILE_DRAGGING -WHILE_HOVERING");
+    await expectChange("-WHILE_HOVERING");
   });
 
   it("with the widgets, and shows the outcome", async () => {
