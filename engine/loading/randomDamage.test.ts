@@ -44,6 +44,7 @@ describe("damage that once broke a later step", () => {
     ["Lettering", "data.settings.fontFamily", []],
     ["Slide", "data.objectChannels.0.channels.0.type", null],
     ["Bracket", "data.settings.fileHash", 7],
+    ["On click", "data.conditions.0.1.additionalData.operator", ""],
     ["SCENE", "data.settings.zintaraSettings.arSettings.nodeDependencieIdx", "constructor"],
   ])("%s: %s is %j", async ([node, path, value]) => {
     expect(await useWithoutPage(await damage(await getEveryKind(), node, path, value))).toBe("loaded");
@@ -53,16 +54,6 @@ describe("damage that once broke a later step", () => {
     const mutator = await getEveryKind();
     const archive = mutator.apply([{ kind: "drop", entry: mutator.findEntry("SCENE") }]);
     expect(await useWithoutPage(new File([archive], "damaged.qelt3"))).toBe("refused");
-  });
-
-  test("a breakpoint without an operator", async () => {
-    const file = await damage(
-      await getSample("pendants.qelt3"),
-      "Start",
-      "data.conditions.0.0.additionalData.operator",
-      "",
-    );
-    expect(await useWithoutPage(file)).toBe("loaded");
   });
 });
 

@@ -170,7 +170,12 @@ function addInteractions(
   const first = new Interaction("On click", {
     group: folder,
     triggers: [new InteractionTrigger("ON_CLICK", { type: "PLUGIN_SELECTION", data: selection })],
-    conditionGroups: [new InteractionConditionGroup([new InteractionCondition("VISIBILITY_SHOWN", onChair)])],
+    conditionGroups: [
+      new InteractionConditionGroup([
+        new InteractionCondition("VISIBILITY_SHOWN", onChair),
+        new InteractionCondition("BREAKPOINT_WIDTH", null, { operator: "GREATER_THAN", size: 10 }),
+      ]),
+    ],
     actions: [
       action("ANIMATION_PLAY", { type: "ANIMATION", data: animation }),
       action("SOUND_PLAY", { type: "SOUND", data: sound }),
