@@ -1,8 +1,6 @@
+import { spawnSync } from "node:child_process";
 import { readdirSync } from "node:fs";
 import { join } from "node:path";
-import { pathToFileURL } from "node:url";
-import { setFlagsFromString } from "node:v8";
-import { runInNewContext } from "node:vm";
 import { build } from "./build.mjs";
 import { installPackages, provideChromium, root } from "./setup.mjs";
 
@@ -10,8 +8,6 @@ import { installPackages, provideChromium, root } from "./setup.mjs";
 installPackages();
 process.env.CHROMIUM_PATH = provideChromium();
 await build();
-setFlagsFromString("--expose-gc");
-globalThis.gc = runInNewContext("gc"); // the flag came too late for this context
 
 const { build: bundle } = await import("vite");
 const wanted = process.argv.slice(2);
@@ -36,9 +32,8 @@ await bundle({
   },
 });
 
+// One process each, so that no figure depends on the heap and the compiled code that another benchmark left behind.
 for (const name of names) {
-  /** @type {{ run(report: (measure: string, value: string) => void): Promise<void> }} */
-  const { run } = await import(pathToFileURL(join(root, `.cache/bench/${name}.js`)).href);
-  await run((measure, value) => console.log(`${measure}: ${value}`));
+  const args = ["--expose-gc", join(root, "scripts/runBenchmark.mjs"), join(root, `.cache/bench/${name}.js`)];
+  if (spawnSync(process.execPath, args, { stdio: "inherit" }).status !== 0) process.exitCode = 1;
 }
-process.exit(0);
