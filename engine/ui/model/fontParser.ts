@@ -3,6 +3,7 @@ import { importDeferredModule, initImportMap } from "../../core/page/moduleLoade
 import { requirePackage } from "../../core/page/requirePackage";
 import { getModuleLoaderUrl } from "../../core/page/scriptLoading";
 import { AppContext } from "../../core/settings/appContext";
+import { checkFontFile } from "./checkFontFile";
 
 /** An outline as drawing commands, with y down. Curves have one or two control points before their end point. */
 export interface GlyphPath {
@@ -52,6 +53,7 @@ export async function parseFont(file: Blob): Promise<ParsedFont> {
   const parser = await loading;
   const bytes = await file.arrayBuffer();
   try {
+    checkFontFile(new Uint8Array(bytes));
     return parser.parse(bytes);
   } catch (error) {
     // Damaged files make the parser read past their end, and the error it throws then means nothing to a user.
