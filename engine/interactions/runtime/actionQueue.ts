@@ -42,7 +42,7 @@ export class ActionQueue {
     if (this.usedInFrame.get(interaction) === phase) {
       // In a slow frame the pointer may leave, enter and leave again. The last crossing must decide the outcome.
       if (cause.triggerType === "ON_MOUSE_ENTER" || cause.triggerType === "ON_MOUSE_EXIT")
-        this.moveToEnd(interaction);
+        this.moveToEnd(interaction, cause);
       return false;
     }
     this.usedInFrame.set(interaction, phase);
@@ -76,9 +76,12 @@ export class ActionQueue {
     this.usedInFrame.clear();
   }
 
-  private moveToEnd(interaction: Interaction): void {
+  /** Only the crossings of the same object change their order. */
+  private moveToEnd(interaction: Interaction, { triggerObject }: Cause): void {
     interaction.forEachAction((action) => {
-      const entry = [...this.pending].findLast((each) => each.action === action);
+      const entry = [...this.pending].findLast(
+        (each) => each.action === action && each.triggerObject === triggerObject,
+      );
       if (entry && this.pending.delete(entry)) this.pending.add(entry);
     });
   }

@@ -3,6 +3,7 @@ import { QeltEvent } from "../../core/model/qeltEvent";
 import { Variable } from "../../expressions/variable";
 import { MaterialPBR } from "../../materials/materialPbr";
 import type { Plugin } from "../../scene/plugin/plugin";
+import { PluginSelection } from "../../scene/selection/pluginSelection";
 import { TextData } from "../../ui/model/widgets/textData";
 import { InteractionAction } from "../model/interactionAction";
 import { InteractionCondition } from "../model/interactionCondition";
@@ -43,6 +44,15 @@ it("ends a frame with the last crossing, when the pointer has left, entered and 
   for (const object of [null, left, null]) viewer.dispatcher.applyInteractionsOnMouseMoveObject(object);
   viewer.frame(0);
   expect(said).toEqual(["enter", "enter", "exit"]);
+});
+
+it("keeps an object's exit after its entry, when the pointer goes on to another in the same frame", () => {
+  const both = new PluginSelection("both", null, [left, right]);
+  viewer.on("ON_MOUSE_ENTER", ref("PLUGIN_SELECTION", both), [say("enter")]);
+  viewer.on("ON_MOUSE_EXIT", ref("PLUGIN_SELECTION", both), [say("exit")]);
+  for (const object of [left, null, right]) viewer.dispatcher.applyInteractionsOnMouseMoveObject(object);
+  viewer.frame(0);
+  expect(said).toEqual(["enter", "exit"]);
 });
 
 describe("each trigger", () => {
