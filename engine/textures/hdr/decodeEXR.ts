@@ -1,4 +1,5 @@
 import { EXRLoader } from "three/examples/jsm/loaders/EXRLoader.js";
+import { FileBudget } from "../../core/limits/fileBudget";
 import { FloatType } from "../../core/math";
 
 /** Four floats a pixel, the bottom row first. */
@@ -10,12 +11,11 @@ export interface DecodedEXR {
 
 /** The largest half float. Renderers that write half floats make brighter things, such as the sun, infinite. */
 const BRIGHTEST = 65504;
-const MAX_PIXELS = 16384 * 8192;
 /** The name and type of the attribute that has the size; its length and four coordinates follow. */
 const DATA_WINDOW = "dataWindow\0box2i\0";
 
 export function decodeEXR(file: ArrayBuffer): DecodedEXR {
-  if (getDeclaredPixels(file) > MAX_PIXELS) throw new Error("The EXR image is too large.");
+  new FileBudget("The EXR image").spend("pixels", getDeclaredPixels(file));
   const { data, width, height } = new EXRLoader().setDataType(FloatType).parse(file) as DecodedEXR;
   // One infinite pixel would turn the whole image black when colours are measured against the brightest.
   for (let i = 0; i < data.length; i++) {

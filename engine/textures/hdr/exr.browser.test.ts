@@ -20,5 +20,7 @@ it("refuses a size that would exhaust the memory", async () => {
   const file = await readBytes();
   const right = new TextDecoder("latin1").decode(file).indexOf("dataWindow") + 29;
   new DataView(file).setInt32(right, 1e8, true);
-  await expect(readEXR(file)).rejects.toMatchObject({ cause: { message: "The EXR image is too large." } });
+  await expect(readEXR(file)).rejects.toMatchObject({
+    cause: { message: expect.stringContaining("more than 134,217,728 pixels") },
+  });
 });

@@ -1,3 +1,4 @@
+import { runInWorker } from "../../core/limits/workerJob";
 import type { DecodedEXR } from "./decodeEXR";
 
 /** A decoded OpenEXR image of three or four floats a pixel. Decoders deliver the bottom row first. */
@@ -10,37 +11,16 @@ export class EXRData {
   ) {}
 }
 
-/** Many times what the slowest device needs. */
-const TIME_LIMIT_MS = 30_000;
-const TIME_LIMIT_MS_PER_BYTE = 0.01;
-
-/** The decoder never returns from some damaged files, so it runs in a worker where there is one. */
+/** The decoder never returns from some damaged files. */
 export async function readEXR(file: ArrayBuffer): Promise<EXRData> {
-  const decoded = typeof Worker === "undefined" ? null : await decodeInWorker(file);
-  const { data, width, height } = decoded ?? (await import("./decodeEXR")).decodeEXR(file);
-  return new EXRData(data, width, height, 4);
-}
-
-/** Resolves with null when the page may not start the worker, as on another origin than the engine's. */
-async function decodeInWorker(file: ArrayBuffer): Promise<DecodedEXR | null> {
-  let worker: Worker;
-  try {
-    worker = new Worker(new URL("./exrWorker.ts", import.meta.url), { type: "module" });
-  } catch {
-    return null;
-  }
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  return new Promise<DecodedEXR | null>((resolve, reject) => {
-    const fail = (cause?: unknown) =>
-      reject(new Error("The EXR image is damaged or not supported.", { cause }));
-    timer = setTimeout(fail, TIME_LIMIT_MS + TIME_LIMIT_MS_PER_BYTE * file.byteLength);
-    worker.onmessage = ({ data }) => (data instanceof Error ? fail(data) : resolve(data));
-    worker.onerror = () => resolve(null);
-    worker.postMessage(file);
-  }).finally(() => {
-    clearTimeout(timer);
-    worker.terminate();
+  const { data, width, height } = await runInWorker<ArrayBuffer, DecodedEXR>({
+    subject: "The EXR image",
+    fileSize: file.byteLength,
+    request: file,
+    startWorker: () => new Worker(new URL("./exrWorker.ts", import.meta.url), { type: "module" }),
+    runHere: async () => (await import("./decodeEXR")).decodeEXR(file),
   });
+  return new EXRData(data, width, height, 4);
 }
 
 /** The image with its rows reversed, in four channels. */

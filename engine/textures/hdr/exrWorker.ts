@@ -1,10 +1,4 @@
+import { serveWorkerJob } from "../../core/limits/workerJob";
 import { decodeEXR } from "./decodeEXR";
 
-self.onmessage = ({ data: file }: MessageEvent<ArrayBuffer>) => {
-  try {
-    const decoded = decodeEXR(file);
-    self.postMessage(decoded, { transfer: [decoded.data.buffer] });
-  } catch (error) {
-    self.postMessage(error instanceof Error ? error : new Error(String(error)));
-  }
-};
+serveWorkerJob(decodeEXR, ({ data }) => [data.buffer]);

@@ -1,0 +1,42 @@
+/**
+ * The most that one file may cost. Files come from strangers, and a few bytes can ask for hours or gigabytes: by sizes
+ * that they declare, and by parts that refer to parts. Real files stay far below.
+ */
+export const FILE_LIMITS = {
+  /** Parts of a drawing or a vector animation, with every copy that references make. Each costs a DOM node or more. */
+  elements: 50_000,
+  /** Of all decoded frames of an image. A pixel takes 4 to 16 bytes, often twice. */
+  pixels: 16384 * 8192,
+  /** Points that curves, outlines and letters are divided into. */
+  points: 10_000_000,
+  /** Of a sound, in all its channels: an hour in stereo takes 1.4 GB. */
+  samples: 2 * 3600 * 48_000,
+  /** Of parts within parts. Trees are walked recursively, so the call stack limits their depth. */
+  levels: 500,
+} as const;
+
+export type FileResource = keyof typeof FILE_LIMITS;
+
+/** Counts what one file uses. Readers ask before they allocate, copy or descend. */
+export class FileBudget {
+  private readonly spent = new Map<FileResource, number>();
+
+  /** The subject begins the error message, as in `The drawing "Logo"`. */
+  constructor(private readonly subject: string) {}
+
+  /** Adds to what the file has used so far. Throws when that is more than it may. */
+  spend(resource: FileResource, amount = 1): void {
+    const total = (this.spent.get(resource) ?? 0) + amount;
+    this.check(resource, total);
+    this.spent.set(resource, total);
+  }
+
+  /** Throws when the amount alone is too much. */
+  check(resource: FileResource, amount: number): void {
+    const limit = FILE_LIMITS[resource];
+    if (amount <= limit) return;
+    throw new Error(
+      `${this.subject} has more than ${limit.toLocaleString("en")} ${resource}. Simplify it and try again.`,
+    );
+  }
+}
