@@ -11,6 +11,7 @@ import type { InteractionAction } from "./model/interactionAction";
 import type { InteractionTrigger, TriggerEvent } from "./model/interactionTrigger";
 import { WhileTriggerPhase } from "./model/interactionTypes";
 import type { ObjectTest, ReferenceData } from "./model/objectReference";
+import { ActionLimits } from "./runtime/actionLimits";
 import { ActionQueue, type Cause, type PendingAction } from "./runtime/actionQueue";
 import { tryReplaceWhileTriggerActions } from "./runtime/actionReplacements";
 import { applyAction } from "./runtime/applyAction";
@@ -33,6 +34,7 @@ const BY_INTERACTION: Cause = {
  */
 export class InteractionLibrary extends InteractionCollection {
   private readonly queue = new ActionQueue();
+  readonly limits = new ActionLimits();
   readonly actionHelper = new InteractionActionHelper();
   readonly linkActions = new LinkActions(this);
 
@@ -87,9 +89,10 @@ export class InteractionLibrary extends InteractionCollection {
     this.resetSessionData();
   }
 
-  /** Forgets what the switchers showed before. */
+  /** Forgets what the switchers showed before, and what the user has done. */
   resetSessionData(): void {
     this.actionHelper.resetSessionData();
+    this.limits.reset();
   }
 
   // Firing
@@ -97,6 +100,8 @@ export class InteractionLibrary extends InteractionCollection {
   /** Queues the actions of the interactions that a report fires, and returns those; nothing when none could fire. */
   applyInteractionsByTrigger(report: TriggerReport, checker: ConditionChecker): Interaction[] | undefined {
     const { type, transforms = null, phase = WhileTriggerPhase.None } = report;
+    if (type === "ON_CLICK" || (type === "WHILE_DRAGGING" && phase === WhileTriggerPhase.Start))
+      this.limits.renew();
     if (this.previewableData?.interactions.size === 0 || this.entries.every(isDisabled)) return undefined;
     // Reported on every frame.
     if (type === "ON_UPDATE" && !this.hasUpdateInteractions()) return undefined;
@@ -171,6 +176,7 @@ export class InteractionLibrary extends InteractionCollection {
     triggerObject?: Plugin | null,
     transforms: DragTransforms | null = null,
   ): void {
+    if (!this.limits.admit(action.type)) return;
     applyAction({ library: this, action, triggerObject, transforms });
   }
 

@@ -48,6 +48,7 @@ export const eventOperations = {
     // The value comes from outside, and must not be read as a formula.
     if (variable && value !== undefined)
       variable.input = typeof value === "number" ? String(value) : (toLiteral(value) ?? "0");
+    library.interactions.limits.renew(); // the embedding page acts for its user
     library.qeltEventLibrary.caughtEvent(eventType);
   },
 

@@ -80,6 +80,7 @@ export function applyAction(run: ActionRun): void {
   } else if (target instanceof Interaction) {
     applyActionOnInteraction(run, target);
   } else if (target instanceof MaterialPBR) {
+    if (type !== "UPLOAD_IMAGE") return;
     startFlow(library.applyUploadImage(target, data as UploadData));
   } else if (target instanceof QeltEvent) {
     library.sigSendEventRequest.emit({ name: target.getName(), event: target });
