@@ -65,6 +65,7 @@ export function bridgeHandlers(services: BridgeServices): BridgeHandlers {
     files: {
       downloadProject: (projectId, url) => files.downloadProject(projectId, url),
       fetchProjectBuffer: (url) => files.fetchProjectBuffer(url),
+      cancelProjectBuffer: async () => files.cancelProjectBuffer(),
       deleteProject: (projectId, storedPath) => files.deleteProject(projectId, storedPath),
       readLocalProjectBase64ByViewerUrl: (viewerUrl) => files.readLocalProjectBase64ByViewerUrl(viewerUrl),
       localArchiveHasUnboundVariableCustomizers: (storedPath) =>

@@ -42,6 +42,7 @@ export function exposeDesktopApi(channel: PageChannel): void {
     files: {
       downloadProject: (projectId, url) => channel.call("files", "downloadProject", projectId, url),
       fetchProjectBuffer: (url) => channel.call("files", "fetchProjectBuffer", url),
+      cancelProjectBuffer: () => channel.call("files", "cancelProjectBuffer"),
       deleteProject: (projectId, storedPath) => channel.call("files", "deleteProject", projectId, storedPath),
       readLocalProjectBase64ByViewerUrl: (viewerUrl) =>
         channel.call("files", "readLocalProjectBase64ByViewerUrl", viewerUrl),

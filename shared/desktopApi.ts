@@ -31,6 +31,8 @@ export interface DesktopApi {
   readonly files: {
     downloadProject(projectId: string, url: string): Promise<string>;
     fetchProjectBuffer(url: string): Promise<Uint8Array<ArrayBuffer>>;
+    /** Makes the pending calls of `fetchProjectBuffer` reject. */
+    cancelProjectBuffer(): Promise<void>;
     deleteProject(projectId: string, storedPath?: string): Promise<void>;
     readLocalProjectBase64ByViewerUrl(viewerUrl: string): Promise<string>;
     localArchiveHasUnboundVariableCustomizers(storedPath: string): Promise<boolean>;

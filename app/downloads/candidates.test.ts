@@ -105,3 +105,9 @@ it.each([
     "No download candidates succeeded",
   );
 });
+
+it("tries no other URL for a project that is too large", async () => {
+  const attempt = vi.fn().mockRejectedValue(new Error("The project is too large to download"));
+  await expect(downloadFirstSuccessfulCandidate([origin, next], attempt)).rejects.toThrow("too large");
+  expect(attempt).toHaveBeenCalledOnce();
+});

@@ -1,11 +1,10 @@
 import { parseJson } from "../../shared/parseJson";
 import { PLATFORM_DOMAIN } from "../../shared/platformDomain";
 import { isRecord } from "../../shared/qelt3/ids";
+import { MEMBERS_PROJECT_PATH, PUBLIC_PROJECT_PATH } from "../../shared/url/projectPaths";
 import { getPlatformOrigin } from "../platform/platformUrl";
 
 const SHARE_ORIGIN = `https://app.${PLATFORM_DOMAIN}`;
-const PUBLIC_PATH = "/api/qelt-resources/v1/public/shared_project/";
-const MEMBERS_PATH = "/api/qelt-resources/v1/sharedProject/";
 
 const DOMAIN_PATTERN = PLATFORM_DOMAIN.replaceAll(".", "\\.");
 /** Matches the platform's web host; the group captures the environment label and its dot. */
@@ -67,11 +66,11 @@ export function getDownloadCandidates(
     const onEachHost = (path: string) => [origin + path, SHARE_ORIGIN + path];
     const publicUrl = publicCdnSharedProjectUrl(origin, sharedProjectId);
     if (publicUrl) primary.push(publicUrl);
-    primary.push(...onEachHost(PUBLIC_PATH + sharedProjectId));
+    primary.push(...onEachHost(PUBLIC_PROJECT_PATH + sharedProjectId));
     secondary.push(
-      ...onEachHost(`${PUBLIC_PATH}${sharedProjectId}/download`),
-      ...onEachHost(MEMBERS_PATH + sharedProjectId),
-      ...onEachHost(`${MEMBERS_PATH}${sharedProjectId}/download`),
+      ...onEachHost(`${PUBLIC_PROJECT_PATH}${sharedProjectId}/download`),
+      ...onEachHost(MEMBERS_PROJECT_PATH + sharedProjectId),
+      ...onEachHost(`${MEMBERS_PROJECT_PATH}${sharedProjectId}/download`),
     );
   }
   if (sharedUrl) {

@@ -31,12 +31,12 @@ export function mimeTypeFromPath(path: string): string | undefined {
   return mimeTypeFromName(path.split(/[?#]/, 1)[0]);
 }
 
-/** Fetches an image as a data URL; null if the request fails or the response is no image. */
+/** Fetches an image, by default without cookies, as a data URL; null if the request or the image fails. */
 export async function fetchImageAsDataUrl(url: string | null, options?: RequestInit): Promise<string | null> {
   if (!url) return null;
   if (url.startsWith("data:")) return url;
   try {
-    const response = await fetch(url, options);
+    const response = await fetch(url, { credentials: "omit", ...options });
     if (!response.ok) return null;
     const body = await response.blob();
     const bytes = new Uint8Array(await body.arrayBuffer());

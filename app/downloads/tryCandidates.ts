@@ -16,7 +16,9 @@ function orbidenApiPathname(url: string): string | null {
   return hostname.endsWith(`.${PLATFORM_DOMAIN}`) ? pathname : null;
 }
 
-const isDiskFull = (error: unknown): boolean => /\b(?:ENOSPC|EDQUOT)\b|no space left/i.test(String(error));
+/** Whether the disk is full, or the project itself goes beyond what a download may take. */
+const failsAnywhere = (error: unknown): boolean =>
+  /\b(?:ENOSPC|EDQUOT)\b|no space left|too large to download|due to timeout/i.test(String(error));
 
 /**
  * Tries the URLs in order until one yields an archive. A path that failed with a server error is skipped on the
@@ -34,7 +36,7 @@ export async function downloadFirstSuccessfulCandidate(
     try {
       return { localPath: await attempt(candidate), candidate };
     } catch (error) {
-      if (isCancellation(error) || isDiskFull(error)) throw error; // no other URL would help
+      if (isCancellation(error) || failsAnywhere(error)) throw error;
       lastError = error;
       if (path !== null && (parseArchiveDownloadHttpStatus(error) ?? 0) >= 500) failedPaths.add(path);
     }

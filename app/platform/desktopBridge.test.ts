@@ -3,11 +3,12 @@ import type { DesktopApi } from "../../shared/desktopApi";
 import { desktopBridge } from "./desktopBridge";
 
 const openSystemBrowser = vi.fn();
-const fetchProjectBuffer = async () => new TextEncoder().encode("archive");
+const fetchProjectBuffer = vi.fn(async () => new TextEncoder().encode("archive"));
+const cancelProjectBuffer = vi.fn();
 const platform = desktopBridge({
   platform: "linux",
   auth: { openSystemBrowser },
-  files: { fetchProjectBuffer },
+  files: { fetchProjectBuffer, cancelProjectBuffer },
   db: {},
 } as unknown as DesktopApi);
 
@@ -21,9 +22,25 @@ it.each([
 });
 
 it("keeps an archive for viewing in a blob", async () => {
-  const url = await platform.files.downloadProjectForViewing("https://a.example/x");
+  const viewer = new AbortController();
+  const url = await platform.files.downloadProjectForViewing("https://a.example/x", viewer.signal);
   expect(await (await fetch(url)).text()).toBe("archive");
   URL.revokeObjectURL(url);
+  viewer.abort();
+  expect(cancelProjectBuffer).not.toHaveBeenCalled();
+});
+
+it("stops the download for a viewer that closes", async () => {
+  const viewer = new AbortController();
+  fetchProjectBuffer.mockImplementationOnce(
+    () =>
+      new Promise((_, reject) =>
+        cancelProjectBuffer.mockImplementationOnce(() => reject(new Error("aborted"))),
+      ),
+  );
+  const download = platform.files.downloadProjectForViewing("https://a.example/x", viewer.signal);
+  viewer.abort();
+  await expect(download).rejects.toThrow("aborted");
 });
 
 it("signs in with the system's browser", async () => {

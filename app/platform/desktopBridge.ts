@@ -34,9 +34,15 @@ export function desktopBridge(host: DesktopApi): PlatformBridge {
     api,
     files: {
       downloadProject: files.downloadProject,
-      async downloadProjectForViewing(url) {
-        const archive = await files.fetchProjectBuffer(url);
-        return URL.createObjectURL(new Blob([archive], { type: "application/octet-stream" }));
+      async downloadProjectForViewing(url, signal) {
+        const cancel = () => void files.cancelProjectBuffer();
+        signal.addEventListener("abort", cancel);
+        try {
+          const archive = await files.fetchProjectBuffer(url);
+          return URL.createObjectURL(new Blob([archive], { type: "application/octet-stream" }));
+        } finally {
+          signal.removeEventListener("abort", cancel);
+        }
       },
       deleteProject: files.deleteProject,
       getLocalViewerUrl: async (projectId, storedPath) =>

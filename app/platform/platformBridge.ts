@@ -58,7 +58,7 @@ export interface PlatformBridge {
     /** Stores the archive and returns its path, kept as the record's `localFilePath`. */
     downloadProject(projectId: string, url: string): Promise<string>;
     /** Returns a temporary URL from which the viewer reads the archive; the registry is unchanged. */
-    downloadProjectForViewing(url: string): Promise<string>;
+    downloadProjectForViewing(url: string, signal: AbortSignal): Promise<string>;
     deleteProject(projectId: string, storedPath?: string): Promise<void>;
     getLocalViewerUrl(projectId: string, storedPath?: string): Promise<string>;
     readLocalProjectBase64ByViewerUrl?(viewerUrl: string): Promise<string>;

@@ -224,7 +224,7 @@ export async function fetchDatasetFromLink(
 ): Promise<LinkedDataset | undefined> {
   if (!link) return undefined;
   const url = new URL(link).href;
-  const response = await request(url);
+  const response = await request(url, { credentials: "omit" });
   if (!response.ok) throw new Error(`Failed to fetch dataset: ${response.status} ${response.statusText}`);
   const filename = response.headers
     .get("Content-Disposition")

@@ -8,18 +8,19 @@ import { MAX_REDIRECTS, redirectTarget } from "../../shared/url/redirectTarget";
 import { summarizeDownloadUrl } from "../../shared/url/summarizeUrl";
 import type { HttpClient, HttpResponse } from "../shell/hostShell";
 import { assertFetchableUrl } from "./fetchableUrl";
+import { limitSize } from "./limitSize";
 import { type StoredZipEntry, storedZip } from "./storedZip";
 
 /** A project archive that is being downloaded. */
 export interface IncomingArchive {
   readonly chunks: AsyncIterable<Uint8Array>;
-  /** Its length, if the response declares one. */
-  readonly size?: number;
   /** Built here from the project's JSON, or received as it is. */
   readonly origin: "built" | "received";
 }
 
 const MAX_INDIRECTIONS = 2;
+/** Of a response that is no archive: the JSON of a large project, for example. */
+const MAX_TEXT_BYTES = 256 * 1024 * 1024;
 const ZIP_SIGNATURE = [0x50, 0x4b, 0x03, 0x04];
 
 const isZipBuffer = (bytes: Uint8Array): boolean => ZIP_SIGNATURE.every((byte, i) => bytes[i] === byte);
@@ -45,14 +46,23 @@ async function* joined(first: Uint8Array, rest: AsyncIterable<Uint8Array>): Asyn
   yield* rest;
 }
 
-async function collect(chunks: AsyncIterable<Uint8Array>): Promise<Uint8Array[]> {
+async function readText(chunks: AsyncIterable<Uint8Array>): Promise<string> {
   const collected: Uint8Array[] = [];
-  for await (const chunk of chunks) collected.push(chunk);
-  return collected;
+  for await (const chunk of limitSize(chunks, MAX_TEXT_BYTES)) collected.push(chunk);
+  return Buffer.concat(collected).toString();
 }
 
+/** The start of a response that reports an error. */
 async function previewOf(response: HttpResponse, length: number): Promise<string> {
-  const text = await response.text().catch(() => "");
+  let text = "";
+  try {
+    for await (const chunk of response.body ?? []) {
+      text += Buffer.from(chunk).toString();
+      if (text.length >= length) break;
+    }
+  } catch {
+    // What has arrived will do.
+  }
   return text.slice(0, length).replace(/\s+/g, " ").trim() || "(empty)";
 }
 
@@ -91,13 +101,10 @@ export class ArchiveFetcher {
     const chunks = chunksOf(response);
     const head = (await chunks.next()).value ?? new Uint8Array();
     if (isZipBuffer(head)) {
-      const size = Number(response.headers.get("content-length")) || undefined;
-      return { chunks: joined(head, chunks), size, origin: "received" };
+      return { chunks: joined(head, chunks), origin: "received" };
     }
 
-    const text = Buffer.concat([head, ...(await collect(chunks))])
-      .toString()
-      .trim();
+    const text = (await readText(joined(head, chunks))).trim();
     if (/^https?:\/\/\S+$/i.test(text)) return this.fetchArchive(text, depth + 1);
     const sharedProject = parseSharedProjectPayload(text);
     if (sharedProject) return { chunks: this.buildZipFromSharedProject(sharedProject), origin: "built" };
@@ -117,12 +124,12 @@ export class ArchiveFetcher {
 
   private async fetchSnapshot(url: string): Promise<SharedProjectPayload | null> {
     const response = await this.request(url);
-    const parts: Uint8Array[] = [];
-    for await (const chunk of chunksOf(response)) {
-      if (!response.ok || (parts.length === 0 && isZipBuffer(chunk))) return null;
-      parts.push(chunk);
-    }
-    return parseSharedProjectPayload(Buffer.concat(parts).toString());
+    const chunks = chunksOf(response);
+    const head = (await chunks.next()).value ?? new Uint8Array();
+    if (response.ok && !isZipBuffer(head))
+      return parseSharedProjectPayload(await readText(joined(head, chunks)));
+    await chunks.return();
+    return null;
   }
 
   private buildZipFromSharedProject(sharedProject: SharedProjectPayload): AsyncIterable<Uint8Array> {
@@ -142,9 +149,10 @@ export class ArchiveFetcher {
     }
   }
 
-  private async fetchBinary(url: string): Promise<Uint8Array[]> {
-    const response = await this.request(url);
-    if (response.ok) return collect(chunksOf(response));
+  /** The project's author chooses the URL, so the request is anonymous: it can't act for the user. */
+  private async fetchBinary(url: string): Promise<AsyncIterable<Uint8Array>> {
+    const response = await this.request(url, () => "omit");
+    if (response.ok) return chunksOf(response);
     const { status } = response;
     const { host, path } = summarizeDownloadUrl(url);
     const bodyPreview = await previewOf(response, 240);
@@ -153,10 +161,10 @@ export class ArchiveFetcher {
   }
 
   /** Follows redirects manually, so that every URL is checked and gets only its own cookies. */
-  private async request(url: string): Promise<HttpResponse> {
+  private async request(url: string, credentialsFor = archiveFetchCredentials): Promise<HttpResponse> {
     for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
       assertFetchableUrl(url);
-      const credentials = archiveFetchCredentials(url);
+      const credentials = credentialsFor(url);
       const response = await this.http.fetch(url, { credentials, redirect: "manual", signal: this.signal });
       const target = redirectTarget(url, response);
       if (target === null) return response;

@@ -4,12 +4,14 @@ import { END, ENTRY, LISTED_ENTRY } from "../../shared/qelt3/zipReader";
 export interface StoredZipEntry {
   /** Ends in a slash for a folder. */
   readonly name: string;
-  readonly chunks: readonly Uint8Array[];
+  readonly chunks: Iterable<Uint8Array> | AsyncIterable<Uint8Array>;
 }
 
 const VERSION = 20;
-const UTF8_NAMES = 0x0800;
+/** UTF-8 names, and sizes that follow the contents. */
+const FLAGS = 0x0808;
 const FOLDER_ATTRIBUTE = 0x10;
+const SIZES_SIGNATURE = 0x08074b50;
 
 /** ZIP keeps local time, in steps of two seconds. */
 function zipTime(time: Date): number {
@@ -18,10 +20,7 @@ function zipTime(time: Date): number {
   return ((date << 16) | clock) >>> 0;
 }
 
-/**
- * Streams an uncompressed ZIP archive, holding only the current entry. Throws beyond the format's limits of 4 GiB
- * and 65,535 entries.
- */
+/** Streams an uncompressed ZIP archive. Throws beyond the format's limits of 4 GiB and 65,535 entries. */
 export async function* storedZip(entries: AsyncIterable<StoredZipEntry>): AsyncGenerator<Uint8Array> {
   const time = zipTime(new Date());
   const list: Buffer[] = [];
@@ -29,36 +28,39 @@ export async function* storedZip(entries: AsyncIterable<StoredZipEntry>): AsyncG
   let offset = 0;
   for await (const { name, chunks } of entries) {
     const nameBytes = Buffer.from(name);
-    const size = chunks.reduce((sum, chunk) => sum + chunk.length, 0);
-
-    // The local header and the central directory share these fields.
-    const fields = Buffer.alloc(26);
-    fields.writeUInt16LE(VERSION, 0);
-    fields.writeUInt16LE(UTF8_NAMES, 2);
-    fields.writeUInt32LE(time, 6);
-    fields.writeUInt32LE(
-      chunks.reduce((sum, chunk) => crc32(chunk, sum), 0),
-      10,
-    );
-    fields.writeUInt32LE(size, 14);
-    fields.writeUInt32LE(size, 18);
-    fields.writeUInt16LE(nameBytes.length, 22);
-
-    const header = Buffer.alloc(4);
+    const header = Buffer.alloc(ENTRY.size);
     header.writeUInt32LE(ENTRY.signature);
-    yield Buffer.concat([header, fields, nameBytes]);
-    yield* chunks;
+    header.writeUInt16LE(VERSION, 4);
+    header.writeUInt16LE(FLAGS, 6);
+    header.writeUInt32LE(time, 10);
+    header.writeUInt16LE(nameBytes.length, 26);
+    yield Buffer.concat([header, nameBytes]);
 
-    const listed = Buffer.alloc(6);
+    let size = 0;
+    let checksum = 0;
+    for await (const chunk of chunks) {
+      size += chunk.length;
+      checksum = crc32(chunk, checksum);
+      yield chunk;
+    }
+    const sizes = Buffer.alloc(16);
+    sizes.writeUInt32LE(SIZES_SIGNATURE);
+    sizes.writeUInt32LE(checksum, 4);
+    sizes.writeUInt32LE(size, 8);
+    sizes.writeUInt32LE(size, 12);
+    yield sizes;
+
+    const listed = Buffer.alloc(LISTED_ENTRY.size);
     listed.writeUInt32LE(LISTED_ENTRY.signature);
     listed.writeUInt16LE(VERSION, 4);
-    const place = Buffer.alloc(14);
-    place.writeUInt32LE(name.endsWith("/") ? FOLDER_ATTRIBUTE : 0, 6);
-    place.writeUInt32LE(offset, 10);
-    list.push(listed, fields, place, nameBytes);
+    header.copy(listed, 6, 4); // both records have these fields in common
+    sizes.copy(listed, 16, 4);
+    listed.writeUInt32LE(name.endsWith("/") ? FOLDER_ATTRIBUTE : 0, 38);
+    listed.writeUInt32LE(offset, 42);
+    list.push(listed, nameBytes);
 
     count++;
-    offset += header.length + fields.length + nameBytes.length + size;
+    offset += header.length + nameBytes.length + size + sizes.length;
   }
   const listBytes = Buffer.concat(list);
   const end = Buffer.alloc(END.size);

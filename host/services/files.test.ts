@@ -12,7 +12,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { crc32, deflateRawSync } from "node:zlib";
 import { strFromU8, strToU8, type UnzipFileInfo, unzipSync, zipSync } from "fflate";
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { UserData } from "../lib/userData";
 import { ProjectFiles } from "./files";
 import { startTestServer, type TestServer } from "./testing/testServer";
@@ -117,18 +117,97 @@ it("follows URLs in responses two levels deep", async () => {
 
 it("chooses the cookies for each redirect", async () => {
   responses = {
-    "https://www.orbiden.example/a": redirect("/b"),
-    "https://www.orbiden.example/b": redirect("https://storage.example/c?sig=1"),
+    "https://www.orbiden.example/p/a": redirect("/p/b"),
+    "https://www.orbiden.example/p/b": redirect("https://storage.example/c?sig=1"),
     "https://storage.example/c?sig=1": redirect("//public.orbiden.example/d"),
-    "https://public.orbiden.example/d": archive,
+    "https://public.orbiden.example/d": redirect("//www.orbiden.example/api/auth/logout"),
+    "https://www.orbiden.example/api/auth/logout": archive,
   };
-  expect(await files.fetchProjectBuffer("https://www.orbiden.example/a")).toEqual(archive);
+  expect(await files.fetchProjectBuffer("https://www.orbiden.example/p/a")).toEqual(Buffer.from(archive));
   expect(server.requests.map(({ credentials }) => credentials)).toEqual([
     "include",
     "include",
     "omit",
     "omit",
+    "omit",
   ]);
+});
+
+it("sends no cookies to the URLs that a project's author chose", async () => {
+  const binaries = [
+    "https://www.orbiden.example/api/auth/logout",
+    "https://www.orbiden.example/p/a/download",
+  ];
+  responses = {
+    "https://www.orbiden.example/p/a": JSON.stringify({ id: "P", nodes: [{ id: "n", binaries }] }),
+    [binaries[0]]: "{}",
+    [binaries[1]]: "{}",
+  };
+  await files.fetchProjectBuffer("https://www.orbiden.example/p/a");
+  expect(server.requests.map(({ credentials }) => credentials)).toEqual(["include", "omit", "omit"]);
+});
+
+describe("an endless response", () => {
+  const binary = "https://b.example/1";
+  const chunk = Buffer.alloc(1024 * 1024);
+  let sent: number;
+  let isOpen: boolean;
+
+  /** Sends a chunk whenever the last one has been taken. */
+  const endless = (status: number, start: string) => (response: ServerResponse) => {
+    const send = (): void => {
+      sent += chunk.length;
+      response.write(chunk, () => isOpen && setImmediate(send));
+    };
+    isOpen = true;
+    response.on("close", () => {
+      isOpen = false;
+    });
+    response.writeHead(status).write(start, send);
+  };
+  const isHungUp = () => expect.poll(() => isOpen).toBe(false);
+
+  beforeEach(() => {
+    sent = 0;
+    responses["https://a.example/x"] = JSON.stringify({ id: "P", nodes: [{ id: "n", binaries: [binary] }] });
+  });
+
+  it("stops with the viewer, and never fills the memory", { timeout: 20_000 }, async () => {
+    responses[binary] = endless(200, "");
+    const before = process.memoryUsage().arrayBuffers;
+    const viewing = files.fetchProjectBuffer("https://a.example/x");
+    await expect.poll(() => sent, { timeout: 10_000 }).toBeGreaterThan(200 * chunk.length);
+    expect(process.memoryUsage().arrayBuffers - before).toBeLessThan(100 * chunk.length);
+    files.cancelProjectBuffer();
+    await expect(viewing).rejects.toThrow(/aborted/);
+    await isHungUp();
+    expect(storedNames()).toEqual([]);
+  });
+
+  it("is read only as far as needed when it reports an error", { timeout: 20_000 }, async () => {
+    const error = vi.spyOn(console, "error").mockReturnValue();
+    responses[binary] = endless(500, "out of order");
+    await expect(files.fetchProjectBuffer("https://a.example/x")).rejects.toThrow("500 b.example/1");
+    await isHungUp();
+    error.mockRestore();
+  });
+
+  it("is refused once it is too large", { timeout: 30_000 }, async () => {
+    responses["https://a.example/x"] = endless(200, "{");
+    await expect(files.fetchProjectBuffer("https://a.example/x")).rejects.toThrow("too large");
+    await isHungUp();
+  });
+
+  it("ends with the time that a download may take", { timeout: 20_000 }, async () => {
+    const time = new AbortController();
+    const timeout = vi.spyOn(AbortSignal, "timeout").mockReturnValue(time.signal);
+    responses[binary] = (response) => response.writeHead(200).write("slow");
+    const download = files.downloadProject("p1", "https://a.example/x");
+    await expect.poll(() => server.requests.length).toBe(2);
+    time.abort();
+    await expect(download).rejects.toThrow(/aborted/);
+    timeout.mockRestore();
+  });
 });
 
 const DAMAGED = "The project archive is damaged";
@@ -216,11 +295,12 @@ it("renames an archive only when it is complete, and removes leftover partial fi
   await expect.poll(storedNames).toHaveLength(3);
 
   files.removeUnfinishedDownloads();
-  const names = storedNames();
-  expect(names).toEqual(["p1.qelt3", expect.stringMatching(/^p1\.qelt3\..+\.part$/)]);
+  const unfinished = storedNames().filter((name) => name.endsWith(".part"));
+  expect(storedNames()).toEqual([...unfinished, "p1.qelt3"].sort());
+  expect(unfinished).toHaveLength(1);
   expect(readFileSync(stored("p1.qelt3"), "utf8")).toBe("old");
   files.removeAllProjectFilesInDirectory();
-  expect(storedNames()).toEqual([names[1]]);
+  expect(storedNames()).toEqual(unfinished);
 
   finish();
   await download;

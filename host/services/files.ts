@@ -10,9 +10,9 @@ import {
 } from "../../shared/qelt3/unboundCustomizers";
 import type { ByteSource } from "../../shared/qelt3/zipReader";
 import { ArchiveFetcher } from "../lib/archiveFetcher";
-import { collectBytes } from "../lib/collectBytes";
 import { isProjectFileExtension, PROJECT_FILE_EXTENSIONS } from "../lib/constants";
 import { withFileSource } from "../lib/fileSource";
+import { limitSize } from "../lib/limitSize";
 import type { UserData } from "../lib/userData";
 import { verifyArchive } from "../lib/verifyArchive";
 import type { HttpClient } from "../shell/hostShell";
@@ -21,10 +21,15 @@ import type { HttpClient } from "../shell/hostShell";
 const UNFINISHED = ".part";
 const WRITE_AHEAD = 1024 * 1024;
 
+/** The most that the viewer can read at once. */
+const MAX_ARCHIVE_BYTES = 2 ** 31 - 1;
+const MAX_DOWNLOAD_MS = 60 * 60 * 1000;
+
 /** Downloads project archives and keeps them in the projects folder. */
 export class ProjectFiles {
   private readonly arriving = new Set<string>();
   private cancellation = new AbortController();
+  private viewing = new AbortController();
 
   constructor(
     private readonly http: HttpClient,
@@ -34,28 +39,24 @@ export class ProjectFiles {
   /** Stores a project's archive and returns its path. An older archive stays until the new one is verified. */
   async downloadProject(uuid: string, url: string): Promise<string> {
     const path = this.userData.projectFilePath(uuid, ".qelt3");
-    const unfinished = `${path}.${randomUUID()}${UNFINISHED}`;
     const { signal } = this.cancellation;
-    this.arriving.add(unfinished);
-    try {
-      const { chunks, origin } = await this.createFetcher().fetchArchive(url);
-      await pipeline(chunks, createWriteStream(unfinished, { flush: true, highWaterMark: WRITE_AHEAD }));
-      if (origin === "received") await withFileSource(unfinished, checkArchive);
+    return this.receive({ url, signal, flush: true }, async (unfinished) => {
       signal.throwIfAborted();
       renameSync(unfinished, path); // synchronous, so that no sign-out comes between the check and the rename
       return path;
-    } finally {
-      await rm(unfinished, { force: true });
-      this.arriving.delete(unfinished);
-    }
+    });
   }
 
-  /** Downloads an archive for viewing, without storing it. */
+  /** Downloads an archive for viewing, without keeping it. */
   async fetchProjectBuffer(url: string): Promise<Uint8Array<ArrayBuffer>> {
-    const { chunks, size, origin } = await this.createFetcher().fetchArchive(url);
-    const bytes = await collectBytes(chunks, size);
-    if (origin === "received") await checkArchive(bytes);
-    return bytes;
+    const signal = AbortSignal.any([this.cancellation.signal, this.viewing.signal]);
+    return this.receive({ url, signal, flush: false }, (unfinished) => readFile(unfinished));
+  }
+
+  /** Makes the running downloads for viewing reject. */
+  cancelProjectBuffer(): void {
+    this.viewing.abort();
+    this.viewing = new AbortController();
   }
 
   /** Makes all running downloads reject without storing anything. */
@@ -64,8 +65,27 @@ export class ProjectFiles {
     this.cancellation = new AbortController();
   }
 
-  private createFetcher(): ArchiveFetcher {
-    return new ArchiveFetcher(this.http, this.cancellation.signal);
+  /** Downloads an archive to a temporary file, and passes it on once it is verified. */
+  private async receive<T>(
+    { url, signal, flush }: { readonly url: string; readonly signal: AbortSignal; readonly flush: boolean },
+    use: (path: string) => Promise<T>,
+  ): Promise<T> {
+    const unfinished = join(this.userData.getProjectDir(), randomUUID() + UNFINISHED);
+    this.arriving.add(unfinished);
+    try {
+      const { chunks, origin } = await this.createFetcher(signal).fetchArchive(url);
+      const file = createWriteStream(unfinished, { flush, highWaterMark: WRITE_AHEAD });
+      await pipeline(limitSize(chunks, MAX_ARCHIVE_BYTES), file);
+      if (origin === "received") await withFileSource(unfinished, checkArchive);
+      return await use(unfinished);
+    } finally {
+      await rm(unfinished, { force: true });
+      this.arriving.delete(unfinished);
+    }
+  }
+
+  private createFetcher(signal: AbortSignal = this.cancellation.signal): ArchiveFetcher {
+    return new ArchiveFetcher(this.http, AbortSignal.any([signal, AbortSignal.timeout(MAX_DOWNLOAD_MS)]));
   }
 
   /** The absolute path of a stored archive, when it is a file inside the projects folder. */
@@ -157,7 +177,7 @@ export class ProjectFiles {
   }
 }
 
-async function checkArchive(archive: Uint8Array | ByteSource): Promise<void> {
+async function checkArchive(archive: ByteSource): Promise<void> {
   await verifyArchive(archive);
   await rejectUnboundCustomizerZip(archive);
 }

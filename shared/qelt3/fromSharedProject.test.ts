@@ -92,12 +92,16 @@ it("turns a lightmap off only when its image was never baked", () => {
 });
 
 it.each([
-  ["https://public.orbiden.example/x", "omit"],
+  ["https://public.orbiden.example/p/abc", "omit"],
   ["https://public.staging.orbiden.example/x", "omit"],
-  ["https://www.orbiden.example/x", "include"],
-  ["https://orbiden.example/x", "include"],
-  ["https://notorbiden.example/x", "omit"],
-  ["https://www.orbiden.example.evil.example/x", "omit"],
+  ["https://www.orbiden.example/p/abc/download", "include"],
+  ["https://orbiden.example/api/qelt-resources/v1/sharedProject/1?x=1", "include"],
+  ["https://www.orbiden.example/api/auth/logout?/download", "omit"],
+  ["https://www.orbiden.example/p/../api/auth/logout", "omit"],
+  ["https://www.orbiden.example/p/%2e%2e%2fapi/auth/logout", "omit"],
+  ["https://www.orbiden.example/p/..%2Fapi/auth/logout", "omit"],
+  ["https://notorbiden.example/p/abc", "omit"],
+  ["https://www.orbiden.example.evil.example/p/abc", "omit"],
   ["nonsense", "omit"],
 ])("decides on the cookies for %s: %s", (url, credentials) => {
   expect(archiveFetchCredentials(url)).toBe(credentials);

@@ -1,5 +1,6 @@
 import { isOrbidenHost, PLATFORM_DOMAIN } from "../platformDomain";
 import { isHttpUrl } from "../url/external";
+import { isProjectDataPath } from "../url/projectPaths";
 import { isNonEmptyString, isRecord, type Json, nodeGraphIds, nodeIdList } from "./ids";
 
 /** A published project as the platform describes it. Only its outline is checked; every other field may be anything. */
@@ -175,9 +176,10 @@ export function isPublicOrbidenCdnHost(hostname: string): boolean {
   return host.startsWith("public.") && host.endsWith(`.${PLATFORM_DOMAIN}`);
 }
 
-/** The session's cookies go to the platform only. */
+/** The session's cookies go to the platform's project data only. */
 export function archiveFetchCredentials(url: string): "include" | "omit" {
   if (!URL.canParse(url)) return "omit";
-  const { hostname } = new URL(url);
-  return isOrbidenHost(hostname) && !isPublicOrbidenCdnHost(hostname) ? "include" : "omit";
+  const target = new URL(url);
+  const takesCookies = isOrbidenHost(target.hostname) && !isPublicOrbidenCdnHost(target.hostname);
+  return takesCookies && isProjectDataPath(target) ? "include" : "omit";
 }

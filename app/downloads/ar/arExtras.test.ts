@@ -124,12 +124,19 @@ it.each([
     [file("https://a.example/b.png")],
     [`${binary}/s1/a.png`, `${binary}/p1/a.png`, "https://a.example/b.png"],
   ],
+  [
+    "no cookies where a project's author points elsewhere",
+    [file(`${origin}/api/auth/logout`)],
+    [],
+    [`${origin}/api/auth/logout`],
+  ],
   ["nothing without a name", "none", null, []],
 ])("finds the Enter XR image: %s", async (_, sceneFiles, files, urls) => {
   const warned = vi.spyOn(console, "warn").mockImplementation(() => {});
   const graphql = async () => ({ data: { project: { scene: { id: "s1", files: sceneFiles }, files } } });
   expect(await fetchXrButtonImageDataUrl(graphql, "p1")).toBeNull();
-  expect(fetched.mock.calls).toEqual(urls.map((url) => [url, { credentials: "include" }]));
+  const credentials = (url: string) => (url.startsWith(binary) ? "include" : "omit");
+  expect(fetched.mock.calls).toEqual(urls.map((url) => [url, { credentials: credentials(url) }]));
   expect(warned).toHaveBeenCalledTimes(urls.length > 0 ? 1 : 0);
   const last = urls.at(-1);
   if (last) {

@@ -1,10 +1,11 @@
+import { archiveFetchCredentials } from "../../../shared/qelt3/fromSharedProject";
+import { BINARY_PATH } from "../../../shared/url/projectPaths";
 import { member } from "../../lib/member";
 import type { GraphqlRequest } from "../../platform/platformBridge";
 import { getPlatformOrigin } from "../../platform/platformUrl";
 import { fetchImageAsDataUrl } from "../imageDataUrl";
 
 const AR_DATA_PATH = "/ar/data/";
-const BINARY_PATH = "/api/qelt-repo/v2/binary";
 /** The purpose of the file that holds a project's own Enter XR image. */
 const WEBXR_ENTER_BUTTON_PURPOSE = "webxr_enter_button";
 const FILES_QUERY = "query ($id: UUID!) { project(id: $id) { scene files { purpose urls } } }";
@@ -40,7 +41,7 @@ export function binaryUrlCandidates(name: string, owners: readonly string[]): st
   const path = name.split("/").map(encodeURIComponent).join("/");
   return [...new Set(owners)]
     .filter((owner) => owner !== "")
-    .map((owner) => `${getPlatformOrigin()}${BINARY_PATH}/${encodeURIComponent(owner)}/${path}`);
+    .map((owner) => `${getPlatformOrigin()}${BINARY_PATH}${encodeURIComponent(owner)}/${path}`);
 }
 
 /** Fetches a project's custom Enter XR button image; null if there is none. */
@@ -63,7 +64,7 @@ export async function fetchXrButtonImageDataUrl(
     urls.push(...binaryUrlCandidates(projectFile, [projectId, sceneId]));
   }
   for (const url of urls) {
-    const image = await fetchImageAsDataUrl(url, { credentials: "include" });
+    const image = await fetchImageAsDataUrl(url, { credentials: archiveFetchCredentials(url) });
     if (image) return image;
   }
   if (urls.length > 0) {

@@ -1,13 +1,14 @@
 import { type Zippable, zipSync } from "fflate";
 import { fromBase64 } from "../../../shared/base64";
+import { isOrbidenHost } from "../../../shared/platformDomain";
 import {
   archiveFetchCredentials,
-  isPublicOrbidenCdnHost,
   listSharedProjectArchiveEntries,
   parseSharedProjectPayload,
   type SharedProjectPayload,
 } from "../../../shared/qelt3/fromSharedProject";
 import { isHttpUrl } from "../../../shared/url/external";
+import { MAX_REDIRECTS, redirectTarget } from "../../../shared/url/redirectTarget";
 import { summarizeUrl } from "../../../shared/url/summarizeUrl";
 import type { PhoneShell } from "./phoneShell";
 import { isSuccess } from "./platformRequests";
@@ -51,20 +52,28 @@ export class ArchiveDownloader {
   constructor(private readonly shell: PhoneShell) {}
 
   /** Resolves for any response, whatever its status. */
-  async nativeFetchBytes(url: string): Promise<{ readonly status: number; readonly bytes: Bytes }> {
+  async nativeFetchBytes(
+    url: string,
+    credentialsFor = archiveFetchCredentials,
+  ): Promise<{ readonly status: number; readonly bytes: Bytes }> {
     if (!isHttpUrl(url)) throw new Error("Refusing to download from a non-http(s) URL");
     try {
-      if (this.fetchesNatively(url)) {
-        const { status, data } = await this.shell.Plugins.CapacitorHttp.request({
+      for (let redirects = 0; this.fetchesNatively(url, credentialsFor(url)); redirects++) {
+        if (redirects > MAX_REDIRECTS) throw new Error("Too many redirects");
+        const { status, data, headers } = await this.shell.Plugins.CapacitorHttp.request({
           method: "GET",
           url,
           responseType: "arraybuffer",
           connectTimeout: CONNECT_TIMEOUT_MS,
           readTimeout: READ_TIMEOUT_MS,
+          disableRedirects: true, // the next URL may have to be requested without cookies
         });
-        return { status, bytes: nativePayloadToBytes(data) };
+        const location = String(headers.location ?? headers.Location ?? "");
+        const target = redirectTarget(url, { status, headers: { get: () => location } });
+        if (target === null) return { status, bytes: nativePayloadToBytes(data) };
+        url = target;
       }
-      const response = await fetch(url, { credentials: archiveFetchCredentials(url) });
+      const response = await fetch(url, { credentials: credentialsFor(url) });
       return { status: response.status, bytes: new Uint8Array(await response.arrayBuffer()) };
     } catch (error) {
       const { message } = error as Error;
@@ -97,17 +106,18 @@ export class ArchiveDownloader {
     const encoder = new TextEncoder();
     for (const { id, contents } of nodeFiles) entries[`nodes/${id}`] = encoder.encode(contents);
     for (const [id, url] of binaryUrls) {
-      const { status, bytes } = await this.nativeFetchBytes(url);
+      const { status, bytes } = await this.nativeFetchBytes(url, () => "omit"); // the project's author chose it
       if (!isSuccess(status)) throw new Error(`Failed to fetch binary: ${status}`);
       entries[`binaries/${id}`] = bytes;
     }
     return zipSync(entries, { level: 0 });
   }
 
-  /** The web view of an iPhone sends no cookies to the platform; the public hosts need none. */
-  private fetchesNatively(url: string): boolean {
+  /** The web view of an iPhone sends no cookies to the platform, and native requests always do. */
+  private fetchesNatively(url: string, credentials: "include" | "omit"): boolean {
     const isNative = this.shell.isNativePlatform?.() ?? true;
-    return isNative && this.shell.getPlatform() === "ios" && !isPublicOrbidenCdnHost(new URL(url).hostname);
+    if (!isNative || this.shell.getPlatform() !== "ios") return false;
+    return credentials === "include" || !isOrbidenHost(new URL(url).hostname);
   }
 }
 

@@ -143,10 +143,26 @@ it.each([
   large.set([80, 75, 5, 6]);
   const fetched = vi.fn(async () => new Response(large));
   vi.stubGlobal("fetch", fetched);
-  await phoneFiles(phone).files.downloadProject("p1", "https://www.orbiden.example/x");
+  await phoneFiles(phone).files.downloadProject("p1", "https://www.orbiden.example/p/x");
   expect(phone.calls.map((call) => call.replace("projects/p1.qelt3.part ", ""))).toEqual(pieces);
   expect(phone.files.get("projects/p1.qelt3")?.length).toBe(size);
-  expect(fetched).toHaveBeenCalledWith("https://www.orbiden.example/x", { credentials: "include" });
+  expect(fetched).toHaveBeenCalledWith("https://www.orbiden.example/p/x", { credentials: "include" });
+});
+
+it("requests nothing with cookies that a project's author names", async () => {
+  const logout = "https://www.orbiden.example/api/auth/logout";
+  const fetched = vi.fn(async () => new Response("{}"));
+  vi.stubGlobal("fetch", fetched);
+  const binaries = [logout, "https://evil.example/redirect"];
+  const project = JSON.stringify({ id: "p1", nodes: [{ id: "m1", binaries }] });
+  phone.respond = ({ url }) =>
+    url.endsWith("/redirect") ? { status: 302, headers: { Location: `${logout}?2` } } : { data: project };
+  await phoneFiles(phone).files.downloadProject("p1", "https://www.orbiden.example/p/x");
+  expect(phone.requests.map(({ url, disableRedirects }) => [url, disableRedirects])).toEqual([
+    ["https://www.orbiden.example/p/x", true],
+    ["https://evil.example/redirect", true],
+  ]);
+  expect(fetched.mock.calls).toEqual([logout, `${logout}?2`].map((url) => [url, { credentials: "omit" }]));
 });
 
 it("stores one of two archives that arrive for a project at once, not a mixture", async () => {
@@ -167,7 +183,7 @@ it("keeps one archive for viewing until it is released", async () => {
   bodies = { "https://a.example/x": archive };
   const { files } = phoneFiles(phone);
   phone.files.set("projects/viewer-cache/view-1-abc.qelt3", archive);
-  const url = await files.downloadProjectForViewing("https://a.example/x");
+  const url = await files.downloadProjectForViewing("https://a.example/x", new AbortController().signal);
   expect([...phone.files.keys()]).toEqual([
     expect.stringMatching(/^projects\/viewer-cache\/view-\d+-[0-9a-z]{6}\.qelt3$/),
   ]);

@@ -112,7 +112,9 @@ async function getTemporaryUrl(run: Preparation): Promise<string> {
   const cached = temporaryCopyCache.get(projectId);
   if (cached) return cached.blobUrl;
   if (!run.isOnline) throw new Error(OFFLINE_PROJECT_NOT_DOWNLOADED_MESSAGE);
-  const blobUrl = await download(run, (candidate) => platform.files.downloadProjectForViewing(candidate));
+  const blobUrl = await download(run, (candidate) =>
+    platform.files.downloadProjectForViewing(candidate, signal),
+  );
   if (signal.aborted) releaseSceneUrl(blobUrl);
   else temporaryCopyCache.put({ projectId, blobUrl, createdAt: Date.now() });
   return blobUrl;

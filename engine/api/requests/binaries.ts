@@ -5,14 +5,18 @@ import type { ProjectFile } from "../../core/settings/projectInfo";
 import { isNullValue } from "../../core/values/plainValues";
 import { FilePurpose } from "../enums";
 import { runOperation } from "../errors";
-import { fetchResultArrayBuffer, getWithRetry } from "../qeltFetch";
+import { fetchRequest, fetchResultArrayBuffer, qeltFetch } from "../qeltFetch";
+
+/** Without cookies, since a project's author chooses its URLs. */
+const getFile = (url: string): Promise<Response> =>
+  qeltFetch(url, { ...fetchRequest(), credentials: "omit" }, undefined, { enableRetrying: true });
 
 /** The bytes at a content-delivery URL. The project id only appears in errors. */
 export function getBinary(projectId: string, fileName: string): Promise<ArrayBuffer> {
   return runOperation(
     "Error getting binary",
     async () => {
-      if (isContentDeliveryUrl(fileName)) return fetchResultArrayBuffer(await getWithRetry(fileName));
+      if (isContentDeliveryUrl(fileName)) return fetchResultArrayBuffer(await getFile(fileName));
       throw new Error(`Binary URL is not a CloudFront URL (project ${projectId}): ${fileName}`);
     },
     { projectId, fileName },
@@ -42,7 +46,7 @@ export function getThumbnailUrl(item: {
 
 /** Downloads a binary into the entries of an archive. An error status rejects, so that no archive lacks a file. */
 export async function fetchBinary(url: string, binaryId: string, binaries: NamedBlob[]): Promise<void> {
-  const bytes = await fetchResultArrayBuffer(await getWithRetry(url));
+  const bytes = await fetchResultArrayBuffer(await getFile(url));
   binaries.push(new NamedBlob(new Blob([bytes]), binaryId));
 }
 

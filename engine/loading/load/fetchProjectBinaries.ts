@@ -44,7 +44,7 @@ export async function fetchBinaryWithRetry(url: string, binaryId: string): Promi
     let status: number | null = null;
     let lastError: string;
     try {
-      const response = await fetch(url);
+      const response = await fetch(url, { credentials: "omit" }); // the project's author chose the URL
       if (response.ok) return await response.arrayBuffer();
       status = response.status;
       lastError = `HTTP ${status} ${response.statusText}`;

@@ -59,7 +59,7 @@ export class QeltFont extends LibraryObject {
   /** The font file. */
   async getBlob(): Promise<Blob> {
     if (typeof this.data !== "string") return this.data;
-    const response = await fetch(this.data);
+    const response = await fetch(this.data, { credentials: "omit" });
     if (!response.ok) throw new Error(`HTTP ${response.status} for ${this.data}`);
     return response.blob();
   }
