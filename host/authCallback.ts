@@ -3,6 +3,7 @@ import { resolve } from "node:path";
 import { parseAuthCallback } from "../shared/auth/callback";
 import { AUTH_CALLBACK_SCHEME, AUTH_CALLBACK_URL, type LoginTarget } from "../shared/auth/urls";
 import type { BootLog } from "./bootLog";
+import type { ExternalUrls } from "./externalUrls";
 import { getLoginUrl } from "./lib/platformUrl";
 import type { MainWindow } from "./mainWindow";
 import type { SignInService } from "./services/auth";
@@ -25,7 +26,7 @@ export function extractDeepLinkUrl(argv: readonly string[]): string | undefined 
 }
 
 export interface AuthCallbackOptions {
-  readonly shell: HostShell;
+  readonly externalUrls: ExternalUrls;
   readonly signIn: SignInService;
   readonly mainWindow: MainWindow;
   readonly bootLog: BootLog;
@@ -39,7 +40,7 @@ export class AuthCallback {
 
   async openSystemBrowser(target?: LoginTarget): Promise<void> {
     writeFileSync(this.options.startFile, String(Date.now()));
-    await this.options.shell.openExternal(getLoginUrl(target));
+    await this.options.externalUrls.open(getLoginUrl(target));
   }
 
   /** Never rejects: the page polls for its session anyway. */

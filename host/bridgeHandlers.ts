@@ -1,15 +1,14 @@
 import type { DesktopApi } from "../shared/desktopApi";
 import { isHttpUrl } from "../shared/url/external";
 import type { AuthCallback } from "./authCallback";
+import type { ExternalUrls } from "./externalUrls";
 import type { KeepAwake } from "./keepAwake";
 import type { MainWindow } from "./mainWindow";
-import type { OpenExternalUrl } from "./openExternalUrl";
 import type { PlatformApi } from "./services/api";
 import type { SignInService } from "./services/auth";
 import type { DownloadedRegistry } from "./services/database";
 import type { ProjectFiles } from "./services/files";
 import { getSyncedDownloadedProjects } from "./services/syncDownloadedRegistry";
-import type { HostShell } from "./shell/hostShell";
 
 type Groups = Omit<DesktopApi, "platform" | "hasSystemTitleBar">;
 
@@ -32,7 +31,6 @@ export async function dispatchCall(
 }
 
 export interface BridgeServices {
-  readonly shell: HostShell;
   readonly mainWindow: MainWindow;
   readonly keepAwake: KeepAwake;
   readonly signIn: SignInService;
@@ -40,11 +38,11 @@ export interface BridgeServices {
   readonly api: PlatformApi;
   readonly files: ProjectFiles;
   readonly registry: DownloadedRegistry;
-  readonly openExternalUrl: OpenExternalUrl;
+  readonly externalUrls: ExternalUrls;
 }
 
 export function bridgeHandlers(services: BridgeServices): BridgeHandlers {
-  const { shell, mainWindow, keepAwake, signIn, authCallback, api, files, registry } = services;
+  const { externalUrls, mainWindow, keepAwake, signIn, authCallback, api, files, registry } = services;
   return {
     auth: {
       checkSession: () => signIn.checkSession(),
@@ -55,7 +53,7 @@ export function bridgeHandlers(services: BridgeServices): BridgeHandlers {
       checkGate: () => signIn.checkGate(),
       resendVerification: () => signIn.resendVerification(),
       openHostedPage: async (url) => {
-        if (isHttpUrl(url)) await shell.openExternal(url);
+        if (isHttpUrl(url)) await externalUrls.open(url);
       },
     },
     api: {
@@ -79,7 +77,7 @@ export function bridgeHandlers(services: BridgeServices): BridgeHandlers {
       },
     },
     system: {
-      openExternal: (url) => services.openExternalUrl(url),
+      openExternal: (url) => externalUrls.open(url),
       setKeepAwake: async (enabled) => keepAwake.set(enabled),
     },
     db: {

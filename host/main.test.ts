@@ -140,7 +140,7 @@ test("the page gets its policy, its files and the bridge, and nothing else", asy
     const failure = (error: Error) => error.message;
     await auth.openHostedPage("file:///etc/passwd");
     await system.openExternal("file:///etc/passwd");
-    await system.openExternal("https://outside.example/?a=1");
+    for (let i = 0; i < 5; i++) await system.openExternal(`https://outside.example/?a=${i}`);
     await viewer.setFullscreen(true);
     const isFullScreen = await viewer.getFullscreen();
     await viewer.setFullscreen(false);
@@ -159,7 +159,22 @@ test("the page gets its policy, its files and the bridge, and nothing else", asy
   });
   await page.click("a");
   await eventually(() => bootLog().match(/openExternal refused a non-http url/g)).toHaveLength(2);
-  expect(app.opened).toEqual(["https://outside.example/?a=1"]);
+  await page.evaluate(() => desktopApi.system.openExternal("https://outside.example/clicked"));
+  expect(app.opened).toEqual(["https://outside.example/?a=0", "https://outside.example/clicked"]);
+});
+
+test.runIf(process.platform === "linux")("the page learns which URL no browser was found for", async () => {
+  const programs = join(folder, "programs");
+  mkdirSync(programs);
+  writeFileSync(join(programs, "xdg-open"), "#!/bin/sh\nexit 3\n", { mode: 0o755 });
+  const env = { ORBIDEN_OPEN_LOG: "", PATH: `${programs}:${process.env.PATH}` };
+  const { page } = await startApp({ env });
+  const outcome = await page.evaluate(async () => {
+    const missing = new Promise((resolve) => desktopApi.system.onBrowserMissing(resolve));
+    const failure = await desktopApi.system.openExternal("https://outside.example/").catch(String);
+    return [await missing, failure];
+  });
+  expect(outcome).toEqual(["https://outside.example/", "Error: No browser could be started"]);
 });
 
 test("a sign-in started by the app completes with the deep link of a second instance", async () => {

@@ -4,10 +4,10 @@ import { AuthCallback, extractDeepLinkUrl, registerDeepLinkProtocol } from "./au
 import { bootLog, describeFailure } from "./bootLog";
 import { bridgeHandlers, dispatchCall } from "./bridgeHandlers";
 import { contentSecurityPolicy } from "./contentSecurityPolicy";
+import { ExternalUrls } from "./externalUrls";
 import { KeepAwake } from "./keepAwake";
 import { UserData } from "./lib/userData";
 import { MainWindow } from "./mainWindow";
-import { externalUrlOpener } from "./openExternalUrl";
 import { isPermissionGranted } from "./permissions";
 import { PlatformApi } from "./services/api";
 import { SignInService } from "./services/auth";
@@ -35,17 +35,21 @@ const outlivesWindow = process.platform === "darwin";
 const userData = new UserData(app.userData);
 const api = new PlatformApi(session.http);
 const signIn = new SignInService(session.http, session.cookies, api);
-const openExternalUrl = externalUrlOpener(shell, bootLog);
+const externalUrls = new ExternalUrls({
+  shell,
+  bootLog,
+  onFailed: (url) => mainWindow.send("browserMissing", url),
+});
 const keepAwake = new KeepAwake(shell);
 const mainWindow = new MainWindow({
   shell,
   page: devServerUrl ? { devServerUrl } : { file: join(entryFolder, "../page/index.html") },
   keepAwake,
   bootLog,
-  openExternalUrl,
+  externalUrls,
 });
 const authCallback = new AuthCallback({
-  shell,
+  externalUrls,
   signIn,
   mainWindow,
   bootLog,
@@ -105,7 +109,6 @@ async function registerIpcHandlers(): Promise<object> {
   const { ProjectFiles } = await import("./services/files");
   api.probeReachable();
   const handlers = bridgeHandlers({
-    shell,
     mainWindow,
     keepAwake,
     signIn,
@@ -113,7 +116,7 @@ async function registerIpcHandlers(): Promise<object> {
     api,
     files: new ProjectFiles(session.http, userData),
     registry: new DownloadedRegistry(userData),
-    openExternalUrl,
+    externalUrls,
   });
   return { ...handlers, startUp: { firstScreen: reportReady } };
 }

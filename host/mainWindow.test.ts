@@ -32,7 +32,11 @@ function fakeShell() {
 }
 
 const openWindow = async (shell: HostShell): Promise<MainWindow> => {
-  const options = { bootLog: () => {}, openExternalUrl: async () => {}, keepAwake: new KeepAwake(shell) };
+  const options = {
+    bootLog: () => {},
+    externalUrls: { open: async () => {}, renew: () => {} },
+    keepAwake: new KeepAwake(shell),
+  };
   const mainWindow = new MainWindow({ shell, page: { file: "/app/a b/index.html" }, ...options });
   await mainWindow.create(async () => null);
   return mainWindow;
@@ -89,7 +93,7 @@ test("the display stays awake until the page releases it or reloads", async () =
     page: { devServerUrl: "" },
     keepAwake,
     bootLog: () => {},
-    openExternalUrl: async () => {},
+    externalUrls: { open: async () => {}, renew: () => {} },
   });
   mainWindow.create(async () => null).catch(() => {});
   keepAwake.set(true);

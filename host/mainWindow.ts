@@ -1,8 +1,8 @@
 import { existsSync } from "node:fs";
 import { pathToFileURL } from "node:url";
 import type { BootLog } from "./bootLog";
+import type { ExternalUrls } from "./externalUrls";
 import type { KeepAwake } from "./keepAwake";
-import type { OpenExternalUrl } from "./openExternalUrl";
 import { type BridgeEvents, exposeDesktopApi } from "./pageBridge";
 import type { HostShell, KeyCommand, ShellWindow, WindowOptions } from "./shell/hostShell";
 import { ViewerFullScreen } from "./viewerFullScreen";
@@ -15,7 +15,7 @@ export interface MainWindowOptions {
   readonly page: PageSource;
   readonly keepAwake: KeepAwake;
   readonly bootLog: BootLog;
-  readonly openExternalUrl: OpenExternalUrl;
+  readonly externalUrls: Pick<ExternalUrls, "open" | "renew">;
 }
 
 /** The one window, which shows the app page. */
@@ -73,12 +73,13 @@ export class MainWindow {
   }
 
   private watch(window: ShellWindow): void {
-    const { keepAwake, bootLog } = this.options;
+    const { keepAwake, bootLog, externalUrls } = this.options;
     this.fullScreen.watch(window);
     window.on("maximize", () => this.send("maximizedChanged", window.isMaximized()));
     window.on("unmaximize", () => this.send("maximizedChanged", window.isMaximized()));
     window.on("startLoading", () => keepAwake.set(false));
     window.on("closed", () => keepAwake.set(false));
+    window.on("gesture", () => externalUrls.renew());
     window.on("newWindow", (url) => this.openOutside(url));
     window.on("loadFailed", (code, description, url) =>
       bootLog(`did-fail-load code=${code} desc=${description} url=${url}`),
@@ -122,7 +123,8 @@ export class MainWindow {
 
   /** Opens the URL in the system browser and returns false, to cancel the navigation. */
   private openOutside(url: string): false {
-    this.options.openExternalUrl(url).catch((error) => this.options.bootLog(`openExternal failed: ${error}`));
+    const { externalUrls, bootLog } = this.options;
+    externalUrls.open(url).catch((error) => bootLog(`openExternal failed: ${error}`));
     return false;
   }
 }

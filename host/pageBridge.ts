@@ -8,6 +8,8 @@ export interface BridgeEvents {
   authError: CallbackError;
   fullscreenChanged: boolean;
   maximizedChanged: boolean;
+  /** The URL that no browser was found for. */
+  browserMissing: string;
 }
 
 /**
@@ -55,6 +57,7 @@ export function exposeDesktopApi(channel: PageChannel): void {
     system: {
       openExternal: (url) => channel.call("system", "openExternal", url),
       setKeepAwake: (enabled) => channel.call("system", "setKeepAwake", enabled),
+      onBrowserMissing: (callback) => on("browserMissing", callback),
     },
     db: {
       getAll: () => channel.call("db", "getAll"),

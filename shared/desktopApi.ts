@@ -45,6 +45,8 @@ export interface DesktopApi {
   readonly system: {
     openExternal(url: string): Promise<void>;
     setKeepAwake(enabled: boolean): Promise<void>;
+    /** Gets each URL that the user has to open by hand. */
+    onBrowserMissing(callback: (url: string) => void): Unsubscribe;
   };
   readonly db: {
     getAll(): Promise<DownloadedProject[]>;

@@ -79,6 +79,8 @@ export interface PlatformBridge {
   readonly system: {
     openExternal(url: string): Promise<void>;
     setKeepAwake(enabled: boolean): Promise<void>;
+    /** Gets each URL that the user has to open by hand. */
+    onBrowserMissing?(callback: (url: string) => void): Unsubscribe;
   };
 
   /** Desktop only. */

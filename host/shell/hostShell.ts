@@ -8,11 +8,18 @@ export interface HostShell {
   readonly app: ShellApp;
   readonly session: ShellSession;
   createWindow(options: WindowOptions): ShellWindow;
-  /** Opens an http(s) URL in the system browser. */
+  /** Opens an http(s) URL in the system browser; rejects with a `BrowserStartError` when there is none. */
   openExternal(url: string): Promise<void>;
   /** Keeps the display awake until the blocker with the returned id is stopped. */
   startDisplaySleepBlocker(): number;
   stopDisplaySleepBlocker(id: number): void;
+}
+
+export class BrowserStartError extends Error {
+  /** The URL as a browser on this machine would open it. */
+  constructor(readonly url: string) {
+    super("No browser could be started");
+  }
 }
 
 export interface ShellApp {
@@ -113,6 +120,8 @@ export interface ShellWindowEvents {
   resize(): void;
   closed(): void;
   startLoading(): void;
+  /** The user has clicked or pressed a key. */
+  gesture(): void;
   /** The page requested a new window; the shell never opens one. */
   newWindow(url: string): void;
   loadFailed(code: number, description: string, url: string): void;

@@ -214,6 +214,7 @@ export class ChromiumWindow implements ShellWindow {
       mainFrame: targetId,
       mayNavigate: (url) => url === this.loadingUrl || mayNavigate(server.urls.toHost(url)),
       onNewWindow: (url) => this.emitNewWindow(url),
+      onGesture: () => this.events.emit("gesture"),
     });
     this.watch(browser, page, targetId);
 

@@ -16,6 +16,7 @@ export interface DocumentRules {
   readonly mayNavigate: (url: string) => boolean;
   /** Called in place of opening a window, at most once for each user gesture. */
   readonly onNewWindow: (url: string) => void;
+  readonly onGesture: () => void;
 }
 
 const INPUT_WORLD = "shell input";
@@ -68,7 +69,7 @@ export class DocumentGuard {
   }
 
   private watchInput(document: DevtoolsSession): void {
-    const { keys, onNewWindow } = this.rules;
+    const { keys, onNewWindow, onGesture } = this.rules;
     // The browser's own flag stays set for seconds, because a blocked window doesn't consume the gesture.
     let hasUnusedGesture = false;
     const requestWindow = (url: string): void => {
@@ -81,8 +82,10 @@ export class DocumentGuard {
     document.on("Runtime.bindingCalled", ({ name, payload }) => {
       if (name !== this.binding) return;
       const message: InputMessage = JSON.parse(payload);
-      if (message.kind === "gesture") hasUnusedGesture = true;
-      else if (message.kind === "key") keys[message.index].run();
+      if (message.kind === "gesture") {
+        hasUnusedGesture = true;
+        onGesture();
+      } else if (message.kind === "key") keys[message.index].run();
       else requestWindow(message.url);
     });
   }

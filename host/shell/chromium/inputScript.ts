@@ -66,6 +66,8 @@ function reportGestures(listen: Listen, post: Post): void {
   };
   listen("pointerdown", report);
   listen("keydown", report);
+  // A screen reader clicks without a pointer and without a key.
+  listen("click", (event) => event.detail === 0 && report(event));
 }
 
 /** A middle click or a modified click on a link would open a browser window, whatever the page's sandbox says. */

@@ -1,0 +1,32 @@
+import { createRoot } from "react-dom/client";
+import { expect, it, vi } from "vitest";
+import { page } from "vitest/browser";
+import { BrowserMissingDialog } from "./BrowserMissingDialog";
+import type { PlatformBridge } from "./platformBridge";
+import { PlatformContext } from "./usePlatform";
+
+it("gives the user the address that no browser was found for", async () => {
+  let report: ((url: string) => void) | undefined;
+  const system = {
+    onBrowserMissing(callback: (url: string) => void) {
+      report = callback;
+      return () => {};
+    },
+  };
+  const copy = vi.spyOn(navigator.clipboard, "writeText").mockResolvedValue();
+  const root = createRoot(document.body.appendChild(document.createElement("div")));
+  root.render(
+    <PlatformContext value={{ system } as unknown as PlatformBridge}>
+      <BrowserMissingDialog />
+    </PlatformContext>,
+  );
+  await expect.poll(() => report).toBeDefined();
+  report?.("https://a.example/?b=c");
+  await expect.element(page.getByRole("textbox", { name: "Address" })).toHaveValue("https://a.example/?b=c");
+  await page.getByRole("button", { name: "Copy address" }).click();
+  expect(copy).toHaveBeenCalledWith("https://a.example/?b=c");
+  await page.getByRole("button", { name: "Copied" }).element();
+  await page.getByRole("button", { name: "Close" }).last().click();
+  await expect.poll(() => document.querySelector("dialog")).toBeNull();
+  root.unmount();
+});

@@ -1,0 +1,39 @@
+import { isHttpUrl } from "../shared/url/external";
+import type { BootLog } from "./bootLog";
+import { BrowserStartError, type HostShell } from "./shell/hostShell";
+
+export interface ExternalUrlsOptions {
+  readonly shell: HostShell;
+  readonly bootLog: BootLog;
+  /** Gets the URL that no browser was found for. */
+  onFailed(url: string): void;
+}
+
+/**
+ * Everything that opens in the system browser. The page shows foreign content and isn't trusted: each act of the user
+ * opens one URL at most, and one may open before the first.
+ */
+export class ExternalUrls {
+  private mayOpen = true;
+
+  constructor(private readonly options: ExternalUrlsOptions) {}
+
+  /** The user has clicked or pressed a key. */
+  renew(): void {
+    this.mayOpen = true;
+  }
+
+  /** Opens an http(s) URL. Others are refused without an error. */
+  async open(url: string): Promise<void> {
+    const { shell, bootLog, onFailed } = this.options;
+    if (!isHttpUrl(url)) return bootLog("openExternal refused a non-http url");
+    if (!this.mayOpen) return bootLog("openExternal refused a url that the user hasn't asked for");
+    this.mayOpen = false;
+    try {
+      await shell.openExternal(url);
+    } catch (error) {
+      if (error instanceof BrowserStartError) onFailed(error.url);
+      throw error;
+    }
+  }
+}
