@@ -1,9 +1,9 @@
 import { ErrorImport } from "../core/errors";
 import { type FileData, NamedBlob } from "../core/files/files";
 import { isZipFile } from "../core/files/fileTypes";
+import { unzipEntries } from "../core/files/zip";
 import { html } from "../core/page/html";
 import type { SceneLibrary } from "../library/sceneLibrary";
-import { unzipProject } from "../loading/archive/unzipProject";
 import { QeltImportType } from "../loading/load/importType";
 import type { ProjectLoader } from "../loading/projectLoader";
 import { addLibraryObjects } from "./addLibraryObjects";
@@ -73,7 +73,7 @@ async function unpackArchives(files: readonly (Blob | ArrayBuffer)[]): Promise<N
       continue;
     }
     try {
-      for await (const { arrayBuffer, name } of unzipProject(file.blob))
+      for await (const { arrayBuffer, name } of unzipEntries(file.blob))
         if (!name.endsWith("/")) unpacked.push(new NamedBlob(new Blob([arrayBuffer]), name));
     } catch (cause) {
       throw new ErrorImport(html`The archive ${file.name} can't be unpacked. It may be corrupted.`, {

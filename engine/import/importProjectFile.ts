@@ -1,8 +1,8 @@
 import { isProjectNodeType } from "../api/records/nodeType";
+import { unzipEntries } from "../core/files/zip";
 import { LoadType } from "../loading/archive/archiveLayout";
 import { UUIDProcessing } from "../loading/archive/processProjectUUIDs";
 import { readProjectArchiveEntries } from "../loading/archive/readProjectArchive";
-import { unzipProject } from "../loading/archive/unzipProject";
 import { QeltImportType } from "../loading/load/importType";
 import type { SceneLoadedData } from "../loading/load/projectNodeLoader";
 import type { NamedBinary } from "../loading/projectNodeGraph";
@@ -27,7 +27,7 @@ export async function importProjectFile({
 }: ImportRequest): Promise<void> {
   try {
     const loadType = PROJECT_EXTENSION_LOAD_TYPES[file.extension];
-    const entries = loadType === LoadType.REPO ? unzipProject(file.file) : allFiles;
+    const entries = loadType === LoadType.REPO ? unzipEntries(file.file) : allFiles;
     const graph = await readProjectArchiveEntries(
       untilAborted(entries, signal),
       UUIDProcessing.RECREATE_IMPORT,

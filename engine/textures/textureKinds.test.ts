@@ -19,7 +19,7 @@ it.each([
   ["GIF", new GIFTexture(file), "Invalid GIF"],
   ["LOTTIE", new LottieTexture(file), "JSON"],
   ["MP4", new MP4Texture(file), "without a page"],
-  ["HDR", new HDRImageTexture(file), "invalid zip data"],
+  ["HDR", new HDRImageTexture(file), "The project archive is damaged"],
 ])("holds the file of a texture of type %s without a page", async (type, texture, reason) => {
   expect([texture.getType(), texture.getBlob()]).toEqual([type, file]);
   await expect(texture.load()).rejects.toThrow(reason);

@@ -1,10 +1,12 @@
-import { decompressSync, deflateSync, unzipSync, Zip, ZipDeflate, ZipPassThrough } from "fflate";
+import { decompressSync, deflateSync, Zip, ZipDeflate, ZipPassThrough } from "fflate";
 import { Deflate } from "pako";
-import { yieldToPage } from "../async/yieldToPage";
+import { type ByteSource, readZipEntries, readZipEntry } from "../../../shared/qelt3/zipReader";
+import { yieldToPage, yieldWhenBusy } from "../async/yieldToPage";
 import { type BinaryData, bytesOf, toBinaryBytes } from "./binary";
-import { type FileData, type NamedArrayBuffer, NamedBlob } from "./files";
+import { type FileData, NamedArrayBuffer, NamedBlob } from "./files";
+import { SerializationError } from "./serializationError";
 
-/** How many bytes are packed or unpacked at a time; the job yields to the page in between. */
+/** How many bytes are packed at a time; the job yields to the page in between. */
 const SLICE_SIZE = 4 * 1024 * 1024;
 
 /** One time for all entries: equal files give equal archives. ZIP stores local time, so it is local here too. */
@@ -85,35 +87,34 @@ export function createHDRZip({ file, name, extension }: FileData): Promise<Blob>
   return unifiedZipFilesPromise([new NamedBlob(file, `${name}.${extension}`)]);
 }
 
-/** The entries of an archive in its order, folders included, without those that macOS adds for itself. */
-export async function unifiedUnzipFile(archive: BinaryData): Promise<NamedBlob[]> {
-  const bytes = await toBinaryBytes(archive, "unifiedUnzipFile");
-  const sizes = new Map<string, number>();
-  unzipSync(bytes, {
-    filter: ({ name, originalSize }) => {
-      if (!name.startsWith("__MACOSX")) sizes.set(name, originalSize);
-      return false;
+/**
+ * Yields an archive's entries in order, folders included, without those that macOS adds for itself. Only one is unpacked
+ * at a time, so callers that need one entry pay for that alone.
+ */
+export async function* unzipEntries(archive: BinaryData): AsyncGenerator<NamedArrayBuffer> {
+  const bytes = await toBinaryBytes(archive, "unzipEntries");
+  // Entries are read in small steps, so the page gets its turns inside a large one too.
+  const source: ByteSource = {
+    size: bytes.length,
+    async read(start, end) {
+      await yieldWhenBusy();
+      return bytes.subarray(start, end);
     },
-  });
-
-  const entries: NamedBlob[] = [];
-  const slice = new Set<string>();
-  const unpackSlice = () => {
-    const contents = unzipSync(bytes, { filter: ({ name }) => slice.has(name) });
-    for (const name of slice) entries.push(new NamedBlob(new Blob([contents[name]]), name));
-    slice.clear();
   };
-  let sliceSize = 0;
-  for (const [name, size] of sizes) {
-    if (sliceSize >= SLICE_SIZE) {
-      unpackSlice();
-      sliceSize = 0;
-      await yieldToPage();
-    }
-    slice.add(name);
-    sliceSize += size;
+  for (const [name, entry] of await readZipEntries(source)) {
+    if (name.startsWith("__MACOSX")) continue;
+    const contents = await readZipEntry(source, entry).catch((cause) => {
+      throw new SerializationError(`The project archive is damaged: ${name} can't be unpacked`, { cause });
+    });
+    yield new NamedArrayBuffer(contents.buffer as ArrayBuffer, name);
   }
-  unpackSlice();
+}
+
+/** All entries at once. */
+export async function unifiedUnzipFile(archive: BinaryData): Promise<NamedBlob[]> {
+  const entries: NamedBlob[] = [];
+  for await (const { name, arrayBuffer } of unzipEntries(archive))
+    entries.push(new NamedBlob(new Blob([arrayBuffer]), name));
   return entries;
 }
 

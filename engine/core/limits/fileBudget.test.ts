@@ -9,7 +9,7 @@ it("lets a file spend up to the limit of each resource, and names the file when 
   budget.check("levels", FILE_LIMITS.levels);
   budget.check("levels", FILE_LIMITS.levels);
   expect(() => budget.spend("elements")).toThrow(
-    'The drawing "Logo" has more than 50,000 elements. Simplify it and try again.',
+    'The drawing "Logo" has more than 50,000 elements. Make it smaller or simpler, and try again.',
   );
   expect(() => budget.spend("pixels", Number.NaN)).toThrow('The drawing "Logo"');
 });

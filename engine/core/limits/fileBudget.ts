@@ -5,8 +5,10 @@
 export const FILE_LIMITS = {
   /** Parts of a drawing or a vector animation, with every copy that references make. Each costs a DOM node or more. */
   elements: 50_000,
-  /** Of all decoded frames of an image. A pixel takes 4 to 16 bytes, often twice. */
+  /** Of a decoded image. They take 4 bytes each, and a copy or two. */
   pixels: 16384 * 8192,
+  /** They take 16 bytes each, and four times as long to scale and filter. */
+  "HDR pixels": 8192 * 4096,
   /** Points that curves, outlines and letters are divided into. */
   points: 10_000_000,
   /** Of a sound, in all its channels: an hour in stereo takes 1.4 GB. */
@@ -36,7 +38,7 @@ export class FileBudget {
     const limit = FILE_LIMITS[resource];
     if (amount <= limit) return;
     throw new Error(
-      `${this.subject} has more than ${limit.toLocaleString("en")} ${resource}. Simplify it and try again.`,
+      `${this.subject} has more than ${limit.toLocaleString("en")} ${resource}. Make it smaller or simpler, and try again.`,
     );
   }
 }

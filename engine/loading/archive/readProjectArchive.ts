@@ -5,12 +5,12 @@ import { yieldWhenBusy } from "../../core/async/yieldToPage";
 import { arrayBufferToObject, type BinaryData } from "../../core/files/binary";
 import { NamedArrayBuffer } from "../../core/files/files";
 import { SerializationError } from "../../core/files/serializationError";
+import { unzipEntries } from "../../core/files/zip";
 import type { NamedBinary, ProjectNodeGraph } from "../projectNodeGraph";
 import { LoadType, Prefix } from "./archiveLayout";
 import { hashProjectBinaries } from "./hashProjectBinaries";
 import { processProjectUUIDs, type UUIDProcessing } from "./processProjectUUIDs";
 import { legacyLocal1NodeToNodeInfo, legacyLocal2NodeToNodeInfo, repoNodeToNodeInfo } from "./repoNode";
-import { unzipProject } from "./unzipProject";
 
 const NODE_READERS: Record<LoadType, (stored: never, entryName: string) => NodeInfo> = {
   [LoadType.REPO]: repoNodeToNodeInfo,
@@ -64,6 +64,6 @@ export async function readProjectArchive(
   processing: UUIDProcessing,
   loadType?: LoadType,
 ): Promise<ProjectNodeGraph> {
-  const graph = await readProjectArchiveEntries(unzipProject(archive), processing, loadType);
+  const graph = await readProjectArchiveEntries(unzipEntries(archive), processing, loadType);
   return { ...graph, archiveSize: archive instanceof Blob ? archive.size : archive.byteLength };
 }

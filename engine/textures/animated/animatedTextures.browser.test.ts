@@ -74,6 +74,25 @@ it("refuses a huge GIF, and plays through frames without pixels", async () => {
   expect(edgesOf(texture)).toEqual([RED, RED]);
 });
 
+it("refuses a small GIF with a huge frame", { timeout: 10_000 }, async () => {
+  const bytes = new Uint8Array(await createGif({ x: 0, color: 1, delay: 10 }).arrayBuffer());
+  const size = bytes.lastIndexOf(0x2c) + 5;
+  const texture = new GIFTexture(new Blob([bytes.fill(0xff, size, size + 4)]), "a.gif");
+  await expect(texture.load()).rejects.toThrow('The animated image "a" has more than');
+});
+
+it("shows a frame behind many large ones without holding up the page", async () => {
+  const frames = Array.from({ length: 20 }, () => ({ x: 0, color: 1, delay: 10 }));
+  const bytes = new Uint8Array(await createGif(...frames).arrayBuffer());
+  new DataView(bytes.buffer).setUint32(6, 0x0800_0800, true); // 2048 by 2048 pixels
+  const texture = new GIFTexture(new Blob([bytes]));
+  await texture.load();
+  const revision = texture.getRevision();
+  texture.changeFrame(texture.getDuration() - 1);
+  expect(texture.getRevision()).toBe(revision);
+  await expect.poll(() => texture.getRevision()).toBe(revision + 1);
+});
+
 it("shows the frame of a time, put together of all before it", async () => {
   const texture = await loadGif(
     { x: 0, color: 1, delay: 10 },

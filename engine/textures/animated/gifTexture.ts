@@ -1,6 +1,8 @@
 import { type Frame, GifReader } from "omggif";
+import { yieldToPage } from "../../core/async/yieldToPage";
 import { ensureSuffix } from "../../core/files/fileNames";
 import type { Size } from "../../core/files/svgSize";
+import { FILE_LIMITS, FileBudget } from "../../core/limits/fileBudget";
 import type { Vector3 } from "../../core/math";
 import type { FilterRequest } from "../image/filters";
 import { convertImageDataToNormalMap } from "../image/normalMap";
@@ -20,9 +22,12 @@ const DISPOSE_TO_PREVIOUS = 3;
 interface GifFrame extends Pick<Frame, "x" | "y" | "width" | "height" | "disposal"> {
   /** In milliseconds. */
   readonly duration: number;
-  /** The frame's own pixels, decoded when it is first shown. */
+  /** The frame's own pixels, decoded when it is first shown. Kept as long as there is room for those of all frames. */
   surface: HTMLCanvasElement | null;
 }
+
+/** How many pixels are drawn before the page gets its turn. Usually that is more than all frames have. */
+const PIXELS_PER_TURN = 2 ** 26;
 
 /** An animated image, composited frame by frame on a canvas of its full size. */
 export class GIFTexture extends AnimatedTexture {
@@ -32,6 +37,9 @@ export class GIFTexture extends AnimatedTexture {
   private frames: GifFrame[] = [];
   private duration = 0;
   private currentFrame = 0;
+  private targetFrame = 0;
+  private isSeeking = false;
+  private keepsSurfaces = true;
   private clearsNext = false;
 
   /** For a normal map, frames that aren't one already are turned into one. */
@@ -66,9 +74,19 @@ export class GIFTexture extends AnimatedTexture {
   /** Seeking backwards draws all frames up to the end and again from the start. */
   changeFrame(elapsedTimeInMs: number): void {
     const target = this.findFrame(elapsedTimeInMs % this.duration);
-    if (target === -1 || target === this.currentFrame) return;
-    while (this.currentFrame !== target) this.drawNextFrame();
-    this.textureChanged();
+    if (target === -1) return;
+    this.targetFrame = target;
+    if (!this.isSeeking && target !== this.currentFrame) this.seek();
+  }
+
+  /** Draws the frames up to the target, in several turns when they are large. */
+  private seek(): void {
+    const { width, height } = this.getOriginalSize();
+    let left = Math.ceil(PIXELS_PER_TURN / (width * height));
+    while (this.currentFrame !== this.targetFrame && left-- > 0) this.drawNextFrame();
+    this.isSeeking = this.currentFrame !== this.targetFrame;
+    if (this.isSeeking) yieldToPage().then(() => this.seek());
+    else this.textureChanged();
   }
 
   /** -1 when no frame has a duration. */
@@ -85,12 +103,17 @@ export class GIFTexture extends AnimatedTexture {
     if (Math.max(reader.width, reader.height) > MAX_DRAWN_SIDE) {
       throw new Error(`The animated image "${this.name}" is too large`);
     }
+    const budget = new FileBudget(`The animated image "${this.name}"`);
+    budget.spend("elements", reader.numFrames());
     this.reader = reader;
     this.frames = Array.from({ length: reader.numFrames() }, (_, i) => {
       const { x, y, width, height, delay, disposal } = reader.frameInfo(i);
+      budget.check("pixels", width * height); // frames may be larger than the image
       return { x, y, width, height, disposal, duration: delay * 10, surface: null };
     });
     this.duration = this.frames.reduce((sum, frame) => sum + frame.duration, 0);
+    this.keepsSurfaces =
+      this.frames.reduce((sum, { width, height }) => sum + width * height, 0) <= FILE_LIMITS.pixels;
     Object.assign(this.getElement(), this.getOriginalSize());
 
     const revision = this.getRevision();
@@ -107,12 +130,13 @@ export class GIFTexture extends AnimatedTexture {
   private drawNextFrame(): void {
     this.currentFrame = (this.currentFrame + 1) % this.frames.length;
     const frame = this.frames[this.currentFrame];
-    frame.surface ??= this.decodeFrame(this.currentFrame);
+    const surface = frame.surface ?? this.decodeFrame(this.currentFrame);
+    if (this.keepsSurfaces) frame.surface = surface;
     const canvas = this.getElement();
     const context = getReadableContext(canvas);
     if (this.clearsNext) context.clearRect(0, 0, canvas.width, canvas.height);
     this.clearsNext = frame.disposal === DISPOSE_TO_BACKGROUND || frame.disposal === DISPOSE_TO_PREVIOUS;
-    context.drawImage(frame.surface, frame.x, frame.y);
+    context.drawImage(surface, frame.x, frame.y);
   }
 
   private decodeFrame(index: number): HTMLCanvasElement {

@@ -1,4 +1,5 @@
 import type { AnimationConfig, AnimationItem, LottiePlayer } from "lottie-web";
+import { checkLottie } from "./checkLottie";
 
 /** Members that the player's type declarations lack. */
 export interface LottieAnimation extends AnimationItem {
@@ -53,6 +54,7 @@ export class Lottie {
     animationData,
     ...params
   }: LottieParams<Renderer>): Promise<LottieAnimation> {
+    checkLottie(animationData);
     const player = await this.loadPlayer(params.renderer);
     return new Promise((resolve, reject) => {
       // The data comes last, because the player reports errors synchronously.

@@ -1,14 +1,17 @@
 import type { Size } from "../../core/files/svgSize";
+import { FILE_LIMITS } from "../../core/limits/fileBudget";
 import { createCanvas, getReadableContext, MAX_DRAWN_SIDE } from "../image/pixelBuffers";
 import { QeltTexture, TextureType } from "../qeltTexture";
 import { AnimatedTexture } from "./animatedTexture";
+import { checkLottie } from "./checkLottie";
 import { Lottie, type LottieAnimation, type LottieJson } from "./lottie";
 
-/** A vector animation, drawn at the texture's resolution. */
+/** A vector animation, drawn at the texture's resolution. One with many masked layers gets smaller than is asked for. */
 export class LottieTexture extends AnimatedTexture {
   readonly type = TextureType.LOTTIE;
   private json: LottieJson | null = null;
   private animation: LottieAnimation | null = null;
+  private maxResolution = MAX_DRAWN_SIDE;
 
   constructor(
     blob: Blob,
@@ -59,6 +62,8 @@ export class LottieTexture extends AnimatedTexture {
   private async decode(): Promise<void> {
     const json = JSON.parse(await this.blob.text());
     if (!(json?.w > 0 && json.h > 0)) throw new Error(`The file of "${this.name}" holds no animation`);
+    const canvasCount = 1 + 2 * checkLottie(json);
+    this.maxResolution = Math.min(MAX_DRAWN_SIDE, Math.sqrt(FILE_LIMITS.pixels / canvasCount));
     this.json = json;
     this.isLoaded = true;
     await this.prepare(this.resolution);
@@ -69,7 +74,7 @@ export class LottieTexture extends AnimatedTexture {
     if (this.json === null) return;
     const { width, height } = this.getOriginalSize();
     const original = this.getOriginalResolution();
-    const scale = Math.min(resolution > 0 ? resolution : original, MAX_DRAWN_SIDE) / original;
+    const scale = Math.min(resolution > 0 ? resolution : original, this.maxResolution) / original;
     const canvas = createCanvas(Math.round(width * scale) || 1, Math.round(height * scale) || 1);
     this.canvas ??= canvas;
     const animation = await Lottie.Instance.loadAnimation({

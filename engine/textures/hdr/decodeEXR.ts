@@ -15,7 +15,7 @@ const BRIGHTEST = 65504;
 const DATA_WINDOW = "dataWindow\0box2i\0";
 
 export function decodeEXR(file: ArrayBuffer): DecodedEXR {
-  new FileBudget("The EXR image").spend("pixels", getDeclaredPixels(file));
+  new FileBudget("The EXR image").spend("HDR pixels", getDeclaredPixels(file));
   const { data, width, height } = new EXRLoader().setDataType(FloatType).parse(file) as DecodedEXR;
   // One infinite pixel would turn the whole image black when colours are measured against the brightest.
   for (let i = 0; i < data.length; i++) {

@@ -21,6 +21,6 @@ it("refuses a size that would exhaust the memory", async () => {
   const right = new TextDecoder("latin1").decode(file).indexOf("dataWindow") + 29;
   new DataView(file).setInt32(right, 1e8, true);
   await expect(readEXR(file)).rejects.toMatchObject({
-    cause: { message: expect.stringContaining("more than 134,217,728 pixels") },
+    cause: { message: expect.stringContaining("more than 33,554,432 HDR pixels") },
   });
 });

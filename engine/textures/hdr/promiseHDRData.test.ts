@@ -48,3 +48,27 @@ it("finds nothing in other images and fails without any", async () => {
     "The archive holds no HDR image",
   );
 });
+
+it("unpacks only the first entry, and nothing from an archive whose entries overlap", async () => {
+  const second = { name: "other.hdr", blob: new Blob([new Uint8Array(1000).map((_, i) => i * i)]) };
+  const archive = await unifiedZipFilesPromise([
+    new NamedBlob(new Blob([saveHDR(image) as Uint8Array<ArrayBuffer>]), "sky.hdr"),
+    new NamedBlob(second.blob, second.name),
+  ]);
+  const bytes = new Uint8Array(await archive.arrayBuffer());
+  const nameOf = (start: number) => Buffer.from(bytes).indexOf(second.name, start);
+  const damaged = bytes.slice();
+  damaged.fill(0xff, nameOf(0) + second.name.length, nameOf(0) + second.name.length + 100);
+  expect(await promiseHDRData(new Blob([damaged]))).toEqual(image);
+
+  const listed = nameOf(nameOf(0) + 1) - 46; // its record in the directory
+  new DataView(bytes.buffer).setUint32(listed + 42, 0, true);
+  await expect(promiseHDRData(new Blob([bytes]))).rejects.toThrow("its entries overlap");
+});
+
+it("refuses a small file of a huge image before it makes room for the pixels", async () => {
+  const file = new TextEncoder().encode("#?RADIANCE\n\n-Y 15000 +X 30000\n");
+  await expect(promiseFrom("sky.hdr", file)).rejects.toThrow(
+    "The HDR image has more than 33,554,432 HDR pixels",
+  );
+});

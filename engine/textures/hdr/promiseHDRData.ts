@@ -1,18 +1,17 @@
 import { decode } from "fast-png";
 import { getExtensionFromFileName } from "../../core/files/fileNames";
-import { readArrayBuffer } from "../../core/files/files";
-import { unifiedUnzipFile } from "../../core/files/zip";
+import { unzipEntries } from "../../core/files/zip";
 import { HDRData } from "../../core/math/hdrData";
 import { type EXRData, readEXR } from "./exr";
 import { readHDR } from "./radiance";
 
 /** Decodes the image that an archive begins with; nothing when it is of a kind without a high dynamic range. */
 export async function promiseHDRData(archive: Blob): Promise<HDRData | EXRData | null> {
-  const [entry] = await unifiedUnzipFile(archive);
-  if (entry === undefined) throw new Error("The archive holds no HDR image");
-  const file = await readArrayBuffer(entry.blob);
-  const extension = getExtensionFromFileName(entry.name);
-  return extension === "exr" ? readEXR(file) : parseHDRData(new Uint8Array(file), extension);
+  for await (const { name, arrayBuffer } of unzipEntries(archive)) {
+    const extension = getExtensionFromFileName(name);
+    return extension === "exr" ? readEXR(arrayBuffer) : parseHDRData(new Uint8Array(arrayBuffer), extension);
+  }
+  throw new Error("The archive holds no HDR image");
 }
 
 function parseHDRData(file: Uint8Array, extension: string): HDRData | null {

@@ -1,4 +1,5 @@
 import { concatUint8Arrays } from "../../core/files/binary";
+import { FileBudget } from "../../core/limits/fileBudget";
 import { HDRData } from "../../core/math/hdrData";
 
 // Radiance images: a text header, then rows of RGBE pixels from the top. Rows are packed where their width
@@ -34,6 +35,7 @@ export function readHDR(file: Uint8Array): HDRData {
   }
 
   const [height, width] = size.slice(1).map(Number);
+  new FileBudget("The HDR image").spend("HDR pixels", width * height);
   const data = new Uint8Array(width * height * 4);
   const rowLength = 4 * width;
   const mark = packedRowMark(width);

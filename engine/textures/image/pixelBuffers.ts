@@ -1,4 +1,5 @@
 import { NamedBlob } from "../../core/files/files";
+import { FileBudget } from "../../core/limits/fileBudget";
 import { createHTMLCanvasElement, createHTMLImageElement } from "../../core/page/dom";
 
 /**
@@ -97,7 +98,10 @@ export function loadImageFromUrl(url: string, name = ""): Promise<HTMLImageEleme
 export async function loadImageFromNamedBlob({ blob, name }: NamedBlob): Promise<HTMLImageElement> {
   const url = URL.createObjectURL(blob);
   try {
-    return await loadImageFromUrl(url, name);
+    const image = await loadImageFromUrl(url, name);
+    // The browser knows the size before it decodes the pixels.
+    new FileBudget(`The image "${name}"`).spend("pixels", image.naturalWidth * image.naturalHeight);
+    return image;
   } finally {
     URL.revokeObjectURL(url);
   }

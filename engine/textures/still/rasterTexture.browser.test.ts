@@ -1,3 +1,4 @@
+import { encode } from "fast-png";
 import { expect, it } from "vitest";
 import { MersenneTwister } from "../../core/math/mersenneTwister";
 import { createEmptyImageData, getImageDataFromBlob, type PixelBuffer } from "../image/pixelBuffers";
@@ -43,6 +44,19 @@ it("shrinks images to their resolution, but never enlarges them", async () => {
     [250, 188],
     true,
   ]);
+});
+
+it("refuses a small file of a huge image without decoding it", { timeout: 10_000 }, async () => {
+  const side = 12_000;
+  const png = encode({
+    width: side,
+    height: side,
+    channels: 1,
+    depth: 1,
+    data: new Uint8Array(side ** 2 / 8),
+  });
+  const texture = new ImageTexture(new Blob([png as BlobPart]), "wall.png");
+  await expect(texture.load()).rejects.toThrow('The image "wall" has more than 134,217,728 pixels');
 });
 
 it("emits for a new file before it is decoded, and for new pixels once they show", async () => {
