@@ -13,7 +13,6 @@ import {
 import type { SceneLibrary } from "../../library/sceneLibrary";
 import type { BGOptions } from "../../materials/environment/bgOptions";
 import { MaterialInterface } from "../../materials/materialInterface";
-import { PrimitiveSquarePlane } from "../../objects/primitives/primitiveSquarePlane";
 import { SVGObject } from "../../objects/svg/svgObject";
 import { Camera } from "../../scene/cameras/camera";
 import { BufferObject } from "../../scene/meshes/bufferObject";
@@ -42,10 +41,7 @@ const byId = <Item extends StoredItem>(items: readonly Item[]) =>
   new Map(items.map((item) => [item.databaseId, item]));
 
 function extractGeometries(objects: readonly Plugin[]) {
-  return objects.flatMap((object) => {
-    if (object instanceof BufferObject) return [object.getGeometry()];
-    return (object instanceof PrimitiveSquarePlane && object.decal?.geometry) || [];
-  });
+  return objects.flatMap((object) => (object instanceof BufferObject ? [object.getGeometry()] : []));
 }
 
 function extractSVGShapes(objects: readonly Plugin[]) {

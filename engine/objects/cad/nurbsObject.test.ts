@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { Box3 } from "../../core/math";
 import { makeCadObject } from "../../loading/testing/shapeKinds";
+import { ProjectionType } from "../../scene/uvProjection/uv0Projection";
 import { collectTasks } from "../../scene/testing/testRenderScene";
 import { assembleCadMesh } from "./assembleCadMesh";
 import { NurbsObject } from "./nurbsObject";
@@ -81,4 +82,14 @@ it.each([
   expect(errors).toHaveBeenCalledExactlyOnceWith(
     expect.objectContaining({ text: expect.stringContaining("can't be meshed") }),
   );
+});
+
+it("projects UVs onto its own mesh alone, also when an equal shape was read from the same binary", () => {
+  const [projected, other] = [makeCadObject(), makeCadObject()];
+  other.setGeometryFromSerializer(projected.getGeometryForSerializer()!);
+  const getUvs = () => [...collectTasks(other)[0].geometry.uvs.values()].map((uvs) => uvs.join());
+  const before = getUvs();
+  projected.setUV0Projection({ type: ProjectionType.Box, align: "z" });
+  expect(getUvs()).toEqual(before);
+  expect(collectTasks(projected)[0].geometry).not.toBe(collectTasks(other)[0].geometry);
 });

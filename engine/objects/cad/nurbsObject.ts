@@ -176,11 +176,10 @@ export class NurbsObject extends MeshObject<NurbsObjectSettings> {
 
   /** Without a projection, only meshing anew brings the kernel's texture coordinates back. */
   override onUpdateUVProjection(refreshGeometryOnNoProjection = true): void {
-    const { geometry } = this;
-    if (!geometry) return;
+    if (!this.geometry) return;
     if (this.hasAnyUVProjection()) {
-      this.applyUVProjection([{ g: geometry, id: this.databaseId, m: new Matrix4() }]);
-      geometry.markTransformed();
+      this.geometry = this.geometry.clone(); // equal shapes that were read from one binary share their mesh
+      this.applyUVProjection([{ g: this.geometry, id: this.databaseId, m: new Matrix4() }]);
     } else if (refreshGeometryOnNoProjection) this.remesh();
   }
 

@@ -168,6 +168,19 @@ describe("a decal", () => {
     expect([loaded.decal!.layer, writeNode(loaded).node.primitives]).toEqual([2, []]);
   });
 
+  it.each([true, undefined])("has a geometry of its own beside an equal one (moved: %s)", async (moved) => {
+    const { box, node, binaries } = await writeDecal();
+    Object.assign(node.settings.decalSettings, { transformedGeometry: moved });
+    const helper = new DataDeserializerHelper();
+    const read = () => readNode<PrimitiveSquarePlane>(node, { binaries, references: [null, box], helper });
+    const [lower, upper] = [read().decal!, read().decal!];
+    expect(getBounds(upper.geometry)).toEqual(getBounds(lower.geometry));
+    const before = getBounds(lower.geometry);
+    upper.layer = 5;
+    expect(getBounds(lower.geometry)).toEqual(before);
+    expect(getBounds(upper.geometry)[5]).toBeGreaterThan(before[5]);
+  });
+
   it("with UVs per vertex gets them per corner", () => {
     const geometry = makeGeometry([], []);
     geometry.uvs.set(UV_TYPE.TEXCOORD0, Float32Array.of(0, 1, 2, 3, 4, 5, 6, 7, 8, 9));
