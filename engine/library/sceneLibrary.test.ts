@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from "vitest";
 import { Matrix4, Vector3 } from "../core/math";
+import { LibraryBase } from "../core/model/libraryBase";
 import { QeltEvent } from "../core/model/qeltEvent";
 import { DataSet } from "../expressions/dataSet";
 import { Expression } from "../expressions/expression";
@@ -8,6 +9,7 @@ import { Animation } from "../interactions/animation/animation";
 import { InteractionCondition } from "../interactions/model/interactionCondition";
 import { TransformationState } from "../interactions/transitions/transformationState";
 import type { LiveRepair } from "../loading/saving/saveReports";
+import { buildEveryKind } from "../loading/testing/everyKind";
 import { Camera } from "../scene/cameras/camera";
 import { BoneObject } from "../scene/meshes/boneObject";
 import { BufferObject } from "../scene/meshes/bufferObject";
@@ -233,6 +235,42 @@ describe("bookkeeping", () => {
     event.trigger();
     expect(listener).not.toHaveBeenCalled();
   });
+});
+
+/** The paths from an object to any of the items or to a string that contains an id of one. */
+function findPaths(root: object, items: readonly { readonly databaseId: string }[]): string[] {
+  const [wanted, ids] = [new Set<unknown>(items), items.map(({ databaseId }) => databaseId).filter(Boolean)];
+  const [paths, found] = [new Map([[root, "library"]]), new Set<string>()];
+  for (const [holder, path] of paths) {
+    const members = Object.entries(holder);
+    if (holder instanceof Map || holder instanceof Set) members.push(["entries", [...holder.entries()]]);
+    for (const [key, member] of members) {
+      const isId = typeof member === "string" && ids.some((id) => member.includes(id));
+      if (isId || wanted.has(member)) found.add(`${path}.${key}`);
+      else if (typeof member === "object" && member && !ArrayBuffer.isView(member) && !paths.has(member))
+        paths.set(member, `${path}.${key}`);
+    }
+  }
+  return [...found];
+}
+
+it("holds nothing of a cleared project, in whatever part of the library", () => {
+  const { library } = buildEveryKind();
+  const [object] = library.objects;
+  library.highlightController.add(object, STROKE);
+  library.copyObjectSelection(select(object));
+  library.generateBaseStateMap();
+  library.getObjectsToRender();
+  const collections = Object.values(library).filter((part) => part instanceof LibraryBase);
+  const content = [
+    ...library.getAllRecursive(),
+    ...library.uiLibrary.getAllRecursive(),
+    ...collections.flatMap((collection) => (collection === library.fonts ? [] : collection.getAll())),
+  ];
+  library.clearLibraryData();
+  const inSettings = new Set<unknown>(library.getAllUsedTextures()); // of the background and the ground plane
+  const gone = content.filter((item) => !inSettings.has(item));
+  expect([gone.length > 50, findPaths(library, gone)]).toEqual([true, []]);
 });
 
 describe("highlights", () => {

@@ -1,39 +1,24 @@
 import type { SceneLibrary } from "../sceneLibrary";
 import { unbindContent } from "./trackerBinding";
 
-/** Empties the scene. Fonts, the ground plane, the project information and all settings stay. */
+const isClearable = (part: unknown): part is { clear(): void } =>
+  typeof (part as { clear?: unknown } | null)?.clear === "function";
+
+/**
+ * Empties the scene. Fonts, the ground plane, the project information and all settings stay, but no reference to what
+ * is gone.
+ */
 export function clearLibraryData(library: SceneLibrary): void {
   library.soundLibrary.stopSounds(); // once forgotten, nothing could stop them
   for (const tracker of library.trackers) unbindContent(library, tracker);
 
-  library.tree.clear();
+  for (const part of Object.values(library)) if (part !== library.fonts && isClearable(part)) part.clear();
   library.activeObject = null;
   library.setSsrSelection(null);
-  library.pBaseStateMap.clear();
-  const collections = [
-    library.materials,
-    library.textures,
-    library.animations,
-    library.uiLibrary,
-    library.interactions,
-    library.pluginSelections,
-    library.transformationStates,
-    library.lookAtController,
-    library.uv1Library,
-    library.soundLibrary,
-    library.qeltEventLibrary,
-    library.variableLibrary,
-    library.dataSetLibrary,
-  ];
-  for (const collection of collections) collection.clear();
-
+  library.setARSelectionById(null);
   library.duplicatedObject = null;
   library.duplicatedAnimationKeyframes = null;
-  library.updateObjectListsForRenderer();
-  library.objectsToRender.clear();
-  library.highlightableObjects.clear();
   library.zintaraPendingTransformationsToLoad = [];
-  library.highlightController.clear();
-  library.clearPersistedNodeIds();
+  library.updateObjectListsForRenderer();
   library.markSaveHealDirty();
 }

@@ -228,6 +228,18 @@ describe("players", () => {
     };
   }
 
+  it("plays the textures of the next scene too", () => {
+    const [scene, next] = [new TestScene(), new Flipbook(new Blob(), null, "Next")];
+    const { textureAnimator } = scene.textures;
+    textureAnimator.canPlay();
+    scene.clearLibraryData();
+    for (let frame = 0; frame < 3; frame++) {
+      textureAnimator.updateUsedTextures([next]);
+      textureAnimator.applyAnimations(16);
+    }
+    expect(next.shown).toBe(32);
+  });
+
   it("runs previews on a timer only while one plays", () => {
     vi.useFakeTimers();
     onTestFinished(() => void vi.useRealTimers());

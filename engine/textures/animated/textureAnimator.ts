@@ -138,10 +138,10 @@ export class TextureAnimator {
     }
   }
 
+  /** Forgets all textures. Those of the next scene may play if these could. */
   clearAll(): void {
     this.stopTextureAnimations();
     this.visible.clear();
-    this.stopped = true;
   }
 
   private isAnyVisible(): boolean {
