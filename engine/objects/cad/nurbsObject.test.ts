@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { Box3 } from "../../core/math";
 import { makeCadObject } from "../../loading/testing/shapeKinds";
-import { ProjectionType } from "../../scene/uvProjection/uv0Projection";
 import { collectTasks } from "../../scene/testing/testRenderScene";
+import { ProjectionType } from "../../scene/uvProjection/uv0Projection";
 import { assembleCadMesh } from "./assembleCadMesh";
 import { NurbsObject } from "./nurbsObject";
 import { type CadMesh, type OcctModule, WebAssemblyModuleOcct } from "./occtModule";

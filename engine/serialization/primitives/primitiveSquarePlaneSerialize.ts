@@ -82,7 +82,8 @@ export class PrimitiveSquarePlaneSerialize extends PrimitivePluginSerializer<Pri
     const { geometry: stored, matrix } = helper.deserializeGeometry(node, binaries, this);
     if (!stored) throw new SerializationError(`The geometry of the decal "${node.name}" is missing`);
     // Equal decals are stored once, but each is cut anew when its layer or its settings change.
-    const geometry = stored instanceof QeltBufferGeometry ? stored.clone() : structuredGeometryToBuffer(stored);
+    const geometry =
+      stored instanceof QeltBufferGeometry ? stored.clone() : structuredGeometryToBuffer(stored);
     validateOldDecalGeometry(geometry);
     const decal = new Decal(plane, geometry, matrix, null, (record.decalLayer ?? 0) | 0);
     plane.decal = decal;
