@@ -1,4 +1,4 @@
-import { type Matrix4, Quaternion, type Vector2Like, Vector3 } from "../../core/math";
+import { type Matrix4, type Quaternion, type Vector2Like, Vector3 } from "../../core/math";
 import type { InterpolationType } from "../../core/math/interpolation";
 import { equalsFloatMatrix, equalsFloatVec3 } from "../../core/math/mathHelpers";
 import { equalsFloat } from "../../core/math/scalars";
@@ -235,15 +235,6 @@ export class LookAtController {
 
   private readonly applyTransition = (transition: LookAtTransition): void => {
     const { object, sourceTransformation: from, destinationTransformation: to } = transition;
-    this.applyTransformation(
-      object,
-      isRunning(transition) ? blend(transition, from, alignSign(to, from)) : to,
-    );
+    this.applyTransformation(object, isRunning(transition) ? blend(transition, from, to) : to);
   };
-}
-
-/** The same rotation, with the sign from which a smooth blend takes the short way. */
-function alignSign(rotation: Quaternion, reference: Quaternion): Quaternion {
-  const { x, y, z, w } = rotation;
-  return rotation.dot(reference) < 0 ? new Quaternion(-x, -y, -z, -w) : rotation;
 }

@@ -1,3 +1,4 @@
+import { Quaternion } from "../../core/math";
 import { getInterpolatedValue, type InterpolationType } from "../../core/math/interpolation";
 import { Signal } from "../../core/signal";
 import type { Plugin, PluginChange } from "../../scene/plugin/plugin";
@@ -88,15 +89,22 @@ function isFollowing({ target, targetingSelfOrChild }: Transition): boolean {
   return target !== null && !targetingSelfOrChild;
 }
 
-/** The value between source and destination at the transition's time. */
+/** The value between source and destination at the transition's time. Rotations take the short way. */
 export function blend<T>({ interpolationType, time, duration }: Transition, prevPoint: T, nextPoint: T): T {
   return getInterpolatedValue({
     interpolationType,
     deltaTime: duration,
     time: time / duration,
     prevPoint,
-    nextPoint,
+    nextPoint: alignSign(nextPoint, prevPoint),
   });
+}
+
+/** A quaternion and its negative are one rotation. Returns the one that is nearer to the reference. */
+function alignSign<T>(value: T, reference: T): T {
+  if (!(value instanceof Quaternion && reference instanceof Quaternion && value.dot(reference) < 0))
+    return value;
+  return new Quaternion(-value.x, -value.y, -value.z, -value.w) as T;
 }
 
 /** Returns the function that disconnects the listener again. */
