@@ -261,11 +261,12 @@ it("holds nothing of a cleared project, in whatever part of the library", () => 
   library.copyObjectSelection(select(object));
   library.generateBaseStateMap();
   library.getObjectsToRender();
-  const collections = Object.values(library).filter((part) => part instanceof LibraryBase);
-  const content = [
+  const { fonts, ...emptied } = library;
+  const collections = Object.values(emptied).filter((part) => part instanceof LibraryBase);
+  const content: { readonly databaseId: string }[] = [
     ...library.getAllRecursive(),
     ...library.uiLibrary.getAllRecursive(),
-    ...collections.flatMap((collection) => (collection === library.fonts ? [] : collection.getAll())),
+    ...collections.flatMap((collection): typeof content => collection.getAll()),
   ];
   library.clearLibraryData();
   const inSettings = new Set<unknown>(library.getAllUsedTextures()); // of the background and the ground plane

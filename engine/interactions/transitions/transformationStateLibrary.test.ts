@@ -64,16 +64,15 @@ it.each(["LINEAR", "HERMITE_NORMALIZED", "EASE_IN_OUT_CUBIC"] as const)(
   "turns the short way to a state and back (%s)",
   (interpolation) => {
     const object = objectAt();
-    object.setEuler(new Euler(0, 0, 1.1 * Math.PI)); // the sign of its quaternion is not that of smaller angles
+    object.setEuler(new Euler(0, 0, 1.9 * Math.PI)); // a quaternion far from that of no rotation
     const library = libraryFor(object);
     const state = stateAt("World", 0);
-    state.setOrientation(new Vector3(0, 0, 0.9 * Math.PI));
     const base = object.getQuaternion();
     for (const destination of [state, null]) {
       library.transform(object, destination, 1, interpolation);
       for (let frame = 0; frame < 10; frame++) {
         library.applyTransformations(100);
-        expect(object.getQuaternion().angleTo(base)).toBeLessThan(0.2 * Math.PI + 1e-6);
+        expect(object.getQuaternion().angleTo(base)).toBeLessThan(0.1 * Math.PI + 1e-6);
       }
     }
   },

@@ -87,7 +87,7 @@ it.each([
 it("projects UVs onto its own mesh alone, also when an equal shape was read from the same binary", () => {
   const [projected, other] = [makeCadObject(), makeCadObject()];
   other.setGeometryFromSerializer(projected.getGeometryForSerializer()!);
-  const getUvs = () => [...collectTasks(other)[0].geometry.uvs.values()].map((uvs) => uvs.join());
+  const getUvs = () => [...other.getGeometryForSerializer()!.uvs.values()].map((uvs) => uvs.join());
   const before = getUvs();
   projected.setUV0Projection({ type: ProjectionType.Box, align: "z" });
   expect(getUvs()).toEqual(before);
