@@ -56,13 +56,13 @@ export class HighlightController {
     { type, object }: InteractionCondition,
     target: unknown,
   ): boolean {
-    if (!object.data && object.type !== "ALL" && object.type !== "ANY") return false;
     const areHighlighted = (objects: readonly Plugin[]) =>
       objects.every((member) => this.pHighlightedObjects.has(member));
-    let isActive = false;
+    let isActive: boolean;
     if (isObjectOrSelection(target)) isActive = areHighlighted(getObjects(target));
     else if (object.type === "ALL") isActive = areHighlighted(allObjects);
     else if (object.type === "ANY") isActive = this.pHighlightedObjects.size > 0;
+    else return false;
     return isActive === (type === InteractionHighlightConditionType.HIGHLIGHT_ACTIVE);
   }
 }

@@ -99,6 +99,10 @@ describe("textures", () => {
     scene.onClick("MATERIAL_SWITCHER_SPECIFIED", plugin(object), {
       material: { type: "MATERIAL", data: spare },
     });
+    const [gone, ...others] = [mesh("Gone"), mesh("Also gone")];
+    for (const other of [gone, ...others]) scene.add(other);
+    scene.remove(gone);
+    scene.removeAll(others);
     scene.setActiveMaterial([object], null, material("New"));
     expect([names(scene.materials.getAll()), names(scene.textures.getAll())]).toEqual([
       ["Spare", "New"],
@@ -345,6 +349,17 @@ describe("the exporter", () => {
     scene.setARSelectionById(table.databaseId);
     scene.remove(table);
     expect(names(scene.exporter.getExportableObjects(scene.getARSelectionId()))).toEqual(["S"]);
+  });
+
+  it("exports a selected mesh from deep within the active variant of a switcher only", () => {
+    const meshes = ["Shown", "Below the root", "Inactive"].map((name) => mesh(name));
+    const [shown, belowRoot, inactive] = meshes.map((object) => group("Outer", group("Inner", object)));
+    const { exporter } = new TestScene(
+      group("Room", switcher("S", shown, inactive)),
+      switcher("T", belowRoot),
+    );
+    const exported = meshes.map(({ databaseId }) => names(exporter.getExportableObjects(databaseId)));
+    expect(exported).toEqual([["Shown"], ["Below the root"], []]);
   });
 
   it("publishes and previews what is visible or can become so", async () => {

@@ -482,17 +482,13 @@ export class SceneLibrary extends LibraryBase<Plugin> {
     return treeEdits.add(this, object, undoredo, keepName, { next, parent });
   }
 
-  remove(object: Plugin, undoredo: Recorder = null, countInteractionMaterials = false): boolean {
-    return treeEdits.remove(this, [object], undoredo, countInteractionMaterials);
+  remove(object: Plugin, undoredo: Recorder = null): boolean {
+    return treeEdits.remove(this, [object], undoredo);
   }
 
   /** Much faster than removing the objects one by one. */
-  removeAll(
-    objects: readonly Plugin[],
-    undoredo: Recorder = null,
-    countInteractionMaterials = false,
-  ): boolean {
-    return treeEdits.remove(this, objects, undoredo, countInteractionMaterials);
+  removeAll(objects: readonly Plugin[], undoredo: Recorder = null): boolean {
+    return treeEdits.remove(this, objects, undoredo);
   }
 
   move(
@@ -727,8 +723,8 @@ export class SceneLibrary extends LibraryBase<Plugin> {
   }
 
   /** Deletes the unused textures too. */
-  deleteUnusedMaterials(undoredo: Recorder = null, countInteractionMaterials = false): void {
-    this.materialSweeper.sweep(undoredo, countInteractionMaterials);
+  deleteUnusedMaterials(undoredo: Recorder = null): void {
+    this.materialSweeper.sweep(undoredo);
   }
 
   // Copy and paste

@@ -55,6 +55,16 @@ it("keeps an object's exit after its entry, when the pointer goes on to another 
   expect(said).toEqual(["enter", "exit"]);
 });
 
+it("tells whether the clicked object itself is highlighted", () => {
+  const all = new PluginSelection("all", null, [left, right]);
+  for (const type of ["HIGHLIGHT_ACTIVE", "HIGHLIGHT_INACTIVE"] as const)
+    viewer.on("ON_CLICK", ref("PLUGIN_SELECTION", all), [say(type)], [new InteractionCondition(type)]);
+  viewer.run("HIGHLIGHT_ACTIVATE", ref("PLUGIN", left));
+  viewer.click(left);
+  viewer.click(right);
+  expect(said).toEqual(["HIGHLIGHT_ACTIVE", "HIGHLIGHT_INACTIVE"]);
+});
+
 describe("each trigger", () => {
   const ping = new QeltEvent("ping");
   const cases: Record<

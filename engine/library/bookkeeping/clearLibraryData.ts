@@ -15,7 +15,7 @@ export function clearLibraryData(library: SceneLibrary): void {
   for (const part of Object.values(library)) if (part !== library.fonts && isClearable(part)) part.clear();
   library.activeObject = null;
   library.setSsrSelection(null);
-  library.setARSelectionById(null);
+  library.zintaraSettings.arSettings.exportedSelectionId = null;
   library.duplicatedObject = null;
   library.duplicatedAnimationKeyframes = null;
   library.zintaraPendingTransformationsToLoad = [];

@@ -20,12 +20,11 @@ export class MaterialSweeper {
     library.textures.sigTextureAdded.connect(this.invalidate, this);
   }
 
-  sweep(undoredo: Recorder, countInteractionMaterials: boolean): void {
+  /** What interactions can switch to is used too. */
+  sweep(undoredo: Recorder): void {
     const { library } = this;
     const { materials, textures } = library;
-    const used = new Set(
-      countInteractionMaterials ? library.getAllUsedMaterials() : library.getAllObjectMaterials(),
-    );
+    const used = new Set(library.getAllUsedMaterials());
     for (const material of materials.getAll()) {
       if (used.has(material)) continue;
       runEdit(
@@ -52,7 +51,7 @@ export class MaterialSweeper {
   onMaterialChange(object: Plugin, undoredo: Recorder): void {
     if (equalArrays(this.sweptLists?.get(object), object.getMaterialList())) return;
     if (this.batchDepth > 0) this.deferred = { undoredo };
-    else this.sweep(undoredo, true);
+    else this.sweep(undoredo);
   }
 
   /** Runs an edit of many objects with at most one sweep, at its end. */
@@ -66,7 +65,7 @@ export class MaterialSweeper {
     if (this.batchDepth > 0 || !this.deferred) return;
     const { undoredo } = this.deferred;
     this.deferred = null;
-    this.sweep(undoredo, true);
+    this.sweep(undoredo);
   }
 
   private invalidate(): void {

@@ -207,7 +207,7 @@ describe("scene configurations", () => {
     const identifiers = [scene.getConfigurationIdentifier(), upload(), upload()];
     expect(new Set(identifiers).size).toBe(3);
 
-    scene.materialSweeper.sweep(null, true);
+    scene.materialSweeper.sweep(null);
     scene.loadSceneConfiguration(plain);
     expect(print.colorConfig.texture).toBe(authored);
     expect(scene.getConfigurationIdentifier()).toBe(identifiers[0]);

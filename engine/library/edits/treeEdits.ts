@@ -114,12 +114,7 @@ export function add(
 }
 
 /** Removes subtrees and all references to them, with one clean-up for all. Returns whether any was in the tree. */
-export function remove(
-  library: SceneLibrary,
-  objects: readonly Plugin[],
-  undoredo: Recorder,
-  countInteractionMaterials = false,
-): boolean {
+export function remove(library: SceneLibrary, objects: readonly Plugin[], undoredo: Recorder): boolean {
   const present = objects.filter((object) => library.contains(object));
   if (present.length === 0) return false;
   const removed = new Set(flattenTrees(present));
@@ -136,7 +131,7 @@ export function remove(
       () => atomicAdd(library, object, false, place),
     );
   }
-  library.deleteUnusedMaterials(undoredo, countInteractionMaterials);
+  library.deleteUnusedMaterials(undoredo);
   if (library.activeObject && removed.has(library.activeObject)) library.sigActiveLoDeleted.emit();
   library.markSaveHealDirty();
   return true;

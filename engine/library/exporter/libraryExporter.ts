@@ -1,7 +1,6 @@
 import type { Recorder } from "../../core/undoRedo";
 import type { Animation } from "../../interactions/animation/animation";
 import { Camera } from "../../scene/cameras/camera";
-import { ObjectSwitcher } from "../../scene/groups/objectSwitcher";
 import type { Plugin } from "../../scene/plugin/plugin";
 import { PluginSelection } from "../../scene/selection/pluginSelection";
 import { findObjectOrSelection } from "../edits/objectReferences";
@@ -22,13 +21,6 @@ export class LibraryExporter {
     return (includeHidden ? library.getAll() : library.getVisibleObjects()).filter(
       (object) => !isEmptyBufferObject(object),
     );
-  }
-
-  visibleInObjectSwitcher(switcher: ObjectSwitcher, object: Plugin): boolean {
-    const active = switcher.getActiveChild();
-    if (object === switcher || object === active) return true;
-    if (active?.canHaveChildren() && object.parent === active) return true;
-    return active instanceof ObjectSwitcher && this.visibleInObjectSwitcher(active, object);
   }
 
   /** The animations that drive nothing outside of the default export. */
@@ -60,13 +52,7 @@ export class LibraryExporter {
     const target = findObjectOrSelection(this.library, id);
     const isSelected = (object: Plugin) =>
       target instanceof PluginSelection ? target.containsRecursively(object) : object === target;
-    const isShown = (object: Plugin) => {
-      const root = object.getRootParent();
-      return !(root instanceof ObjectSwitcher) || this.visibleInObjectSwitcher(root, object);
-    };
-    const kept = new Set(
-      this.library.getVisibleObjectsRecursive().filter((object) => isSelected(object) && isShown(object)),
-    );
+    const kept = new Set(this.library.getVisibleObjectsRecursive().filter(isSelected));
     const isCovered = ({ parent }: Plugin) => parent?.canHaveChildren() && kept.has(parent);
     return [...kept].filter((object) => !isCovered(object) && !isEmptyBufferObject(object));
   }

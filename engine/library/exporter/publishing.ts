@@ -66,8 +66,7 @@ function removeUnreachableObjects(library: SceneLibrary, undoredo: Recorder): vo
     library.objects,
     (object) => !isEmptyBufferObject(object) && (needed.has(object) || canShow(object)),
   );
-  // The materials that interactions switch to are part of the published project.
-  remove(library, dropped, undoredo, true);
+  remove(library, dropped, undoredo);
 }
 
 function removeUnreachableElements({ interactions, uiLibrary }: SceneLibrary, undoredo: Recorder): void {

@@ -124,7 +124,7 @@ export function loadProjectNodeIntoLibrary(
     library.removeMissingInteractionDependencies(interaction);
     library.interactions.add(interaction);
   }
-  library.deleteUnusedMaterials(null, true);
+  library.deleteUnusedMaterials();
   library.projectInfo.deserializeSceneNode(node.forkedFromId, node.credits);
 }
 
