@@ -27,19 +27,21 @@ it("opens with F2 once staff has signed in, and drives the gizmo, the AR overlay
   await expect
     .element(page.getByPlaceholder("Grid Resolution"))
     .toHaveDisplayValue(String(gizmo.getGridResolution()));
+  await page.getByPlaceholder("Grid Resolution").fill("250");
   await page.getByPlaceholder("Angle (deg)").fill("30");
   await userEvent.keyboard("{Enter}");
-  expect([...new Set(info.mock.calls.flat())].slice(-6)).toEqual([
+  expect([...new Set(info.mock.calls.flat())].slice(-7)).toEqual([
     "Orbiden account detected, DebugMenu is unlocked (F2)",
     ...[
       "Gizmo enabled",
       "Gizmo disabled",
       "Rotate Y disabled",
       "Scale Plane handles disabled",
+      "Grid Resolution: 250",
       "Angle Param: 30°",
     ],
   ]);
-  expect(gizmo.getAngleSnapParam()).toBe(30);
+  expect([gizmo.getGridResolution(), gizmo.getAngleSnapParam()]).toEqual([250, 30]);
   expect(gizmo.getHandleVisibility()).toMatchObject({
     rotate: { x: true, y: false },
     scalePlane: { z: false },

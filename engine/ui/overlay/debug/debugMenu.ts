@@ -48,7 +48,7 @@ export class DebugMenu extends Dropdown {
   }
 
   private createField({ label, initial, action }: GizmoEntry): Component {
-    const field = new NumberField({ placeholder: label, value: initial, decimals: 3 });
+    const field = new NumberField({ placeholder: label, value: initial, min: 0, decimals: 3 });
     for (const event of ["change", "submit"])
       field.connectTo(() => this.emit({ action, data: field.getValue() }), event);
     return field;
