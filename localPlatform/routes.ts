@@ -18,7 +18,7 @@ import { emailLogin, emailSignup, providerSignIn } from "./services/accounts/nat
 import { privacyPolicy, termsOfService } from "./services/accounts/policies";
 import { uploadProfileImage } from "./services/accounts/profileImage";
 import { restorePassword, showRestorePassword } from "./services/accounts/restorePassword";
-import { deactivate, exchangeCode, logout, logoutInBrowser } from "./services/accounts/session";
+import { deactivate, exchangeCode, logout, logoutInBrowser, openLogout } from "./services/accounts/session";
 import { resendVerification, sendFromPage, showVerifyEmail, verify } from "./services/accounts/verification";
 import { showArFiles } from "./services/arViewer";
 import { receiveBinary, serveBinary } from "./services/binaries";
@@ -50,7 +50,7 @@ const ROUTES: readonly Route[] = [
   [SITE, "POST", "/api/auth/native/:provider/:authType", providerSignIn],
   [SITE, "POST", EXCHANGE_CODE_PATH, exchangeCode],
   [SITE, "POST", LOGOUT_PATH, logout],
-  [SITE, "GET", LOGOUT_PATH, logoutInBrowser],
+  [SITE, "GET", LOGOUT_PATH, openLogout],
   [SITE, "POST", RESEND_VERIFICATION_PATH, resendVerification],
   [SITE, "GET", "/api/auth/email-verification/:token", verify],
   [SITE, "POST", "/api/auth/user/:id/deactivate", deactivate],
@@ -68,6 +68,7 @@ const ROUTES: readonly Route[] = [
   [SITE, "POST", "/restore-password/", restorePassword],
 
   [SITE, "GET", GATE_PROBE_PATH, showDashboard],
+  [SITE, "POST", GATE_PROBE_PATH, logoutInBrowser],
   [SITE, "GET", "/usercheck/country/", showCountry],
   [SITE, "POST", "/usercheck/country/", saveCountry],
   [SITE, "GET", "/verify-email/", showVerifyEmail],

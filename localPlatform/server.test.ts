@@ -47,7 +47,8 @@ class Client {
   }
 
   post(path: string, body: unknown): Promise<Response> {
-    return this.fetch(path, { method: "POST", body: JSON.stringify(body) });
+    const headers = { "Content-Type": "application/json" };
+    return this.fetch(path, { method: "POST", headers, body: JSON.stringify(body) });
   }
 
   submit(url: string, fields: Record<string, string>): Promise<Response> {
@@ -208,6 +209,52 @@ it("lets a new user in once the e-mail address is confirmed", async () => {
   for (const who of [reader, client]) {
     expect(await who.user()).toMatchObject({ email: "liv@orbiden.example", emailVerified: true });
   }
+});
+
+it("lets no page of another site act for the user", async () => {
+  const client = await ada();
+  const liv = { ...signup, email: "liv@orbiden.example" };
+  await new Client().post("/api/auth/native/email/signup", liv);
+  const [verification] = /\/api\/auth\/email-verification\/[\w-]+/.exec(
+    await (await client.fetch("/letters/")).text(),
+  )!;
+  const image = { headers: { "Sec-Fetch-Site": "same-origin", "Sec-Fetch-Dest": "image" } };
+  const link = { headers: { "Sec-Fetch-Site": "cross-site", "Sec-Fetch-Dest": "document" } };
+  for (const origin of ["https://evil.example", "null", "https://orbiden.example.evil.example"]) {
+    const form = {
+      method: "POST",
+      headers: { Origin: origin },
+      body: new URLSearchParams({ email: "vera" }),
+    };
+    for (const path of ["/login/", GRAPHQL_PATH, "/api/auth/logout", "/dashboard/"])
+      expect((await client.fetch(path, form)).status, path).toBe(403);
+  }
+  for (const visit of [image, link]) {
+    await client.fetch("/api/auth/logout", visit);
+    await client.fetch(verification, visit);
+    expect(await client.user()).toMatchObject({ email: "ada@orbiden.example" });
+  }
+  await client.fetch("/api/auth/logout"); // as a browser that the app opens there
+  expect(await client.user()).toBeNull();
+});
+
+it("refuses requests that would multiply its data", { timeout: 10_000 }, async () => {
+  const scope = "(scope: PUBLIC)";
+  const repeat = (count: number, field: string) =>
+    `{ ${Array.from({ length: count }, (_, i) => `a${i}: ${field}`).join(" ")} }`;
+  const nested = "folder { workspace { folders { items { projects { items {";
+  for (const query of [
+    repeat(2500, `allNodes${scope} { id data }`),
+    repeat(300, `allNodes${scope} { id data }`),
+    `{ allProjects { ${nested.repeat(5)} id ${"} } } } } }".repeat(5)} } }`,
+    `{ ${"a ".repeat(30_000)} }`,
+  ]) {
+    const { data, errors } = await (await ada()).query(query);
+    expect([data, errors.length]).toEqual([undefined, 1]);
+  }
+  const headers = { "Content-Type": "text/plain" };
+  const body = JSON.stringify({ query: "{ policies { touVersion } }" });
+  expect((await new Client().fetch(GRAPHQL_PATH, { method: "POST", headers, body })).status).toBe(415);
 });
 
 it("deletes nobody's account but one's own", async () => {
@@ -418,7 +465,7 @@ it("returns its own URLs to a browser that requests it directly", async () => {
   expect(cookie).not.toMatch(/Secure|Domain/);
   const response = await fetch(host + GRAPHQL_PATH, {
     method: "POST",
-    headers: { Cookie: cookie.split(";")[0] },
+    headers: { Cookie: cookie.split(";")[0], "Content-Type": "application/json" },
     body: JSON.stringify({ query: "{ user { workspaces { items { picture } } } }" }),
   });
   const { picture } = (await response.json()).data.user.workspaces.items[0];

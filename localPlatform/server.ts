@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo, Socket } from "node:net";
+import { isOrbidenHost } from "../shared/platformDomain";
 import { BodyTooLargeError, PlatformRequest, type PlatformResponse, text } from "./http";
 import { html } from "./pages/html";
 import { page } from "./pages/page";
@@ -32,12 +33,20 @@ const LOOPBACK = "127.0.0.1";
 /** Any other name is a foreign site whose DNS entry points at this machine. */
 const OWN_HOST = /^(?:localhost|127\.0\.0\.1)(?::\d+)?$/i;
 
-/** CORS headers for pages on other local ports, such as the app's window. */
+/** Pages on other local ports, such as the app's window. */
+const LOCAL_ORIGIN = /^http:\/\/(localhost|127\.0\.0\.1)(:\d+)?$/;
+
+/** Whether a page of a foreign site sent a request that may change something; the browser adds the user's cookie. */
+function isForged({ method = "GET", headers: { origin } }: IncomingMessage): boolean {
+  if (["GET", "HEAD", "OPTIONS"].includes(method) || origin === undefined || LOCAL_ORIGIN.test(origin))
+    return false;
+  return !URL.canParse(origin) || !isOrbidenHost(new URL(origin).hostname);
+}
+
 function crossOriginHeaders(message: IncomingMessage): Record<string, string> {
   const { origin } = message.headers;
   // Without `Vary`, a response cached for an image element would fail a later `fetch`.
-  if (origin === undefined || !/^http:\/\/(localhost|127\.0\.0\.1)(:\d+)?$/.test(origin))
-    return { Vary: "Origin" };
+  if (origin === undefined || !LOCAL_ORIGIN.test(origin)) return { Vary: "Origin" };
   return {
     "Access-Control-Allow-Origin": origin,
     "Access-Control-Allow-Credentials": "true",
@@ -72,7 +81,7 @@ export async function startPlatform(options: PlatformOptions): Promise<LocalPlat
   }
 
   async function respond(message: IncomingMessage, response: ServerResponse): Promise<void> {
-    if (!OWN_HOST.test(message.headers.host ?? "")) {
+    if (!OWN_HOST.test(message.headers.host ?? "") || isForged(message)) {
       response.writeHead(403).end();
       return;
     }

@@ -29,7 +29,7 @@ export function showDashboard(platform: Platform, request: PlatformRequest): Pla
   return page(
     "Your account",
     html`<h1>Hello, ${account.firstName || account.username}</h1><p>You are signed in as <b>${account.email}</b>. Your projects are in Orbiden Manager.</p>
-<div class="stack"><a class="button" href="/">Open in the browser</a><a class="button quiet" href="/preview/">Upload a model</a><a class="button quiet" href="/api/auth/logout">Sign out</a></div>`,
+<div class="stack"><a class="button" href="/">Open in the browser</a><a class="button quiet" href="/preview/">Upload a model</a><form method="post"><button class="button quiet">Sign out</button></form></div>`,
   );
 }
 

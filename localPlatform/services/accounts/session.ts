@@ -1,4 +1,4 @@
-import { LOGIN_PATH } from "../../../shared/auth/urls";
+import { GATE_PROBE_PATH, LOGIN_PATH } from "../../../shared/auth/urls";
 import { json, type PlatformRequest, type PlatformResponse, redirect } from "../../http";
 import type { Platform } from "../../platform";
 
@@ -17,6 +17,12 @@ export const logout = (platform: Platform, request: PlatformRequest): PlatformRe
 
 export const logoutInBrowser = (platform: Platform, request: PlatformRequest): PlatformResponse =>
   redirect(LOGIN_PATH, platform.signOut(request));
+
+/** For a browser that the app opens here. Links and images of any page lead here as well, so they only find the button. */
+export function openLogout(platform: Platform, request: PlatformRequest): PlatformResponse {
+  const isFromPage = (request.header("sec-fetch-site") ?? "none") !== "none";
+  return isFromPage ? redirect(GATE_PROBE_PATH) : logoutInBrowser(platform, request);
+}
 
 /** People delete their own account only. */
 export function deactivate(platform: Platform, request: PlatformRequest): PlatformResponse {

@@ -21,16 +21,19 @@ export function resendVerification(platform: Platform, request: PlatformRequest)
   return json({});
 }
 
-/** The target of the verification link, which signs the user in once. */
+/** The target of the verification link, which signs the user in once, but never out of another account. */
 export function verify(platform: Platform, request: PlatformRequest): PlatformResponse {
   const account = platform.accounts.byVerificationToken(request.params.token);
   if (account === null) {
     const text = html`<h1>This link has been used</h1><p>If your address isn't confirmed yet, send yourself a new letter from the app.</p>`;
     return page("Link used", text, { status: 404 });
   }
+  const current = platform.accountOf(request) ?? account;
+  const isVisit = (request.header("sec-fetch-dest") ?? "document") === "document"; // and no image of another page
   platform.accounts.update(account, { verificationToken: null });
   const text = html`<h1>Your address is confirmed</h1><p><b>${account.email}</b> is ready. You can close this page and go on in Orbiden Manager.</p>`;
   const response = page("Address confirmed", text);
+  if (!isVisit || current.id !== account.id) return response;
   return { ...response, headers: { ...response.headers, ...platform.signIn(request, account) } };
 }
 

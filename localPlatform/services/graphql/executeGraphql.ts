@@ -1,9 +1,20 @@
-import { buildSchema, GraphQLError, type GraphQLScalarType, graphql, valueFromASTUntyped } from "graphql";
+import {
+  buildSchema,
+  type DocumentNode,
+  defaultFieldResolver,
+  type ExecutionArgs,
+  execute,
+  GraphQLError,
+  type GraphQLScalarType,
+  parse,
+  validate,
+  valueFromASTUntyped,
+} from "graphql";
 import { isRecord } from "../../../shared/qelt3/ids";
 import { json, type PlatformRequest, type PlatformResponse } from "../../http";
 import type { Platform } from "../../platform";
 import { accountMutations } from "./accountMutations";
-import { Caller } from "./caller";
+import { Caller, TOO_MUCH } from "./caller";
 import { commentMutations } from "./commentMutations";
 import { projectMutations } from "./projectMutations";
 import { queries } from "./queries";
@@ -17,6 +28,9 @@ uuid.parseValue = (value) => {
 };
 uuid.parseLiteral = (node, variables) => uuid.parseValue(valueFromASTUntyped(node, variables));
 
+/** The app's longest document has a few hundred; validating takes more than linear time. */
+const MAX_TOKENS = 4000;
+
 /** Stores the files of a multipart request, and gives each one's variable its hash. */
 async function readMultipart({ binaries }: Platform, request: PlatformRequest, uploads: Map<string, string>) {
   const form = await request.formData();
@@ -29,12 +43,39 @@ async function readMultipart({ binaries }: Platform, request: PlatformRequest, u
   return { query, variables };
 }
 
+async function run(
+  caller: Caller,
+  source: string,
+  options: Pick<ExecutionArgs, "rootValue" | "variableValues">,
+) {
+  let document: DocumentNode;
+  try {
+    document = parse(source, { maxTokens: MAX_TOKENS });
+  } catch (error) {
+    return { errors: [error as GraphQLError] };
+  }
+  const errors = validate(schema, document);
+  if (errors.length > 0) return { errors };
+  const result = await execute({
+    ...options,
+    schema,
+    document,
+    fieldResolver(...field) {
+      caller.spend(1);
+      return defaultFieldResolver(...field);
+    },
+  });
+  return caller.isSpent ? { errors: [TOO_MUCH] } : result;
+}
+
 /** Invalid documents get status 200 with their errors, like any other. */
 export async function executeGraphql(
   platform: Platform,
   request: PlatformRequest,
 ): Promise<PlatformResponse> {
-  const isMultipart = request.header("content-type")?.startsWith("multipart/");
+  const type = request.header("content-type") ?? "";
+  const isMultipart = type.startsWith("multipart/");
+  if (!isMultipart && !type.startsWith("application/json")) return json({ message: "Send JSON" }, 415);
   if (isMultipart && !platform.accountOf(request)) return json({ message: "Nobody is signed in" }, 401);
   const uploads = new Map<string, string>();
   const body = await (isMultipart
@@ -43,9 +84,7 @@ export async function executeGraphql(
   if (body === null) return json({ message: "The multipart request is malformed" }, 400);
 
   const caller = new Caller(platform, request);
-  const result = await graphql({
-    schema,
-    source: typeof body.query === "string" ? body.query : "",
+  const result = await run(caller, typeof body.query === "string" ? body.query : "", {
     rootValue: {
       ...queries(caller),
       ...accountMutations(caller),

@@ -7,7 +7,7 @@ import type { Placed } from "../../state/library";
 import { POLICIES } from "../../state/policies";
 import type { StoredProject } from "../../state/storedProject";
 import { binaryUrl } from "../binaries";
-import { buildPayload, publishFiles } from "../sharedProjects";
+import { publishFiles } from "../sharedProjects";
 import type { Caller } from "./caller";
 
 export interface Filter<T> {
@@ -90,17 +90,9 @@ export function folderNode(caller: Caller, folder: Placed<Folder>): object {
   };
 }
 
-/** Strangers get the scene that was last published, never the working one. */
-export function projectNode(caller: Caller, { item: project, workspace }: Placed<StoredProject>) {
-  const { platform, request } = caller;
-  const payload = () => {
-    const isMember = caller.may("project_read", workspace);
-    return buildPayload(
-      platform,
-      isMember ? project : (platform.library.snapshot(project.published[0]) ?? project),
-      request,
-    );
-  };
+export function projectNode(caller: Caller, placed: Placed<StoredProject>) {
+  const { item: project, workspace } = placed;
+  const { request } = caller;
   return {
     ...project,
     picture: project.picture && binaryUrl(request, project.picture),
@@ -109,8 +101,10 @@ export function projectNode(caller: Caller, { item: project, workspace }: Placed
     settings: project.settings ?? {},
     files: publishFiles(project.files, request),
     history: project.history.map(({ savedAt }) => savedAt),
-    scene: () => payload().scene,
-    nodes: () => ({ items: payload().nodes.map((node) => ({ ...node, projectId: project.id })) }),
+    scene: () => caller.payloadOf(placed).scene,
+    nodes: () => ({
+      items: caller.payloadOf(placed).nodes.map((node) => ({ ...node, projectId: project.id })),
+    }),
     folder: () => ({ id: project.folderId, workspace: workspaceNode(caller, workspace) }),
   };
 }
