@@ -1,12 +1,19 @@
 import { createHash } from "node:crypto";
-import { statSync, unlinkSync } from "node:fs";
+import { linkSync, rmSync, type Stats, statSync, unlinkSync } from "node:fs";
 import { connect, createServer, type Server } from "node:net";
 import { join } from "node:path";
 import { json } from "node:stream/consumers";
+import { setTimeout as sleep } from "node:timers/promises";
 
-const NOBODY_LISTENS = new Set(["ECONNREFUSED", "ECONNRESET", "ENOENT"]);
+const NOBODY_LISTENS = new Set(["ECONNREFUSED", "ECONNRESET", "EPIPE", "ENOENT"]);
 
 const SOCKET = "instance.sock";
+/** How long an instance may take to listen on its socket, or to remove a stale one. */
+const START_MS = 1000;
+const RETRY_MS = 10;
+
+/** The clock may have been set back since. */
+const isOlderThanStart = (time: number): boolean => Math.abs(Date.now() - time) > START_MS;
 
 /** Lets one process per user-data folder run; later ones hand it their command line. */
 export class SingleInstance {
@@ -27,10 +34,10 @@ export class SingleInstance {
   async claim(argv: readonly string[]): Promise<boolean> {
     for (;;) {
       if (await this.listen()) return true;
-      const found = this.socketFile();
+      const found = statSync(join(this.userData, SOCKET), { throwIfNoEntry: false });
       if (await this.handOver(argv)) return false;
-      // A killed process left a stale socket file. Another instance may have replaced it meanwhile.
-      if (found !== null && this.socketFile() === found) unlinkSync(join(this.userData, SOCKET));
+      if (found && isOlderThanStart(found.mtimeMs)) this.removeStale(found);
+      else await sleep(RETRY_MS);
     }
   }
 
@@ -79,10 +86,24 @@ export class SingleInstance {
     }
   }
 
-  /** Identifies the socket file, to detect its replacement by another of the same name. */
-  private socketFile(): string | null {
-    if (process.platform === "win32") return null;
-    const file = statSync(join(this.userData, SOCKET), { throwIfNoEntry: false });
-    return file ? `${file.ino} ${file.ctimeMs}` : null;
+  /**
+   * Removes the socket file of a killed process. Of the instances that find it at once, the one that links it may do
+   * so: the file stays in place until then, so that nobody removes the socket that a faster instance has created.
+   */
+  private removeStale(found: Stats): void {
+    const path = join(this.userData, SOCKET);
+    const claim = `${path}.${found.ino}`;
+    try {
+      linkSync(path, claim);
+    } catch (error) {
+      const { code } = error as NodeJS.ErrnoException;
+      if (code !== "ENOENT" && code !== "EEXIST") throw error;
+      const claimed = statSync(claim, { throwIfNoEntry: false });
+      if (claimed && isOlderThanStart(claimed.ctimeMs)) rmSync(claim, { force: true });
+      return;
+    }
+    const { ino, mtimeMs } = statSync(claim);
+    if (ino === found.ino && mtimeMs === found.mtimeMs) unlinkSync(path);
+    unlinkSync(claim);
   }
 }

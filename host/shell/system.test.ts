@@ -1,7 +1,8 @@
-import { execFileSync } from "node:child_process";
-import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { execFileSync, fork } from "node:child_process";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { transformWithOxc } from "vite";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { desktopEntry } from "./linkScheme";
 import { readSettings } from "./settings";
@@ -20,6 +21,18 @@ afterEach(() => rmSync(root, { recursive: true }));
 
 const instance = () => new SingleInstance(folder, (argv) => handedOver.push(argv));
 
+function leaveStaleSockets(folders: string[]): void {
+  const script = `
+    const { createServer } = require("net");
+    for (const folder of process.argv.slice(1)) {
+      process.chdir(folder);
+      createServer().listen("instance.sock");
+    }
+    setImmediate(() => process.kill(process.pid, "SIGKILL"));`;
+  expect(() => execFileSync(process.execPath, ["-e", script, ...folders])).toThrow();
+  for (const name of folders) utimesSync(join(name, "instance.sock"), 0, 0);
+}
+
 test("a second instance hands its command line to the first and exits", async () => {
   const first = instance();
   expect(await first.claim(["first"])).toBe(true);
@@ -32,15 +45,40 @@ test("a second instance hands its command line to the first and exits", async ()
 });
 
 test("a stale socket blocks nobody, and only one of many instances wins", async () => {
-  const script =
-    'require("net").createServer().listen("instance.sock", () => process.kill(process.pid, "SIGKILL"))';
-  expect(() => execFileSync(process.execPath, ["-e", script], { cwd: folder })).toThrow();
-
+  leaveStaleSockets([folder]);
   const starts = Array.from({ length: 5 }, instance);
   const claims = await Promise.all(starts.map((start, i) => start.claim([String(i)])));
   expect(claims.filter(Boolean)).toHaveLength(1);
   expect(handedOver).toHaveLength(4);
   for (const start of starts) start.release();
+});
+
+test("of processes that find a stale socket at once, one runs and gets all links", {
+  timeout: 60_000,
+}, async () => {
+  const folders = Array.from({ length: 40 }, (_, i) => join(folder, String(i)));
+  for (const name of folders) mkdirSync(name);
+  leaveStaleSockets(folders);
+  const source = readFileSync(join(import.meta.dirname, "singleInstance.ts"), "utf8");
+  const { code } = await transformWithOxc(source, "singleInstance.ts");
+  const script = join(root, "start.mjs");
+  const claim = `
+    process.on("message", async (folder) => {
+      const instance = new SingleInstance(folder, () => process.send("received"));
+      process.send((await instance.claim([])) ? "runs" : "handed over");
+    });`;
+  writeFileSync(script, code + claim);
+
+  const messages: unknown[] = [];
+  const processes = Array.from({ length: 6 }, () => fork(script, { execArgv: [] }));
+  for (const child of processes) child.on("message", (message) => messages.push(message));
+  const count = (message: string) => messages.filter((other) => other === message).length;
+  for (const [i, name] of folders.entries()) {
+    for (const child of processes) child.send(name);
+    await expect.poll(() => messages.length, { timeout: 20_000, interval: 5 }).toBe(11 * (i + 1));
+    expect([count("runs"), count("received")]).toEqual([i + 1, 5 * (i + 1)]);
+  }
+  for (const child of processes) child.kill();
 });
 
 test("the desktop entry quotes arguments where necessary", () => {
