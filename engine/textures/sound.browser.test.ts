@@ -1,4 +1,4 @@
-import { expect, it } from "vitest";
+import { expect, it, onTestFinished, vi } from "vitest";
 import { Sound } from "./sound";
 
 /** A WAV file of silence: one channel of one byte a sample. */
@@ -40,6 +40,27 @@ it("repeats until it is stopped, and otherwise ends by itself", async () => {
   expect([sound.hasAudioSources(), sound.isPlaying()]).toEqual([true, false]);
   sound.resume();
   await expect.poll(() => sound.hasAudioSources()).toBe(false);
+});
+
+it("decodes nothing before it plays, and refuses hours of sound", { timeout: 20_000 }, async () => {
+  const decode = vi.spyOn(OfflineAudioContext.prototype, "decodeAudioData");
+  decode.mockReturnValue(new Promise(() => {}));
+  onTestFinished(() => decode.mockRestore());
+  const [rain, storm, sea] = [1000, 1400, 3600].map(
+    (seconds) => new Sound(`${seconds} s`, makeAudio(seconds)),
+  );
+  await expect(sea.generateAudio()).rejects.toThrow(
+    'The sound "3600 s", with those that play already, has more',
+  );
+  expect(decode).not.toHaveBeenCalled();
+
+  rain.generateAudio();
+  await expect.poll(() => decode.mock.calls.length).toBe(1);
+  await expect(storm.generateAudio()).rejects.toThrow('The sound "1400 s"');
+  rain.stop();
+  storm.generateAudio();
+  await expect.poll(() => decode.mock.calls.length).toBe(2);
+  storm.stop();
 });
 
 it("fails to play what is no sound", async () => {

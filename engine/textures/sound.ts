@@ -1,3 +1,5 @@
+import { waitAtMost } from "../core/async/waitAtMost";
+import { FileBudget } from "../core/limits/fileBudget";
 import type { ChangeRecord } from "../core/model/changeRecord";
 import { LibraryObject } from "../core/model/libraryObject";
 
@@ -7,13 +9,22 @@ export type SoundChangeType = (typeof SoundChangeType)[keyof typeof SoundChangeT
 /** What most outputs play at; others convert it. */
 const SAMPLE_RATE = 48_000;
 
+/** For files that don't say how long they are: less than any sound takes. */
+const MIN_BYTES_PER_SECOND = 1000;
+const METADATA_TIMEOUT_MS = 2000;
+
+/** How many samples each sound that plays takes up. */
+const playingSamples = new Map<Sound, number>();
+
 /**
- * A sound of a scene. It can be played any number of times at once; pausing halts all its playbacks. Nothing is
+ * A sound of a scene, decoded when it is first played. It can be played any number of times at once; pausing halts all its playbacks. Nothing is
  * audible before `resume`.
  */
 export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
   readonly derivationKeys: readonly string[] = [];
-  private readonly audioBuffer: Promise<AudioBuffer>;
+  private decoding: Promise<AudioBuffer> | null = null;
+  /** Kept as long as there is memory, and while it plays. */
+  private decoded: WeakRef<AudioBuffer> | null = null;
   private readonly playbacks = new Set<AudioBufferSourceNode>();
   /** Browsers keep an audio context until it is closed, so there is none while the sound is stopped. */
   private audioContext: AudioContext | null = null;
@@ -25,8 +36,6 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
     instanceId?: string | null,
   ) {
     super(databaseId, instanceId);
-    this.audioBuffer = this.decode();
-    this.audioBuffer.catch(() => {}); // the caller that plays the sound gets the error
   }
 
   getName(): string {
@@ -45,7 +54,11 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
 
   /** Starts one more playback; a volume of 1 leaves the sound as loud as it is. */
   async generateAudio(loop = false, volume = 1): Promise<void> {
-    const buffer = await this.audioBuffer;
+    this.decoding ??= this.decode().finally(() => {
+      this.decoding = null;
+    });
+    const buffer = await this.decoding;
+    playingSamples.set(this, buffer.length * buffer.numberOfChannels);
     const output = this.openOutput();
     const source = new AudioBufferSourceNode(output, { buffer, loop });
     const gain = new GainNode(output, { gain: volume });
@@ -53,6 +66,7 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
     source.onended = () => {
       gain.disconnect();
       this.playbacks.delete(source);
+      if (this.playbacks.size === 0) playingSamples.delete(this);
     };
     source.start();
     this.playbacks.add(source);
@@ -80,6 +94,7 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
     this.audioContext?.close();
     this.audioContext = null;
     this.playbacks.clear();
+    playingSamples.delete(this);
   }
 
   deriveValueForExpression(_key: string): never {
@@ -87,7 +102,22 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
   }
 
   private async decode(): Promise<AudioBuffer> {
-    return new OfflineAudioContext(1, 1, SAMPLE_RATE).decodeAudioData(await this.blob.arrayBuffer());
+    const kept = this.decoded?.deref();
+    if (kept) return kept;
+    const budget = new FileBudget(`The sound "${this.name}", with those that play already,`);
+    const samples = 2 * SAMPLE_RATE * (await measureSeconds(this.blob));
+    budget.spend("samples", samples);
+    for (const others of playingSamples.values()) budget.spend("samples", others);
+    playingSamples.set(this, samples);
+    try {
+      const context = new OfflineAudioContext(1, 1, SAMPLE_RATE);
+      const buffer = await context.decodeAudioData(await this.blob.arrayBuffer());
+      this.decoded = new WeakRef(buffer);
+      return buffer;
+    } catch (error) {
+      playingSamples.delete(this);
+      throw error;
+    }
   }
 
   private openOutput(): AudioContext {
@@ -97,6 +127,17 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
     }
     return this.audioContext;
   }
+}
+
+/** Reads the start of the file. A small one can take gigabytes when it is decoded. */
+async function measureSeconds(file: Blob): Promise<number> {
+  const audio = new Audio(URL.createObjectURL(file));
+  const loaded = new Promise((resolve) => {
+    audio.onloadedmetadata = audio.onerror = resolve;
+  });
+  await waitAtMost(loaded, METADATA_TIMEOUT_MS);
+  URL.revokeObjectURL(audio.src);
+  return Number.isFinite(audio.duration) ? audio.duration : file.size / MIN_BYTES_PER_SECOND;
 }
 
 /** Stopping a sound rejects the requests that its output has not yet carried out. */

@@ -11,8 +11,8 @@ export const FILE_LIMITS = {
   "HDR pixels": 8192 * 4096,
   /** Points that curves, outlines and letters are divided into. */
   points: 10_000_000,
-  /** Of a sound, in all its channels: an hour in stereo takes 1.4 GB. */
-  samples: 2 * 3600 * 48_000,
+  /** Of the sounds that play at once, in two channels. Half an hour takes 700 MB. */
+  samples: 2 * 1800 * 48_000,
   /** Of parts within parts. Trees are walked recursively, so the call stack limits their depth. */
   levels: 500,
 } as const;
