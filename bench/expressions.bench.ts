@@ -1,6 +1,5 @@
-import { EXPRESSION_ENTITY_TYPE } from "../engine/expressions/expressionEntity";
 import { ExpressionVector3 } from "../engine/expressions/expressionVector3";
-import { ExpressionInterpreter } from "../engine/expressions/language/interpreter";
+import { readVariables } from "../engine/expressions/testing/readVariables";
 import { TypedExpression } from "../engine/expressions/typedExpression";
 import { Variable, VariableChangeType } from "../engine/expressions/variable";
 import { VariableChangePass } from "../engine/expressions/variableChangePass";
@@ -9,11 +8,12 @@ import { VariableChangePass } from "../engine/expressions/variableChangePass";
 const INPUTS = ["0", "1", "12.5", "-3.75", "0.001", "180", "100", "0", "1", "speed * 2 + 1"];
 const RUNS = 10;
 
+const speed = new Variable({ name: "speed", input: "3" });
+const join = readVariables([speed]);
+
 function makeExpressions(count: number, inputs: readonly string[]): TypedExpression<number>[] {
-  return Array.from(
-    { length: count },
-    (_, i) =>
-      new TypedExpression<number>({ type: "number", input: inputs[i % inputs.length], fallbackValue: 0 }),
+  return Array.from({ length: count }, (_, i) =>
+    join(new TypedExpression<number>({ type: "number", input: inputs[i % inputs.length], fallbackValue: 0 })),
   );
 }
 
@@ -53,10 +53,6 @@ function makeNumber(): TypedExpression<number> {
 }
 
 export async function run(report: (name: string, value: string) => void): Promise<void> {
-  const speed = new Variable({ name: "speed", input: "3" });
-  const variables = [speed];
-  ExpressionInterpreter.setAllLosGetterCbMap(new Map([[EXPRESSION_ENTITY_TYPE.VARIABLE, () => variables]]));
-
   report("expressions: memory of an idle one", await measureMemory(makeNumber));
   report("expressions: memory of a vector", await measureMemory(() => new ExpressionVector3()));
   const vectors: ExpressionVector3[] = new Array(100_000).fill(null);
@@ -74,7 +70,7 @@ export async function run(report: (name: string, value: string) => void): Promis
     report(`expressions: interpret one of ${count}`, `${((time * 1000) / count).toFixed(2)} µs`);
   }
 
-  const pass = new VariableChangePass(() => variables);
+  const pass = new VariableChangePass(() => [speed]);
   speed.sigChange.connect(({ type }) => {
     if (type === VariableChangeType.VALUE_CHANGE) pass.run(speed);
   });

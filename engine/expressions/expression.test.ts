@@ -1,16 +1,16 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { Expression } from "./expression";
-import { EXPRESSION_ENTITY_TYPE } from "./expressionEntity";
 import { ExpressionNode } from "./language/expressionNode";
-import { ExpressionInterpreter } from "./language/interpreter";
+import { readVariables } from "./testing/readVariables";
 import { Variable } from "./variable";
 
 const speed = new Variable({ name: "speed", input: "3" });
 const warn = vi.spyOn(console, "warn");
 
+const join = readVariables([speed]);
+
 beforeEach(() => {
   warn.mockReset().mockImplementation(() => {});
-  ExpressionInterpreter.setAllLosGetterCbMap(new Map([[EXPRESSION_ENTITY_TYPE.VARIABLE, () => [speed]]]));
 });
 
 afterEach(() => {
@@ -18,7 +18,7 @@ afterEach(() => {
 });
 
 function interpreted(input: string, fallbackValue?: number): Expression {
-  const expression = new Expression({ input, fallbackValue });
+  const expression = join(new Expression({ input, fallbackValue }));
   expression.interpret();
   return expression;
 }
@@ -58,7 +58,7 @@ it("warns of the errors of an interpreted input, and names the input where the o
 });
 
 it("emits on every new input, and on every later evaluation without errors", () => {
-  const expression = new Expression();
+  const expression = join(new Expression());
   const listener = vi.fn();
   expression.sigChange.connect(listener);
   for (const input of ["12", "1/0", "speed", "speed"]) expression.input = input;
@@ -137,7 +137,7 @@ it("keeps its former tree when an evaluation throws", () => {
       throw new Error("out of order");
     },
   });
-  ExpressionInterpreter.setAllLosGetterCbMap(new Map([[EXPRESSION_ENTITY_TYPE.VARIABLE, () => [broken]]]));
+  readVariables([broken])(expression);
   expect(() => {
     expression.input = "1 + broken";
   }).toThrow("out of order");
@@ -179,7 +179,6 @@ it("finds the node under a caret", () => {
 it("falls silent when disposed", () => {
   const log = vi.spyOn(console, "log").mockImplementation(() => {});
   const expression = interpreted("speed + 1", 9);
-  Expression.allExpressions.add(expression);
   expression.sigChange.connect(() => expect.unreachable());
   const tree = expression.getExpressionTree();
   expression.dispose();
@@ -189,7 +188,7 @@ it("falls silent when disposed", () => {
   expect([expression.hasErrors, expression.value, expression.eval()]).toEqual([true, 4, 4]);
   expect(expression.getNodeByOffset(0)).toBeNull();
   expect(log).toHaveBeenCalledWith("it cant be done for some reason now.");
-  expect(Expression.allExpressions.has(expression)).toBe(false);
+  expect(expression.isDisposed).toBe(true);
   log.mockRestore();
 });
 

@@ -9,7 +9,7 @@ import {
   ExpressionNode,
 } from "./language/expressionNode";
 import { FunctionExpressionNode } from "./language/functionNodes";
-import { ExpressionInterpreter } from "./language/interpreter";
+import { ExpressionInterpreter, NO_SCENE } from "./language/interpreter";
 
 export interface ExpressionOptions {
   readonly input?: string;
@@ -51,10 +51,9 @@ const PLAIN_NUMBER = /^-?(?:\d+(?:\.\d+)?|\.\d+)$/;
  * Scenes hold many thousands of these, so trees are made as late as possible.
  */
 export class Expression extends LibraryObject<Expression> {
-  /** The live expressions of the process, filled by change trackers. */
-  static readonly allExpressions = new Set<Expression>();
-
   fallbackValue: ExpressionValue;
+  /** Resolves the names in the input. Copies take it along. */
+  interpreter = NO_SCENE;
   protected text: string;
   private ownContext: ExpressionContext | undefined;
   /**
@@ -133,6 +132,15 @@ export class Expression extends LibraryObject<Expression> {
     return this.fallbackValue !== null;
   }
 
+  /** For the scene that the owner joins. */
+  setInterpreter(interpreter: ExpressionInterpreter): void {
+    if (interpreter === this.interpreter) return;
+    this.interpreter = interpreter;
+    // It may name what the scene has.
+    if (this.tree instanceof ExpressionNode && this.tree.hasErrors())
+      this.updateExpression(this.allowDefaults);
+  }
+
   /** Drops the value until the next evaluation. */
   invalidate(): void {
     this.getExpressionTree()?.clearValue();
@@ -142,7 +150,10 @@ export class Expression extends LibraryObject<Expression> {
     if (this.tree instanceof ExpressionNode) this.tree.release();
     this.signal?.disconnectAll();
     this.tree = null;
-    Expression.allExpressions.delete(this);
+  }
+
+  get isDisposed(): boolean {
+    return this.tree === null;
   }
 
   /** Evaluates the tree as it is, unless it was evaluated since the marks were last freed. */
@@ -151,7 +162,7 @@ export class Expression extends LibraryObject<Expression> {
     return this.value;
   }
 
-  /** Parses the input again and logs its errors as warnings. */
+  /** Parses the input again and, in a scene, logs its errors as warnings. */
   interpret(): ExpressionValue {
     try {
       this.updateExpression(this.allowDefaults);
@@ -160,7 +171,7 @@ export class Expression extends LibraryObject<Expression> {
       console.warn(`Failed to evaluate "${this.text}"`, error);
       return this.value;
     }
-    if (this.hasErrors && !isPoisonedNumericExpressionInput(this.text)) {
+    if (this.hasErrors && this.interpreter !== NO_SCENE && !isPoisonedNumericExpressionInput(this.text)) {
       for (const error of this.errors) console.warn(`Semantic error: "${error}" in "${this.text}"`);
     }
     return this.value;
@@ -168,8 +179,7 @@ export class Expression extends LibraryObject<Expression> {
 
   /** Renames a variable or data set in the input, which the caller then interprets. */
   renameIdentifier(oldName: string, newName: string): void {
-    // A bound variable may have its new name already, while the input still has the old one.
-    if (this.hasIdentifier(newName) || this.hasIdentifier(oldName) || this.hasUnknownIdentifier(oldName)) {
+    if (this.text.includes(oldName)) {
       this.text = ExpressionInterpreter.renameIdentifier(this.text, oldName, newName);
     }
   }
@@ -188,11 +198,13 @@ export class Expression extends LibraryObject<Expression> {
   /** Copies the other's input; the caller has to interpret it. */
   copy(other: Expression): this {
     this.text = other.text;
+    if (this.interpreter === NO_SCENE) this.interpreter = other.interpreter;
     return this;
   }
 
   clone(): Expression {
-    return new Expression({ input: this.text, fallbackValue: this.fallbackValue, context: this.context });
+    const { fallbackValue, context } = this;
+    return new Expression({ fallbackValue, context }).copy(this);
   }
 
   /** Builds and evaluates the tree of the input. When the evaluation throws, the previous tree is kept. */
@@ -267,7 +279,7 @@ export class Expression extends LibraryObject<Expression> {
 
   private buildTree(text: string, allowDefaults: boolean): ExpressionNode {
     const context = { id: this.databaseId, originalInput: text, ...this.ownContext };
-    const root = ExpressionInterpreter.interpret(text, allowDefaults, context);
+    const root = this.interpreter.interpret(text, allowDefaults, context);
     root.sigChange.connect(this.emitChange, this);
     return root;
   }

@@ -1,10 +1,9 @@
 import { expect, it } from "vitest";
 import { Color, Euler, Quaternion, Vector2, Vector3 } from "../core/math";
-import { EXPRESSION_ENTITY_TYPE } from "./expressionEntity";
 import type { ExpressionVector, ExpressionVectorChange, ExpressionVectorOptions } from "./expressionVector";
 import { ExpressionVector2 } from "./expressionVector2";
 import { ExpressionVector3, toExpVec3 } from "./expressionVector3";
-import { ExpressionInterpreter } from "./language/interpreter";
+import { readVariables } from "./testing/readVariables";
 import { Variable } from "./variable";
 import { VariableChangePass } from "./variableChangePass";
 
@@ -54,8 +53,8 @@ it("emits only the components that change", () => {
 
 it("emits an expression's new value when a variable changes, and follows its name", () => {
   const width = new Variable({ name: "width", input: "120" });
-  ExpressionInterpreter.setAllLosGetterCbMap(new Map([[EXPRESSION_ENTITY_TYPE.VARIABLE, () => [width]]]));
-  const vector = new ExpressionVector3({ inputs: ["width / 2 + 10", "0", "0"], fallbackValue: 0 });
+  const inputs = ["width / 2 + 10", "0", "0"];
+  const vector = readVariables([width])(new ExpressionVector3({ inputs, fallbackValue: 0 }));
   expect(vector.interpret()).toEqual([70, 0, 0]);
   const changes = listen(vector);
   width.input = "200";

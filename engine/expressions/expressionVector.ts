@@ -2,6 +2,7 @@ import { Signal } from "../core/signal";
 import { sanitizeNumericExpressionInput } from "../core/values/numericInput";
 import type { ExpressionValue } from "./expressionValue";
 import type { ExpressionContext } from "./language/expressionNode";
+import type { ExpressionInterpreter } from "./language/interpreter";
 import { TypedExpression, type TypedExpressionOptions } from "./typedExpression";
 
 /** The settings that every component is built with, and the input of each. */
@@ -99,6 +100,14 @@ export abstract class ExpressionVector {
     return this;
   }
 
+  get interpreter(): ExpressionInterpreter {
+    return this.x.interpreter;
+  }
+
+  set interpreter(interpreter: ExpressionInterpreter) {
+    for (const component of this.containers) component.interpreter = interpreter;
+  }
+
   getContext(): ExpressionContext {
     return this.x.context;
   }
@@ -151,6 +160,13 @@ export abstract class ExpressionVector {
 
   length(): number {
     return Math.sqrt(this.value.reduce((sum, component) => sum + component * component, 0));
+  }
+
+  /** Makes a new vector equal to this one. */
+  protected fillClone<Clone extends ExpressionVector>(clone: Clone): Clone {
+    clone.interpreter = this.interpreter;
+    clone.setContext({ ...this.getContext() }).copyComponents(this);
+    return clone;
   }
 
   /** Copies the inputs of another vector and interprets them. */

@@ -37,8 +37,6 @@ export class ExpressionVector2 extends ExpressionVector {
   }
 
   clone(): ExpressionVector2 {
-    return new ExpressionVector2(this.options, this.getInputs())
-      .setContext({ ...this.getContext() })
-      .copy(this);
+    return this.fillClone(new ExpressionVector2(this.options, this.getInputs()));
   }
 }

@@ -71,9 +71,7 @@ export class ExpressionVector3 extends ExpressionVector {
   }
 
   clone(): ExpressionVector3 {
-    return new ExpressionVector3(this.options, this.getInputs())
-      .setContext({ ...this.getContext() })
-      .copy(this);
+    return this.fillClone(new ExpressionVector3(this.options, this.getInputs()));
   }
 }
 

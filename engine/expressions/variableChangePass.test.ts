@@ -1,24 +1,24 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { Expression } from "./expression";
-import { EXPRESSION_ENTITY_TYPE } from "./expressionEntity";
-import { ExpressionInterpreter } from "./language/interpreter";
+import { readVariables } from "./testing/readVariables";
 import { Variable, VariableChangeType } from "./variable";
 import { VariableChangePass } from "./variableChangePass";
 
 const variables: Variable[] = [];
+const join = readVariables(variables);
 const pass = new VariableChangePass(() => variables);
 let emitted: string[] = [];
 
 beforeEach(() => {
   variables.length = 0;
   emitted = [];
-  ExpressionInterpreter.setAllLosGetterCbMap(new Map([[EXPRESSION_ENTITY_TYPE.VARIABLE, () => variables]]));
 });
 
 /** Adds a variable and follows it as a viewer does. */
 function add(name: string, input: string): Variable {
   const variable = new Variable({ name, input });
   variables.push(variable);
+  join(variable.expression).interpret();
   variable.sigChange.connect(({ type }) => {
     if (type !== VariableChangeType.VALUE_CHANGE) return;
     emitted.push(name);
@@ -30,7 +30,7 @@ function add(name: string, input: string): Variable {
 it("reads a variable only after those it depends on", () => {
   const a = add("a", "1");
   const b = add("b", "2");
-  const x = new Expression({ input: "a + b" });
+  const x = join(new Expression({ input: "a + b" }));
   const sum = add("sum", "a + b");
   const last = add("last", "sum * 2");
   x.interpret();
@@ -70,8 +70,8 @@ it("passes on what a listener changes meanwhile", () => {
   const a = add("a", "1");
   const other = add("other", "0");
   add("both", "a + other");
-  const reader = new Expression({ input: "both + 1" });
-  const trigger = new Expression({ input: "a" });
+  const reader = join(new Expression({ input: "both + 1" }));
+  const trigger = join(new Expression({ input: "a" }));
   reader.interpret();
   trigger.interpret();
   trigger.sigChange.connect(() => {
@@ -83,7 +83,7 @@ it("passes on what a listener changes meanwhile", () => {
 
 it("evaluates no replaced formulas and none of the variable itself", () => {
   const a = add("a", "1");
-  const expression = new Expression({ input: "a" });
+  const expression = join(new Expression({ input: "a" }));
   let count = 0;
   expression.sigChange.connect(() => count++);
   for (let i = 0; i < 3; i++) expression.interpret();
@@ -98,7 +98,7 @@ it("evaluates no replaced formulas and none of the variable itself", () => {
 
 it("goes on after an evaluation that throws", () => {
   const a = add("a", "1");
-  const expression = new Expression({ input: "a" });
+  const expression = join(new Expression({ input: "a" }));
   expression.interpret();
   const fail = () => {
     throw new Error("listener");

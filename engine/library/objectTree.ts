@@ -12,6 +12,9 @@ export class ObjectTree {
   /** Ids that several objects have had. Only a traversal can find which one comes first. */
   private readonly sharedIds = new Set<string>();
 
+  /** @param onAdd called for each object that joins the tree */
+  constructor(private readonly onAdd: (object: Plugin) => void) {}
+
   isRoot(object: Plugin): boolean {
     return this.rootSet.has(object);
   }
@@ -58,6 +61,7 @@ export class ObjectTree {
       const other = this.byId.get(object.databaseId);
       if (other && other !== object) this.sharedIds.add(object.databaseId);
       else this.byId.set(object.databaseId, object);
+      this.onAdd(object);
     }
   }
 

@@ -142,7 +142,8 @@ const DECAL_SORT_DELAY_MS = 50;
  * a line or two is a function in the file of its concern, which is also where it is documented.
  */
 export class SceneLibrary extends LibraryBase<Plugin> {
-  readonly tree = new ObjectTree();
+  readonly expHelper: ExpressionHelper = new ExpressionHelper(this);
+  readonly tree = new ObjectTree((object) => this.expHelper.adopt(object));
   /** The top-level objects. */
   readonly objects: readonly Plugin[] = this.tree.roots;
   activeObject: Plugin | null = null;
@@ -174,12 +175,11 @@ export class SceneLibrary extends LibraryBase<Plugin> {
   readonly uv1Library = new UV1DataLibrary(this.tree);
   readonly soundLibrary = new SoundLibrary();
   readonly qeltEventLibrary = new EventLibrary();
-  readonly variableLibrary = new VariableLibrary();
+  readonly variableLibrary = new VariableLibrary(this.expHelper.interpreter);
   readonly dataSetLibrary = new DataSetLibrary();
 
   readonly duplicator = new Duplicator();
   readonly highlightController = new HighlightController();
-  readonly expHelper: ExpressionHelper = new ExpressionHelper(this);
   readonly exporter: LibraryExporter = new LibraryExporter(this);
   readonly materialSweeper: MaterialSweeper = new MaterialSweeper(this);
   readonly trackers: LibraryChangeListener[] = [];

@@ -5,7 +5,6 @@ import { ErrorReportCategory, ErrorReportType } from "../core/enums";
 import { fileDataFromBuffer, NamedBlob } from "../core/files/files";
 import type { ProjectFile } from "../core/settings/projectInfo";
 import { Signal } from "../core/signal";
-import { Expression } from "../expressions/expression";
 import type { SceneLibrary } from "../library/sceneLibrary";
 import { BGOptions } from "../materials/environment/bgOptions";
 import { EventVariableRegistry } from "../serialization/interactions/eventVariableRegistry";
@@ -230,20 +229,13 @@ export class ProjectLoader {
       throw new Error("Loader could not find the scene node.");
     installReportHooks(this.nodeSerializerMap, this.library);
     EventVariableRegistry.clear();
-    const formerExpressions = new Set(Expression.allExpressions);
 
-    const result = await (root && isProjectNodeType(root.type)
-      ? this.loadProject(load, root)
-      : load.visit(rootId));
-
-    if (load.variableNameChanges.size > 0) {
-      this.library.sigRenameImportedVariables.emit({
-        // Last first: a new name may be the stored name of a later variable.
-        changedVariableNameMap: new Map([...load.variableNameChanges].reverse()),
-        newExpressions: [...Expression.allExpressions].filter(
-          (expression) => !formerExpressions.has(expression),
-        ),
-      });
+    let result: LoadResult;
+    if (root && isProjectNodeType(root.type)) {
+      result = await this.loadProject(load, root);
+    } else {
+      result = await load.visit(rootId);
+      for (const formula of load.adoptFormulas()) formula.interpret();
     }
     this.reportDamage(load, graph);
     this.sigLoaded.emit();

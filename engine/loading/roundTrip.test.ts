@@ -2,7 +2,12 @@ import { unzipSync } from "fflate";
 import { expect, it, vi } from "vitest";
 import { NodeCategory } from "../api/enums";
 import { DataSet } from "../expressions/dataSet";
+import { Expression } from "../expressions/expression";
 import { Variable } from "../expressions/variable";
+import { Interaction } from "../interactions/model/interaction";
+import { InteractionAction } from "../interactions/model/interactionAction";
+import { InteractionCondition } from "../interactions/model/interactionCondition";
+import { InteractionConditionGroup } from "../interactions/model/interactionConditionGroup";
 import type { MaterialPBR } from "../materials/materialPbr";
 import { EmptyObject } from "../scene/groups/emptyObject";
 import type { BufferObject } from "../scene/meshes/bufferObject";
@@ -107,23 +112,56 @@ it("reports the variables that a load had to rename", async () => {
   expect(renamed.mock.calls).toMatchObject([[{ changedVariableNameMap: new Map([["width", "width_1"]]) }]]);
 });
 
-it("keeps the formulas of an imported project on its own variables and data sets", async () => {
-  const build = (inputs: Record<string, string>) => {
-    const project = new TestProject();
-    for (const [name, input] of Object.entries(inputs))
-      project.library.variableLibrary.add(new Variable({ name, input }));
-    project.library.dataSetLibrary.add(new DataSet([[1]], 1, "prices"));
-    return project;
-  };
-  const source = build({ size: "2", size_1: "30" });
-  source.add(makeMesh(), "Box").position.getAllComponents()[0].input = "size + size_1";
-  const archive = await source.pack();
+it.each(Object.values(QeltImportType))(
+  "keeps the formulas of a project on its own variables and data sets after import %i",
+  async (importType) => {
+    const build = (inputs: Record<string, string>, price: number) => {
+      const project = new TestProject();
+      for (const [name, input] of Object.entries(inputs))
+        project.library.variableLibrary.add(new Variable({ name, input }));
+      project.library.dataSetLibrary.add(new DataSet([[price]], 1, "prices"));
+      return project;
+    };
+    const source = build({ size: "2", size_1: "30" }, 100);
+    const formula = "size + size_1 + prices['A1']";
+    const material = makeMaterial("Oak");
+    source.add(makeMesh(material), "Box").position.x.input = formula;
+    material.roughnessValueExp.input = formula;
+    const data = { expression: new Expression({ input: formula }) };
+    source.library.interactions.add(
+      new Interaction("Rule", {
+        conditionGroups: [
+          new InteractionConditionGroup([
+            new InteractionCondition("EXPRESSION", { type: "EXPRESSION", data: data.expression }),
+          ]),
+        ],
+        actions: [
+          new InteractionAction(
+            "SET_VARIABLE",
+            { type: "VARIABLE", data: source.library.variableLibrary.getAll()[0] },
+            data,
+          ),
+        ],
+      }),
+    );
+    const archive = await source.pack();
 
-  const project = build({ size: "400" });
-  await project.import(archive, QeltImportType.WITHOUT_SCENE_SETTINGS);
-  expect(project.get("Box").getPosition().x).toBe(32);
-  expect(project.library.dataSetLibrary.getAll()).toHaveLength(2);
-});
+    const project = build({ size: "400" }, 1000);
+    await project.import(archive, importType);
+    const { interactions, dataSetLibrary } = project.library;
+    const box = project.get("Box");
+    const { roughnessValueExp } = box.getActiveMaterial() as MaterialPBR;
+    const formulas = [
+      ...interactions
+        .getAll()[0]
+        .getExpressions()
+        .filter(({ isFormula }) => isFormula),
+    ];
+    expect([box.getPosition().x, roughnessValueExp.value * 100]).toEqual([132, 132]);
+    expect(formulas.map((expression) => expression.interpret())).toEqual([132, 132]);
+    expect(dataSetLibrary.getAll()).toHaveLength(2);
+  },
+);
 
 it("saves the same bytes after loading a project over itself", async () => {
   const archive = await buildEveryKind().pack();

@@ -2,6 +2,7 @@ import { LibraryObject } from "../core/model/libraryObject";
 import type { Expression } from "../expressions/expression";
 import type { ExpressionValue } from "../expressions/expressionValue";
 import type { ExpressionContext } from "../expressions/language/expressionNode";
+import type { ExpressionInterpreter } from "../expressions/language/interpreter";
 import { TypedExpression } from "../expressions/typedExpression";
 import type { QeltTexture } from "../textures/qeltTexture";
 import type { TextureConfig } from "../textures/settings/textureConfig";
@@ -90,6 +91,10 @@ export abstract class MaterialInterface extends LibraryObject<MaterialChange> {
 
   getExpressions(): Expression[] {
     return [this.opacityExp];
+  }
+
+  setInterpreter(interpreter: ExpressionInterpreter): void {
+    for (const expression of this.getExpressions()) expression.setInterpreter(interpreter);
   }
 
   setContext(context: ExpressionContext): this {

@@ -3,6 +3,7 @@ import { copied, copyFields, withFields } from "../core/settings/fields";
 import type { Expression } from "../expressions/expression";
 import { EXPRESSION_ENTITY_TYPE } from "../expressions/expressionEntity";
 import type { ExpressionValue } from "../expressions/expressionValue";
+import type { ExpressionInterpreter } from "../expressions/language/interpreter";
 import { UV_TYPE } from "../geometry/geometry";
 import { GradientTexture } from "../textures/gradients/gradientTexture";
 import { type QeltTexture, type TextureChange, TextureChangeType } from "../textures/qeltTexture";
@@ -199,6 +200,11 @@ export class MaterialPBR extends withFields(MaterialInterface, {
     ];
   }
 
+  override setInterpreter(interpreter: ExpressionInterpreter): void {
+    super.setInterpreter(interpreter);
+    for (const config of this.configs) config.setInterpreter(interpreter);
+  }
+
   clone(): MaterialPBR {
     const clone = new MaterialPBR();
     clone.copy(this);
@@ -338,7 +344,7 @@ export class MaterialPBR extends withFields(MaterialInterface, {
   /** Applies to all slots, on top of their own mappings. */
   get globalMapping(): TextureMapSettings {
     if (this.pGlobalMapping === undefined) {
-      this.pGlobalMapping = new TextureMapSettings();
+      this.pGlobalMapping = new TextureMapSettings().setInterpreter(this.opacityExp.interpreter);
       this.pGlobalMapping.sigChange.connect(this.emitSettingsChange, this);
     }
     return this.pGlobalMapping;

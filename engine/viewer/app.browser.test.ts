@@ -2,7 +2,6 @@ import { describe, expect, it, onTestFinished, vi } from "vitest";
 import { sleep } from "../../shared/sleep";
 import { Color, Vector3 } from "../core/math";
 import { QeltTime } from "../core/qeltTime";
-import { Expression } from "../expressions/expression";
 import { InteractionAction } from "../interactions/model/interactionAction";
 import { ref, timing } from "../interactions/testing/testParts";
 import { RenderImageOptions } from "../library/settings/renderImageOptions";
@@ -251,11 +250,7 @@ describe("release", () => {
     const { warn } = console;
     console.error = console.warn = () => {};
     onTestFinished(() => void Object.assign(console, { warn }));
-    const page = () => [
-      document.body.childElementCount,
-      document.head.childElementCount,
-      Expression.allExpressions.size,
-    ];
+    const page = () => [document.body.childElementCount, document.head.childElementCount];
     const archive = await toArchive(buildEveryKind());
     const before = page();
     const use = async () => {

@@ -286,7 +286,6 @@ export class App {
 
   /** Runs a step that fills the library. */
   async runImport<T>(step: () => Promise<T>): Promise<T> {
-    this.library.expHelper.bindInterpreter(); // another viewer may have taken it over
     this.runningImports++;
     const work = step().finally(() => {
       this.runningImports--;

@@ -71,9 +71,11 @@ const scene = {
   ],
 };
 
+const interpreter = new ExpressionInterpreter();
+
 beforeEach(() => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
-  ExpressionInterpreter.setAllLosGetterCbMap(
+  interpreter.setAllLosGetterCbMap(
     new Map<EXPRESSION_ENTITY_TYPE, EntityGetter>([
       [EXPRESSION_ENTITY_TYPE.OBJECT_3D, () => [car, wheel]],
       [EXPRESSION_ENTITY_TYPE.MATERIAL, () => [line]],
@@ -92,7 +94,7 @@ function interpret(
   allowDefaults = false,
   context: ExpressionContext = { self: car },
 ): ExpressionNode {
-  const root = ExpressionInterpreter.interpret(text, allowDefaults, context);
+  const root = interpreter.interpret(text, allowDefaults, context);
   ExpressionNode.freeVisitedNodes();
   return root;
 }
@@ -343,7 +345,7 @@ it("stops evaluating strings that refer to themselves", { timeout: 30_000 }, () 
 });
 
 it("evaluates a node once until the marks are freed", () => {
-  const root = ExpressionInterpreter.interpret("RAND()", false, {});
+  const root = interpreter.interpret("RAND()", false, {});
   const first = root.value;
   root.eval();
   expect(root.value).toBe(first);

@@ -198,17 +198,18 @@ function toUndefined({ start, end, name }: AstIdentifier, context: ExpressionCon
 /** An editor gets at most one token less than this. */
 const TOKEN_LIMIT = 8000;
 
-/** Parses and evaluates expressions. One instance is shared by the whole process. */
+/** Evaluates the expressions of one scene, whose names it knows. Parsing is the same for all. */
 export class ExpressionInterpreter {
+  /** Shared, since each call starts them anew. */
   private static readonly tokenizer = new Tokenizer();
   private static readonly parser = new Parser(ExpressionInterpreter.tokenizer);
-  private static readonly transformer = new ExpressionTransformer((text, allowDefaults, context) =>
-    ExpressionInterpreter.interpret(text, allowDefaults, context),
+  private readonly transformer = new ExpressionTransformer((text, allowDefaults, context) =>
+    this.interpret(text, allowDefaults, context),
   );
 
-  /** Sets the scene in which all later interpretations resolve names. */
-  static setAllLosGetterCbMap(getters: EntityGetters): void {
-    ExpressionInterpreter.transformer.setAllLosGetterCbMap(getters);
+  /** Sets what later interpretations resolve names to. */
+  setAllLosGetterCbMap(getters: EntityGetters): void {
+    this.transformer.setAllLosGetterCbMap(getters);
   }
 
   /** All tokens for an editor; input that is too long is returned as one token. */
@@ -230,20 +231,6 @@ export class ExpressionInterpreter {
     }
   }
 
-  /** The evaluated tree of the input, or an error node when it can't be parsed. */
-  static interpret(string: string, allowDefaults: boolean, context: ExpressionContext): ExpressionNode {
-    let root: ExpressionNode;
-    try {
-      const syntaxTree = ExpressionInterpreter.parser.parse(string);
-      root = ExpressionInterpreter.transformer.transform(syntaxTree, allowDefaults, context);
-    } catch (error) {
-      console.warn(`${error} in "${string}"`);
-      return new ErrorExpressionNode(0, 0, context);
-    }
-    root.eval();
-    return root;
-  }
-
   /** Renames a variable or data set in an expression. Functions of the same name keep theirs; comments are lost. */
   static renameIdentifier(string: string, oldName: string, newName: string): string {
     let renamed = "";
@@ -257,6 +244,20 @@ export class ExpressionInterpreter {
       if (token.type !== TokenType.WHITESPACE) next = token;
     }
     return renamed;
+  }
+
+  /** The evaluated tree of the input, or an error node when it can't be parsed. */
+  interpret(string: string, allowDefaults: boolean, context: ExpressionContext): ExpressionNode {
+    let root: ExpressionNode;
+    try {
+      const syntaxTree = ExpressionInterpreter.parser.parse(string);
+      root = this.transformer.transform(syntaxTree, allowDefaults, context);
+    } catch (error) {
+      console.warn(`${error} in "${string}"`);
+      return new ErrorExpressionNode(0, 0, context);
+    }
+    root.eval();
+    return root;
   }
 
   private static readTokens(
@@ -277,3 +278,6 @@ export class ExpressionInterpreter {
     );
   }
 }
+
+/** Evaluates what is in no scene, so that its names are undefined. */
+export const NO_SCENE = new ExpressionInterpreter();

@@ -1,6 +1,7 @@
 import Fuse from "fuse.js";
 import { Signal } from "../../core/signal";
 import { type Recorder, runEdit } from "../../core/undoRedo";
+import type { ExpressionInterpreter } from "../../expressions/language/interpreter";
 import type { Variable } from "../../expressions/variable";
 import { KeyedLibrary } from "./keyedLibrary";
 
@@ -14,10 +15,15 @@ export class VariableLibrary extends KeyedLibrary<Variable> {
   /** Signals to listeners of `sigRemove` that the variable is about to be added again. */
   isMoving = false;
 
+  constructor(private readonly interpreter: ExpressionInterpreter) {
+    super();
+  }
+
   /** May rename the variable. */
   add(variable: Variable | null | undefined, undoredo?: Recorder): boolean {
     if (!variable || this.contains(variable)) return false;
     variable.setName(this.getNextAvailableName(variable.getName()));
+    variable.expression.interpreter = this.interpreter;
     variable.interpret();
     runEdit(
       undoredo,

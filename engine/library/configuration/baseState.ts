@@ -72,6 +72,7 @@ export function getBasePose({ pBaseStateMap }: SceneLibrary, object: Plugin): Ba
   const fields = pBaseStateMap.get(object);
   const read = ({ options }: TransformVector, keys: readonly string[]) => {
     const vector = new ExpressionVector3(options).setContext({ self: object });
+    vector.interpreter = object.interpreter;
     keys.forEach((key, i) => {
       const value = fields?.get(key) ?? object.getStateField(key, true);
       if (typeof value === "number") vector.cacheComp(i, value);

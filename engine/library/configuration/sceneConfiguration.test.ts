@@ -272,7 +272,6 @@ describe("scene configurations", () => {
   ])("stores a variable set to %s as %s", (input, currentValue, value) => {
     const [source, target] = [openChair(), openChair()];
     source.height.input = input;
-    source.height.interpret();
     const configuration = source.scene.getShareableProjectConfiguration(new Map(), source.camera);
     expect(configuration.variables).toEqual([{ name: "height", currentValue }]);
     target.scene.loadSceneConfiguration(configuration);

@@ -1,8 +1,11 @@
 import { describe, expect, it } from "vitest";
 import { DataSet } from "../../expressions/dataSet";
 import { Expression } from "../../expressions/expression";
+import { ExpressionVector3 } from "../../expressions/expressionVector3";
 import { ExpressionInterpreter } from "../../expressions/language/interpreter";
 import { Variable } from "../../expressions/variable";
+import { TransformationState } from "../../interactions/transitions/transformationState";
+import { TextData } from "../../ui/model/widgets/textData";
 import { at, material, mesh, TestScene } from "../testing/testScene";
 
 function openScene(): TestScene {
@@ -13,9 +16,15 @@ function openScene(): TestScene {
 }
 
 describe("expression binding", () => {
-  it("resolves names against the library that was made last, as it is at that moment", () => {
-    const evaluate = (input: string) => new Expression({ input }).interpret();
-    const scene = openScene();
+  it("resolves names in the scene that the formula is in, as it is at that moment", () => {
+    const [scene, other] = [openScene(), openScene()];
+    const own = new Variable({ name: "own", input: "width" });
+    scene.variableLibrary.add(own);
+    Object.assign(other.variableLibrary.getAll()[0], { input: "9" });
+    const evaluate = (input: string) => {
+      own.input = input;
+      return own.value;
+    };
     expect(["width * 2", 'GET(OBJ("Door"), "position")', 'GET(MAT("Oak"), "name")'].map(evaluate)).toEqual([
       6,
       [7, 0, 0],
@@ -23,8 +32,43 @@ describe("expression binding", () => {
     ]);
     scene.add(at(2, mesh("Late")));
     expect(evaluate('GET(OBJ("Late"), "position")')).toEqual([2, 0, 0]);
-    new TestScene().variableLibrary.add(new Variable({ name: "width", input: "9" }));
-    expect(evaluate("width")).toBe(9);
+  });
+
+  it("gives each kind of owner the names of its scene, also where it makes its formulas later", () => {
+    const scenes = [3, 4].map((width) => {
+      const scene = new TestScene();
+      const oak = material("Oak");
+      const object = at(0, mesh("Door", oak));
+      const text = new TextData();
+      const state = new TransformationState();
+      scene.add(object);
+      scene.uiLibrary.add(text);
+      scene.transformationStates.add(state);
+      const action = scene.onClick("CAMERAS", { type: "CAMERA" });
+      scene.variableLibrary.add(new Variable({ name: "width", input: String(width) }));
+      return { scene, oak, object, text, state, action };
+    });
+    for (const { object, oak, text, state, action, scene } of scenes) {
+      object.position.x.input = "width";
+      object.clone().position.x.interpret();
+      oak.colorConfig.mapping.offsetXExp.input = "width";
+      oak.globalMapping.offsetXExp.input = "width";
+      text.settings.expression.input = "width + ''";
+      Object.assign(action.additionalData.duration ?? {}, { input: "width" });
+      state.setPosition(new ExpressionVector3({ inputs: ["width", "0", "0"] }));
+      scene.rendererSettings.background.hdrOptions.intensityInput = "width";
+    }
+    const read = ({ object, oak, text, state, action, scene }: (typeof scenes)[number]) => [
+      object.getPosition().x,
+      object.clone().position.x.interpret(),
+      oak.colorConfig.mapping.offsetX,
+      oak.globalMapping.offsetX,
+      Number(text.settings.text),
+      state.clone().eval().position.x,
+      action.additionalData.duration?.interpret(),
+      scene.rendererSettings.background.hdrOptions.intensity * 100,
+    ];
+    expect(scenes.map(read)).toEqual([new Array(8).fill(3), new Array(8).fill(4)]);
   });
 
   // "|" is the caret.

@@ -12,17 +12,30 @@ export interface LintData extends Lint {
   getOutput(choice: Omit<LintChoice, "data">): LintOutput;
 }
 
+/** What holds formulas. */
+export interface ExpressionOwner {
+  getExpressions(): readonly Expression[];
+  /** Declared by owners that create expressions later, which get the interpreter too. */
+  setInterpreter?(interpreter: ExpressionInterpreter): unknown;
+}
+
 /** Exposes a scene to the expression language, and to editors that complete expressions. */
 export class ExpressionHelper {
-  private static bound: ExpressionHelper | null = null;
+  /** Evaluates the formulas of the scene. */
+  readonly interpreter = new ExpressionInterpreter();
 
   constructor(private readonly library: SceneLibrary) {}
 
-  /** The interpreter is process-wide: the scene that binds last resolves the names of all expressions. */
+  /** Gives the interpreter the scene's names, and to all that has formulas and joins the scene the interpreter. */
   bindInterpreter(): void {
     const { library } = this;
-    ExpressionHelper.bound = this;
-    ExpressionInterpreter.setAllLosGetterCbMap(
+    const { background } = library.rendererSettings;
+    for (const owner of [library.groundPlane, background, background.imageOptions]) this.adopt(owner);
+    library.uiLibrary.sigUIAdded.connect(this.adopt, this);
+    library.materials.sigMaterialAdded.connect(this.adopt, this);
+    library.interactions.sigInteractionAdded.connect(this.adopt, this);
+    library.transformationStates.sigTransformationStateAdded.connect(this.adopt, this);
+    this.interpreter.setAllLosGetterCbMap(
       new Map<EXPRESSION_ENTITY_TYPE, EntityGetter>([
         [EXPRESSION_ENTITY_TYPE.OBJECT_3D, () => library.getAllRecursive()],
         [EXPRESSION_ENTITY_TYPE.UI, () => library.uiLibrary.getAllRecursive()],
@@ -33,15 +46,15 @@ export class ExpressionHelper {
     );
   }
 
-  /** Unbinds the scene, unless another has bound since. */
-  unbindInterpreter(): void {
-    if (ExpressionHelper.bound !== this) return;
-    ExpressionHelper.bound = null;
-    ExpressionInterpreter.setAllLosGetterCbMap(new Map());
+  /** The owner's formulas resolve names in this scene from their next interpretation. */
+  adopt(owner: ExpressionOwner): void {
+    if (owner.setInterpreter) owner.setInterpreter(this.interpreter);
+    else for (const expression of owner.getExpressions()) expression.setInterpreter(this.interpreter);
   }
 
   /** Returns what to suggest for the caret at a character offset. */
   getLintData(expression = new Expression({ input: "0" }), offset = 0): LintData {
+    expression.interpreter = this.interpreter;
     expression.sigChange.freeze();
     try {
       expression.interpret();

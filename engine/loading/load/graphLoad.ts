@@ -2,7 +2,10 @@ import type { NodeInfo } from "../../api/records/nodeInfo";
 import { NodeType } from "../../api/records/nodeType";
 import { yieldWhenBusy } from "../../core/async/yieldToPage";
 import { ViewCameraType } from "../../core/enums";
+import { DataSet } from "../../expressions/dataSet";
+import type { Expression } from "../../expressions/expression";
 import { Variable } from "../../expressions/variable";
+import type { ExpressionOwner } from "../../library/expressions/expressionHelper";
 import type { SceneLibrary } from "../../library/sceneLibrary";
 import { BGOptions } from "../../materials/environment/bgOptions";
 import type { Camera } from "../../scene/cameras/camera";
@@ -71,6 +74,19 @@ export function pickAt<Item>(
   ];
 }
 
+const isExpressionOwner = (item: object): item is ExpressionOwner => "getExpressions" in item;
+
+/** Lets loaded formulas follow the variables and data sets whose names were taken. */
+export function renameIdentifiers(
+  formulas: readonly Expression[],
+  nameChanges: ReadonlyMap<string, string>,
+): void {
+  // Last first: a new name may be the stored name of a later item.
+  for (const [storedName, name] of [...nameChanges].reverse()) {
+    for (const formula of formulas) formula.renameIdentifier(storedName, name);
+  }
+}
+
 /** One walk over a node graph, dependencies first. Each node is read once, and a node that fails gives null. */
 export class GraphLoad {
   readonly isAdding: boolean;
@@ -80,8 +96,8 @@ export class GraphLoad {
     failedNodeIds: new Set(),
     missingBinaries: new Set(),
   };
-  /** The variables that the library has renamed, by their stored names. */
-  readonly variableNameChanges = new Map<string, string>();
+  /** From the stored names of variables and data sets to those that the library has given them. */
+  readonly nameChanges = new Map<string, string>();
 
   private readonly results = new Map<string, NodeResult>();
   /** The nodes between the root and the one being read. */
@@ -154,6 +170,23 @@ export class GraphLoad {
     for (const node of this.deserializer.data.getNodesWithRefs()) {
       this.attempt(node, () => this.deserializer.loadReferences(node));
     }
+  }
+
+  /** Returns the formulas that were read. From their next interpretation they read the library's variables. */
+  adoptFormulas(): Expression[] {
+    const { library, deserializer, nameChanges } = this;
+    const formulas = [...deserializer.loaded.values()].flatMap((item) => {
+      if (!isExpressionOwner(item)) return [];
+      library.expHelper.adopt(item);
+      return item.getExpressions().filter(({ isFormula }) => isFormula);
+    });
+    renameIdentifiers(formulas, nameChanges);
+    if (nameChanges.size > 0)
+      library.sigRenameImportedVariables.emit({
+        changedVariableNameMap: nameChanges,
+        newExpressions: formulas,
+      });
+    return formulas;
   }
 
   /** Loads the variables on which no node depends. */
@@ -271,10 +304,10 @@ export class GraphLoad {
     const item = this.deserializer.deserializeItem(kind, node, dependencies);
     // Returned scene data has no list of groups, so those are always added here.
     if (!item || !(this.isAdding || node.type === NodeType.INTERACTION_GROUP)) return item;
-    const storedName = item instanceof Variable ? item.getName() : null;
     kind.add(item, this.library);
-    if (item instanceof Variable && storedName !== null && storedName !== item.getName()) {
-      this.variableNameChanges.set(storedName, item.getName());
+    if (item instanceof Variable || item instanceof DataSet) {
+      const storedName = String(node.data.name);
+      if (storedName !== item.getName()) this.nameChanges.set(storedName, item.getName());
     }
     return item;
   }

@@ -14,7 +14,6 @@ import { TransformationState } from "../../interactions/transitions/transformati
 import { GeometryUV1Data } from "../../library/collections/geometryUV1Data";
 import type { SceneLibrary } from "../../library/sceneLibrary";
 import type { PostprocessOptions } from "../../library/settings/postprocessOptions";
-import { flattenTrees } from "../../library/treeNodes";
 import { Camera } from "../../scene/cameras/camera";
 import { EmptyObject } from "../../scene/groups/emptyObject";
 import { Plugin } from "../../scene/plugin/plugin";
@@ -32,7 +31,7 @@ import {
   readRenderSettings,
   readSceneSettings,
 } from "../projectSettings";
-import { type GraphLoad, pickAt } from "./graphLoad";
+import { type GraphLoad, pickAt, renameIdentifiers } from "./graphLoad";
 import { QeltImportType } from "./importType";
 import { syncChildren } from "./syncChildren";
 
@@ -41,7 +40,7 @@ export interface SceneLoadedData {
   readonly sceneGroup: Plugin;
   readonly variables: Variable[];
   readonly dataSets: DataSet[];
-  /** Those of all loaded items, to be interpreted once the variables are in the library. */
+  /** The formulas of all loaded items, to be interpreted once the variables are in the library. */
   readonly expressions: Expression[];
   readonly animations: Animation[];
   readonly interactions: Interaction[];
@@ -68,9 +67,6 @@ const VIEWER_IMAGES: ReadonlySet<string> = new Set([
 const ofClass = <Item>(entries: Dependencies, Class: abstract new (...args: never[]) => Item): Item[] =>
   entries.filter((entry): entry is Item => entry instanceof Class);
 
-const getExpressions = (items: Iterable<object>): Expression[] =>
-  [...items].flatMap((item) => (item as { getExpressions?(): Expression[] }).getExpressions?.() ?? []);
-
 function claimCustomizers(load: GraphLoad, data: ProjectData, dependencies: Dependencies): UserInterface[] {
   const customizers = ofClass(dependencies, Customizer);
   return load.claimChildren<UserInterface>(
@@ -79,14 +75,11 @@ function claimCustomizers(load: GraphLoad, data: ProjectData, dependencies: Depe
   );
 }
 
-/** Adds the variables that replace the events of older interactions, and makes the loaded expressions read them. */
-function installCreatedEventVariables({ library, deserializer }: GraphLoad): void {
-  const created = [...InteractionSerializer.getCreatedVariables()];
-  if (created.length === 0) return;
-  for (const [, variable] of created) library.variableLibrary.add(variable);
-  for (const expression of getExpressions(deserializer.loaded.values())) {
-    for (const [eventName, variable] of created) expression.renameIdentifier(eventName, variable.getName());
-    expression.interpret();
+/** Adds the variables that replace the events of older interactions. */
+function installCreatedEventVariables({ library, nameChanges }: GraphLoad): void {
+  for (const [eventName, variable] of InteractionSerializer.getCreatedVariables()) {
+    library.variableLibrary.add(variable);
+    if (variable.getName() !== eventName) nameChanges.set(eventName, variable.getName());
   }
 }
 
@@ -111,8 +104,9 @@ export function loadProjectNodeIntoLibrary(
   load.syncUserInterfaces(library.uiLibrary.getAll(), claimCustomizers(load, data, dependencies), null);
   load.loadUnresolvedVariables();
   load.loadReferences();
-  interpretAllExpressions(library);
   installCreatedEventVariables(load);
+  load.adoptFormulas();
+  interpretAllExpressions(library);
 
   const attached = library.getById(
     data.nodeDependencies[data.settings?.orbitSettings?.attachedCameraIdx ?? -1] ?? "",
@@ -188,8 +182,7 @@ export function loadProjectNodeAsData(
   installCreatedEventVariables(load);
   load.library.bindAllUIsToTracker();
 
-  const owners = [flattenTrees([sceneGroup]), flattenTrees(panels), ...Object.values(items)].flat();
-  const loaded = { sceneGroup, expressions: getExpressions(owners), ...items };
+  const loaded = { sceneGroup, expressions: load.adoptFormulas(), ...items };
   if (load.options.importType === QeltImportType.WITHOUT_SCENE_SETTINGS) return loaded;
   const groundPlane = data.settings?.groundPlaneSettings;
   return {
@@ -201,14 +194,11 @@ export function loadProjectNodeAsData(
 
 /** The library renames a variable or data set whose name is taken; the project's expressions follow. */
 function addNamedValues(library: SceneLibrary, { variables, dataSets, expressions }: SceneLoadedData): void {
-  const storedNames = [...variables, ...dataSets].map((item) => [item, item.getName()] as const);
+  const storedNames = [...variables, ...dataSets].map((item) => [item.getName(), item] as const);
   for (const variable of variables) library.variableLibrary.add(variable);
   for (const dataSet of dataSets) library.dataSetLibrary.add(dataSet);
-  // Last first: a new name may be the stored name of a later item.
-  for (const [item, storedName] of storedNames.reverse()) {
-    if (item.getName() === storedName) continue;
-    for (const expression of expressions) expression.renameIdentifier(storedName, item.getName());
-  }
+  const changed = storedNames.filter(([storedName, item]) => item.getName() !== storedName);
+  renameIdentifiers(expressions, new Map(changed.map(([storedName, item]) => [storedName, item.getName()])));
 }
 
 /** Adds returned parts to the library, except the scene's settings. */

@@ -40,7 +40,6 @@ export class TestProject {
     library.sigThrowSentryError.connect(({ message, data }) => problems.push({ message, data }));
     library.sigImportWarning.connect(({ text }) => problems.push({ message: text }));
     library.connectChangesTracker(this.changes);
-    library.expHelper.bindInterpreter();
   }
 
   /** A new project with the content and identity of an archive. */

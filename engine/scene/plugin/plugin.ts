@@ -20,6 +20,7 @@ import { EXPRESSION_ENTITY_TYPE } from "../../expressions/expressionEntity";
 import type { ExpressionValue } from "../../expressions/expressionValue";
 import type { ExpressionVector3 } from "../../expressions/expressionVector3";
 import type { ExpressionContext } from "../../expressions/language/expressionNode";
+import { type ExpressionInterpreter, NO_SCENE } from "../../expressions/language/interpreter";
 import type { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
 import { MaterialAssignable } from "../../materials/materialAssignable";
 import type { MaterialInterface } from "../../materials/materialInterface";
@@ -101,6 +102,8 @@ export abstract class Plugin<
   highlightColor: Vector4 | null = null;
   highlightStrokeColor: Vector4 | null = null;
 
+  /** That of the scene, for transform vectors that are created later. */
+  interpreter = NO_SCENE;
   private ownSigError: Signal<PluginError> | null = null;
   private pSettings = null as Settings;
   private ownMaterial: MaterialAssignable | null = null;
@@ -147,6 +150,11 @@ export abstract class Plugin<
   /** Creates none: a vector that has never left its default is left out. */
   getExpressions(): Expression[] {
     return [this.ownPosition, this.ownEuler, this.ownScale].flatMap((vector) => vector?.containers ?? []);
+  }
+
+  setInterpreter(interpreter: ExpressionInterpreter): void {
+    this.interpreter = interpreter;
+    for (const expression of this.getExpressions()) expression.setInterpreter(interpreter);
   }
 
   setContext(context: ExpressionContext): this {

@@ -71,6 +71,7 @@ export function getVector(plugin: Plugin, { field, options, onChange }: Transfor
   let vector = plugin[field];
   if (vector === null) {
     vector = new ExpressionVector3(options);
+    vector.interpreter = plugin.interpreter;
     vector.sigChange.connect(onChange, plugin);
     plugin[field] = vector;
   }

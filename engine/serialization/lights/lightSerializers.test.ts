@@ -1,4 +1,4 @@
-import { describe, expect, it, vi } from "vitest";
+import { describe, expect, it } from "vitest";
 import { RenderShadowsSphereLight } from "../../render/scene/lights/renderSphereLight";
 import { RenderSpotLight } from "../../render/scene/lights/renderSpotLight";
 import type { Light } from "../../scene/lights/light";
@@ -120,10 +120,8 @@ describe("the settings of a light", () => {
   });
 
   it("count sizes without a value as 0", () => {
-    const warn = vi.spyOn(console, "warn").mockReturnValue();
     const { size } = read(rectangle, { ...REQUIRED, version: 1, size: [300, "?"] }).settings;
     expect(size).toEqual({ x: 300, y: 0 });
-    expect(warn).toHaveBeenCalledWith('Semantic error: "Undefined" in "?"');
   });
 
   it("keep their defaults where the node has no usable value", () => {

@@ -2,6 +2,7 @@ import { Vector3 } from "../../core/math";
 import { Signal } from "../../core/signal";
 import type { Expression } from "../../expressions/expression";
 import type { ExpressionContext } from "../../expressions/language/expressionNode";
+import { type ExpressionInterpreter, NO_SCENE } from "../../expressions/language/interpreter";
 import { type QeltTexture, TextureType } from "../qeltTexture";
 import { ExpressionColor } from "./expressionColor";
 import { TextureFilterSettings } from "./textureFilterSettings";
@@ -28,6 +29,7 @@ export class TextureConfig {
   private ownMapping: TextureMapSettings | null = null;
   private ownFilters: TextureFilterSettings | null = null;
   private ownTint: ExpressionColor | null = null;
+  private interpreter = NO_SCENE;
 
   constructor(mapping?: TextureMapSettings, filters?: TextureFilterSettings) {
     if (mapping !== undefined) this.mapping = mapping;
@@ -47,7 +49,7 @@ export class TextureConfig {
   /** The slot's own settings, to be changed in place. Those set are copied. */
   get mapping(): TextureMapSettings {
     if (this.ownMapping === null) {
-      this.ownMapping = new TextureMapSettings();
+      this.ownMapping = new TextureMapSettings().setInterpreter(this.interpreter);
       this.ownMapping.sigChange.connect(this.emitMappingChange, this);
     }
     return this.ownMapping;
@@ -108,6 +110,11 @@ export class TextureConfig {
     return [...(this.ownMapping?.getExpressions() ?? []), ...(this.ownTint ? [this.ownTint.expression] : [])];
   }
 
+  setInterpreter(interpreter: ExpressionInterpreter): void {
+    this.interpreter = interpreter;
+    for (const expression of this.getExpressions()) expression.setInterpreter(interpreter);
+  }
+
   setContext(context: ExpressionContext): this {
     this.mapping.setContext(context);
     this.tint.expression.context = context;
@@ -150,6 +157,7 @@ export class TextureConfig {
   private get tint(): ExpressionColor {
     if (this.ownTint === null) {
       this.ownTint = new ExpressionColor("#ffffff", new Vector3(1, 1, 1));
+      this.ownTint.expression.interpreter = this.interpreter;
       this.ownTint.expression.sigChange.connect(this.emitColorChange, this);
     }
     return this.ownTint;

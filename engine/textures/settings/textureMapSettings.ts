@@ -4,6 +4,7 @@ import { copyFields, field, part, withFields } from "../../core/settings/fields"
 import { Settings } from "../../core/settings/settings";
 import { isNullValue } from "../../core/values/plainValues";
 import type { ExpressionContext } from "../../expressions/language/expressionNode";
+import type { ExpressionInterpreter } from "../../expressions/language/interpreter";
 import { TypedExpression, type TypedExpressionOptions } from "../../expressions/typedExpression";
 
 // Shared by all expressions, which hold on to them.
@@ -46,6 +47,11 @@ export class TextureMapSettings extends withFields(Settings<TextureMapSettings>,
 
   getExpressions(): TypedExpression<number>[] {
     return [this.repeatXExp, this.repeatYExp, this.offsetXExp, this.offsetYExp, this.rotationExp];
+  }
+
+  setInterpreter(interpreter: ExpressionInterpreter): this {
+    for (const expression of this.getExpressions()) expression.setInterpreter(interpreter);
+    return this;
   }
 
   setContext(context: ExpressionContext): this {

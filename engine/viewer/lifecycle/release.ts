@@ -37,7 +37,6 @@ export function releaseScene({ library, serializers, selection, highlightedSet }
   library.interactions.additionalPopupHandler = library.interactions.imageUploadHandler = undefined;
   library.clearLibraryData();
   library.debouncedDecalsSort.cancel();
-  library.expHelper.unbindInterpreter();
   uninstallReportHooks(serializers, library);
   releaseMeshTask();
   selection.clear();

@@ -1,12 +1,9 @@
 import type { DataSet } from "../../expressions/dataSet";
-import { Expression } from "../../expressions/expression";
+import type { Expression } from "../../expressions/expression";
 import { toLiteral } from "../../expressions/expressionText";
 import type { ExpressionContext } from "../../expressions/language/expressionNode";
 import type { Variable } from "../../expressions/variable";
-
-export interface ExpressionOwner {
-  getExpressions(): readonly Expression[];
-}
+import type { ExpressionHelper, ExpressionOwner } from "../../library/expressions/expressionHelper";
 
 interface OwnerEntry {
   /** What `SELF()` means in the owner's formulas; undefined leaves that to the owner. */
@@ -21,6 +18,8 @@ export class ExpressionTracker {
   private readonly owners = new Map<ExpressionOwner, OwnerEntry>();
   /** Looked at again when their formulas are next needed: animations change their owners in every frame. */
   private readonly changedOwners = new Set<ExpressionOwner>();
+
+  constructor(private readonly scene: ExpressionHelper) {}
 
   addOwner(owner: ExpressionOwner, self?: ExpressionContext["self"]): void {
     if (!this.owners.has(owner)) this.owners.set(owner, { self, formulas: [] });
@@ -82,7 +81,7 @@ export class ExpressionTracker {
   private getFormulas(): Expression[] {
     for (const owner of this.changedOwners) this.scan(owner);
     this.changedOwners.clear();
-    return [...this.tracked.keys()].filter((formula) => Expression.allExpressions.has(formula));
+    return [...this.tracked.keys()].filter((formula) => !formula.isDisposed);
   }
 
   private scan(owner: ExpressionOwner): void {
@@ -92,7 +91,7 @@ export class ExpressionTracker {
     entry.formulas = owner.getExpressions().filter((expression) => expression.isFormula);
     for (const formula of entry.formulas) {
       if (entry.self) formula.context.self = entry.self;
-      if (!this.tracked.has(formula)) Expression.allExpressions.add(formula);
+      formula.setInterpreter(this.scene.interpreter); // it may belong to a part that the owner got later
       this.tracked.set(formula, (this.tracked.get(formula) ?? 0) + 1);
     }
     for (const formula of former) this.untrack(formula);
@@ -100,11 +99,7 @@ export class ExpressionTracker {
 
   private untrack(formula: Expression): void {
     const owners = (this.tracked.get(formula) ?? 0) - 1;
-    if (owners > 0) {
-      this.tracked.set(formula, owners);
-    } else {
-      this.tracked.delete(formula);
-      Expression.allExpressions.delete(formula);
-    }
+    if (owners > 0) this.tracked.set(formula, owners);
+    else this.tracked.delete(formula);
   }
 }

@@ -4,9 +4,10 @@ import type { ExpressionContext } from "../../expressions/language/expressionNod
 import type { Variable } from "../../expressions/variable";
 import { VariableChangePass } from "../../expressions/variableChangePass";
 import { TransformationStateChangeType } from "../../interactions/transitions/transformationState";
+import type { ExpressionOwner } from "../../library/expressions/expressionHelper";
 import { PluginChangeType } from "../../scene/plugin/pluginEnums";
 import type { App } from "../app";
-import { type ExpressionOwner, ExpressionTracker } from "../managers/expressionTracker";
+import { ExpressionTracker } from "../managers/expressionTracker";
 
 type ChangeTypes = { readonly ADD: unknown; readonly REMOVE: unknown };
 type Services = Pick<App, "loader" | "library" | "defaultChangesTracker" | "connections">;
@@ -19,7 +20,7 @@ export function bindExpressionTracker({
   defaultChangesTracker: changes,
   connections,
 }: Services): void {
-  const tracker = new ExpressionTracker();
+  const tracker = new ExpressionTracker(library.expHelper);
   const pass = new VariableChangePass(() => library.variableLibrary.getAll());
   const { background } = library.rendererSettings;
   const backgroundOwners = [background, background.imageOptions];
@@ -65,11 +66,6 @@ export function bindExpressionTracker({
     else if (type === "REMOVE" && !library.variableLibrary.isMoving) tracker.inlineVariable(self);
   });
 
-  connections.connect(library.sigRenameImportedVariables, ({ changedVariableNameMap, newExpressions }) => {
-    for (const [oldName, newName] of changedVariableNameMap) {
-      for (const expression of newExpressions) expression.renameIdentifier(oldName, newName);
-    }
-  });
   connections.connect(loader.sigLoaded, () => {
     for (const owner of backgroundOwners) tracker.addOwner(owner);
     tracker.interpretAll();

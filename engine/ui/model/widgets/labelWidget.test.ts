@@ -1,8 +1,7 @@
 // biome-ignore-all lint/suspicious/noTemplateCurlyInString: the language has template strings of its own
 import { expect, it, vi } from "vitest";
-import { EXPRESSION_ENTITY_TYPE } from "../../../expressions/expressionEntity";
 import { toTextLiteral } from "../../../expressions/expressionText";
-import { ExpressionInterpreter } from "../../../expressions/language/interpreter";
+import { readVariables } from "../../../expressions/testing/readVariables";
 import { Variable, VariableChangeType } from "../../../expressions/variable";
 import { VariableChangePass } from "../../../expressions/variableChangePass";
 import { QeltFont } from "../qeltFont";
@@ -60,12 +59,12 @@ it("reports a label that can't be evaluated and never could", () => {
 
 it("follows the variables that it names, as people change them in other widgets", () => {
   const price = new Variable({ name: "price", input: "10" });
-  ExpressionInterpreter.setAllLosGetterCbMap(new Map([[EXPRESSION_ENTITY_TYPE.VARIABLE, () => [price]]]));
   const pass = new VariableChangePass(() => [price]);
   price.sigChange.connect(({ type }) => type === VariableChangeType.VALUE_CHANGE && pass.run(price));
   const text = new TextData();
   const slider = new SliderData();
   slider.setReferenceObject(price);
+  readVariables([price])(text.settings.expression);
   text.settings.expressionInput = "Price: ${price * 2} EUR";
   expect(text.settings.text).toBe("Price: 20 EUR");
   const clone = text.clone();
