@@ -18,10 +18,15 @@ export interface MainWindowOptions {
   readonly externalUrls: Pick<ExternalUrls, "open" | "renew">;
 }
 
+/** A heavy project may block a slow machine for some seconds while it loads. */
+const UNRESPONSIVE_AFTER_MS = 30_000;
+
 /** The one window, which shows the app page. */
 export class MainWindow {
   private window: ShellWindow | null = null;
   private readonly appShellUrl: string;
+  /** False after the page has ended until the user does something, so that a page that can't start isn't loaded for ever. */
+  private mayRecover = true;
   private readonly fullScreen = new ViewerFullScreen((fullscreen) =>
     this.send("fullscreenChanged", fullscreen),
   );
@@ -56,6 +61,7 @@ export class MainWindow {
       titleBar: process.platform === "darwin" ? "hiddenInset" : "hidden",
       preload: exposeDesktopApi,
       onCall,
+      unresponsiveAfterMs: UNRESPONSIVE_AFTER_MS,
       keyCommands: this.keyCommands(),
       mayNavigate: (url) => this.isAppShellUrl(url) || this.openOutside(url),
     });
@@ -79,14 +85,30 @@ export class MainWindow {
     window.on("unmaximize", () => this.send("maximizedChanged", window.isMaximized()));
     window.on("startLoading", () => keepAwake.set(false));
     window.on("closed", () => keepAwake.set(false));
-    window.on("gesture", () => externalUrls.renew());
+    window.on("gesture", () => {
+      externalUrls.renew();
+      this.mayRecover = true;
+    });
     window.on("newWindow", (url) => this.openOutside(url));
     window.on("loadFailed", (code, description, url) =>
       bootLog(`did-fail-load code=${code} desc=${description} url=${url}`),
     );
-    window.on("pageProcessGone", (reason, exitCode) =>
-      bootLog(`render-process-gone reason=${reason} exitCode=${exitCode}`),
-    );
+    window.on("unresponsive", () => {
+      bootLog("the page doesn't respond: ending its process");
+      window.endPageProcess();
+    });
+    window.on("pageProcessGone", (reason, exitCode) => {
+      bootLog(`render-process-gone reason=${reason} exitCode=${exitCode}`);
+      this.recover(window);
+    });
+  }
+
+  /** Leaves the screen that the page ended on, mostly a project that is too much for it. */
+  private recover(window: ShellWindow): void {
+    if (window.isDestroyed() || !this.mayRecover) return;
+    this.mayRecover = false;
+    window.setFullScreen(false);
+    window.goBack().catch((error) => this.options.bootLog(`recovery failed: ${error}`));
   }
 
   private async load(window: ShellWindow): Promise<void> {

@@ -65,6 +65,8 @@ export interface WindowOptions {
   readonly preload: (channel: PageChannel) => void;
   /** Handles the page's calls; a rejection reaches the page with its message. */
   readonly onCall: (group: string, method: string, args: readonly unknown[]) => Promise<unknown>;
+  /** How long the page may block before it counts as unresponsive. */
+  readonly unresponsiveAfterMs: number;
   /** Keys that never reach the page. */
   readonly keyCommands: readonly KeyCommand[];
   /** Whether the page may navigate to a URL. */
@@ -95,6 +97,10 @@ export interface KeyCommand {
 export interface ShellWindow {
   loadUrl(url: string): Promise<void>;
   loadFile(path: string): Promise<void>;
+  /** Ends the page's process, even one that hangs. */
+  endPageProcess(): void;
+  /** Loads the previous page of the window's history, or the first one, in a new process if need be. */
+  goBack(): Promise<void>;
   /** Pushes an event to the page. */
   send(event: string, value?: unknown): void;
   restore(): void;
@@ -125,6 +131,7 @@ export interface ShellWindowEvents {
   /** The page requested a new window; the shell never opens one. */
   newWindow(url: string): void;
   loadFailed(code: number, description: string, url: string): void;
+  unresponsive(): void;
   pageProcessGone(reason: string, exitCode: number): void;
 }
 

@@ -10,6 +10,7 @@ import { PageConnection } from "./pageConnection";
 import { type FromPage, pageScript } from "./pageScript";
 import type { LoadFailure, PageServer } from "./pageServer";
 import { PAGE_ORIGIN } from "./pageUrls";
+import { watchForHangs } from "./pageWatchdog";
 import { grantedPermissions } from "./permissions";
 import type { DevtoolsSession } from "./protocol";
 import { shellUserAgent } from "./userAgent";
@@ -47,6 +48,7 @@ export class ChromiumWindow implements ShellWindow {
   private loadFailure: LoadFailure | null = null;
   private awake = false;
   private destroyed = false;
+  private stopWatch = (): void => {};
 
   readonly on = this.events.on.bind(this.events);
 
@@ -83,6 +85,19 @@ export class ChromiumWindow implements ShellWindow {
     await started;
     const { code, description }: Partial<LoadFailure> = this.loadFailure ?? {};
     if (description) throw new Error(`${description} (${code}) loading '${url}'`);
+  }
+
+  endPageProcess(): void {
+    this.open?.page.send("Page.crash").catch(() => {}); // it never responds
+  }
+
+  async goBack(): Promise<void> {
+    if (this.open === null) return;
+    const { page } = this.open;
+    const { currentIndex, entries } = await page.send("Page.getNavigationHistory");
+    const entry = entries[currentIndex - 1];
+    if (entry) await page.send("Page.navigateToHistoryEntry", { entryId: entry.id });
+    else await page.send("Page.navigate", { url: this.loadingUrl });
   }
 
   send(event: string, value?: unknown): void {
@@ -184,6 +199,7 @@ export class ChromiumWindow implements ShellWindow {
 
   private end({ reason, code }: BrowserExit): void {
     this.destroyed = true;
+    this.stopWatch();
     if (code !== 0) this.events.emit("pageProcessGone", reason, code);
     this.events.emit("closed");
   }
@@ -194,7 +210,7 @@ export class ChromiumWindow implements ShellWindow {
     // The browser's app mode turns its own full-screen key off.
     const toggleFullScreen = (): void => this.setFullScreen(!this.isFullScreen());
     const keys = [...keyCommands, { key: "F11", passesThrough: true, run: toggleFullScreen }];
-    const { onCall, mayNavigate } = this.options;
+    const { onCall, mayNavigate, unresponsiveAfterMs } = this.options;
     const browser = pipe.session();
     const cookie = { ...server.token, url: PAGE_ORIGIN, httpOnly: true, sameSite: "Strict" } as const;
     const permissions = grantedPermissions(session.grants);
@@ -231,6 +247,7 @@ export class ChromiumWindow implements ShellWindow {
       page.send("Emulation.setFocusEmulationEnabled", { enabled: launch.headless }),
     ]);
     const minimum = { width: minWidth, height: minHeight };
+    this.stopWatch = watchForHangs(page, unresponsiveAfterMs, () => this.events.emit("unresponsive"));
     const frame = new WindowFrame(browser, windowId, minimum, (event) => this.events.emit(event));
     this.open = { browser, page, targetId, frame, connection };
     return this.open;

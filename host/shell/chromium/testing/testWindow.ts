@@ -66,6 +66,7 @@ export async function openTestWindow(test: TestWindowOptions): Promise<TestWindo
       globalThis.channel = channel;
     },
     onCall: async () => null,
+    unresponsiveAfterMs: 60_000,
     keyCommands: [],
     mayNavigate: () => false,
     ...test.options,
