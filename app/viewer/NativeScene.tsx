@@ -17,11 +17,14 @@ import { PhoneAr } from "./ar/PhoneAr";
 import type { ZintaraViewerHandle } from "./engineHost/engineHandle";
 import type { SceneConfiguration } from "./engineHost/sceneConfiguration";
 import { useSceneFile } from "./preparation/useSceneFile";
-import { CRASH_GUARD_MESSAGE, clearViewerCrashGuard } from "./preparation/viewerCrashGuard";
+import { clearViewerCrashGuard, getCrashGuardMessage } from "./preparation/viewerCrashGuard";
 import { useOpenLink } from "./useOpenLink";
 import { ViewerLoadingOverlay } from "./ViewerLoadingOverlay";
 import { ViewerMessage } from "./ViewerMessage";
 import { LOAD_FAILED_MESSAGE } from "./viewerMessages";
+
+/** A scene may also hang in the frames after its first. */
+const SURVIVED_AFTER_MS = 5000;
 
 const loadEngineHost = () => import("./engineHost/ZintaraViewer");
 const ZintaraViewer = lazy(loadEngineHost);
@@ -63,6 +66,17 @@ export function NativeScene({
     if (scene.status !== "showing" || isHandedOff) setLoaded(false);
   }, [scene, isHandedOff, setLoaded]);
 
+  // The page has survived the project once that has run for a while, or is left.
+  const isShowing = scene.status === "showing";
+  useEffect(() => {
+    return isShowing ? () => clearViewerCrashGuard(projectId) : undefined;
+  }, [isShowing, projectId]);
+  useEffect(() => {
+    if (!isLoaded) return;
+    const timer = setTimeout(() => clearViewerCrashGuard(projectId), SURVIVED_AFTER_MS);
+    return () => clearTimeout(timer);
+  }, [isLoaded, projectId]);
+
   switch (scene.status) {
     case "preparing":
       return <ViewerLoadingOverlay step={scene.phase} />;
@@ -80,7 +94,7 @@ export function NativeScene({
       return (
         <ViewerMessage
           icon={<CircleAlert />}
-          message={CRASH_GUARD_MESSAGE}
+          message={getCrashGuardMessage()}
           detail={`Auto-retries paused after ${scene.attemptCount} attempts.`}
           action={<Button onClick={retryAnyway}>Retry Anyway</Button>}
         />
@@ -95,10 +109,7 @@ export function NativeScene({
               ref={engine}
               fileUrl={scene.url}
               configuration={configuration}
-              onLoaded={() => {
-                clearViewerCrashGuard(projectId);
-                setLoaded(true);
-              }}
+              onLoaded={() => setLoaded(true)}
               onError={(message) => {
                 setLoaded(false);
                 onEngineError(message);

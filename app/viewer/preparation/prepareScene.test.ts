@@ -105,6 +105,8 @@ it("leaves the scene on show alone when the network goes or its download complet
   expect(await prepare({ currentUrl: "blob:copy", isOnline: false })).toEqual([]);
   expect(await prepare({ currentUrl: "blob:copy", ...DOWNLOADED })).toEqual([]);
   expect(await prepare({ currentUrl: "local:old", ...DOWNLOADED })).toEqual([]);
+  temporaryCopyCache.release("p"); // as the screen does once the download is complete
+  expect(await prepare({ currentUrl: "blob:copy", ...DOWNLOADED, isOnline: false })).toEqual([]);
 });
 
 it("releases the copy that arrives for a superseded run", async () => {
@@ -120,9 +122,8 @@ it("releases the copy that arrives for a superseded run", async () => {
   expect(temporaryCopyCache.get("p")).toBeUndefined();
 });
 
-it("pauses a project that keeps ending the phone app, for two minutes from the first attempt", async () => {
+it("pauses a project that keeps ending the page, for two minutes from the first attempt", async () => {
   const storage = new Map<string, string>();
-  vi.stubGlobal("window", { Capacitor: { isNativePlatform: () => true } });
   vi.stubGlobal("localStorage", {
     getItem: (key: string) => storage.get(key) ?? null,
     setItem: (key: string, value: string) => storage.set(key, value),

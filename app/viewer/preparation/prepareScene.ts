@@ -5,7 +5,6 @@ import { fetchProjectFileUrlsCached } from "../../downloads/projectFileUrls";
 import { downloadFirstSuccessfulCandidate } from "../../downloads/tryCandidates";
 import { normalizeError } from "../../lib/normalizeError";
 import type { PlatformBridge } from "../../platform/platformBridge";
-import { isPhoneShell } from "../../platform/shellKind";
 import { OFFLINE_PROJECT_NOT_DOWNLOADED_MESSAGE } from "../../screens/browse/offlineMessages";
 import { fetchProjectByIdCached } from "../../screens/data/projectById";
 import { releaseSceneUrl, temporaryCopyCache } from "./temporaryCopyCache";
@@ -35,7 +34,7 @@ export interface Preparation {
   readonly skipDownloaded: boolean;
   readonly isListLoading: boolean;
   readonly isOnline: boolean;
-  /** The scene being shown, which stays until another is ready. */
+  /** The scene being shown, which stays whatever changes: another file of the same project would start it anew. */
   readonly currentUrl: string | undefined;
   /** Resolves when the screen's previous project is gone. */
   previousProjectReleased(): Promise<void>;
@@ -46,16 +45,12 @@ export interface Preparation {
 /** Chooses between the downloaded archive, a refreshed one and a temporary copy, and shows it. */
 export async function prepareScene(run: Preparation): Promise<void> {
   const { projectId, currentUrl, signal, setState } = run;
-  if (currentUrl === undefined) {
-    if (isPhoneShell() && isViewerCrashGuardBlocked(projectId)) {
-      setState({ status: "crashBlocked", attemptCount: readViewerCrashGuard(projectId).count });
-      return;
-    }
-    setState(PREPARING);
+  if (currentUrl !== undefined) return;
+  if (isViewerCrashGuardBlocked(projectId)) {
+    setState({ status: "crashBlocked", attemptCount: readViewerCrashGuard(projectId).count });
+    return;
   }
-  const showsTemporaryCopy =
-    currentUrl !== undefined && temporaryCopyCache.get(projectId)?.blobUrl === currentUrl;
-  if (showsTemporaryCopy) return;
+  setState(PREPARING);
 
   try {
     await run.previousProjectReleased();
@@ -65,12 +60,11 @@ export async function prepareScene(run: Preparation): Promise<void> {
       ? getDownloadedUrl(run, run.localFilePath)
       : getTemporaryUrl(run));
     signal.throwIfAborted();
-    if (url !== currentUrl) handOverSceneUrl(run, url);
+    handOverSceneUrl(run, url);
   } catch (error) {
     if (signal.aborted) return;
     console.error("[ProjectViewer] failed to prepare local viewer", {
       projectId,
-      currentLocalViewerUrl: currentUrl,
       downloadedLocalFilePath: run.localFilePath,
       cachedSessionBlobUrl: temporaryCopyCache.get(projectId)?.blobUrl,
       skipDownloadedLocalForSession: run.skipDownloaded,
@@ -82,9 +76,9 @@ export async function prepareScene(run: Preparation): Promise<void> {
 }
 
 function handOverSceneUrl({ projectId, setState }: Preparation, url: string): void {
-  const attempt = isPhoneShell() ? recordViewerCrashGuardAttempt(projectId) : undefined;
+  const attempt = recordViewerCrashGuardAttempt(projectId);
   setState(
-    attempt?.isBlocked ? { status: "crashBlocked", attemptCount: attempt.count } : { status: "showing", url },
+    attempt.isBlocked ? { status: "crashBlocked", attemptCount: attempt.count } : { status: "showing", url },
   );
 }
 
@@ -139,7 +133,7 @@ async function findSharedId(run: Preparation): Promise<string | undefined> {
 /** Tries the project's archive URLs in order, and resolves with the first result of `attempt`. */
 async function download(run: Preparation, attempt: (candidate: string) => Promise<string>): Promise<string> {
   const { queryClient, platform, projectId, signal } = run;
-  if (run.currentUrl === undefined) run.setState({ status: "preparing", phase: "downloadingProject" });
+  run.setState({ status: "preparing", phase: "downloadingProject" });
   const [fileUrls, sharedId] = await Promise.all([
     fetchProjectFileUrlsCached(queryClient, platform, projectId),
     findSharedId(run),

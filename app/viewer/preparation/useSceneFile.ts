@@ -71,7 +71,6 @@ export function useSceneFile({ projectId, sharedUrl, lastPreparedId, ...request 
     lastPreparedId,
   ]);
 
-  // After the preparation, which keeps showing a temporary copy only while the cache has it.
   useEffect(() => {
     if (localFilePath) temporaryCopyCache.release(projectId);
   }, [projectId, localFilePath]);

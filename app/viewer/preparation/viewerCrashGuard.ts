@@ -1,11 +1,16 @@
-/** Counts load attempts across app restarts, so that a project that crashes the phone app isn't loaded forever. */
+import { isIosPhoneShell } from "../../platform/shellKind";
+
+/**
+ * Counts, across app restarts, the attempts at a project that its page didn't survive, so that one that crashes or
+ * hangs the page isn't loaded forever.
+ */
 
 const KEY_PREFIX = "qelt-native-viewer-guard:";
 const WINDOW_MS = 120_000;
 const ATTEMPT_LIMIT = 3;
 
-export const CRASH_GUARD_MESSAGE =
-  "This project crashed the iOS viewer multiple times in a row. It may be too heavy or contain invalid data.";
+export const getCrashGuardMessage = (): string =>
+  `This project crashed the ${isIosPhoneShell() ? "iOS viewer" : "viewer"} multiple times in a row. It may be too heavy or contain invalid data.`;
 
 interface Attempts {
   readonly count: number;
