@@ -9,6 +9,7 @@ import { PrimitiveSquarePlane } from "../objects/primitives/primitiveSquarePlane
 import { Viewport } from "../render/viewport";
 import { Camera } from "../scene/cameras/camera";
 import { EmptyObject } from "../scene/groups/emptyObject";
+import { SpotLight } from "../scene/lights/spotLight";
 import { NullRenderScene } from "../scene/nullRenderScene";
 import type { Plugin } from "../scene/plugin/plugin";
 import { Selection } from "../scene/selection/selection";
@@ -144,6 +145,23 @@ describe("drags", () => {
       [0, 50, 0],
     ]);
     expect(rounded(objects[1].getScale())).toEqual([-0.5, 1, 1]);
+  });
+
+  test("move a group and its selected members as one, and a light in a scaled group with the pointer", () => {
+    const [parent, child, light] = [new EmptyObject(), new EmptyObject(), new SpotLight()];
+    parent.setScale(at(2, 2, 2));
+    for (const object of [child, light]) parent.setChild(object);
+    light.setPosition(at(0, 0, 0));
+    const move = (...objects: Plugin[]) => {
+      const { drag, handle } = setUp(objects);
+      drag(handle("X"), [at(50, 0, 0), at(80, 0, 0)]);
+      return [child, light].map((object) =>
+        Math.round(new Vector3().setFromMatrixPosition(object.getMatrix()).x),
+      );
+    };
+    expect(move(light)).toEqual([0, 30]);
+    light.setPosition(at(0, 0, 0));
+    expect(move(child, parent, light)).toEqual([30, 30]);
   });
 
   test("an interrupted one puts the objects back", () => {

@@ -37,7 +37,8 @@ export class TransformDrag {
     objects: ReadonlySet<Plugin>,
     readonly startPivot: Vector3,
   ) {
-    this.records = [...objects].map(captureStart);
+    const isCarried = (object: Plugin) => object.findParent((ancestor) => objects.has(ancestor)) !== null;
+    this.records = [...objects].filter((object) => !isCarried(object)).map(captureStart);
     this.decalPlanes = captureDecalPlanes(objects);
     releaseMovedDecals(this.decalPlanes);
   }
