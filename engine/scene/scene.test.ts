@@ -75,7 +75,7 @@ beforeEach(() => {
   const transform = { position: new Vector3(), orientation: new Quaternion(), scale: new Vector3(4, 4, 1) };
   flags.setUV0Projection({ type: "plane", align: "z", transform });
 
-  cloth.skinJoints.push(new SkinJoint("", pole, pole.getMatrixInverse().multiply(flag.getMatrix())));
+  cloth.skinJoints = [new SkinJoint("", pole, pole.getMatrixInverse().multiply(flag.getMatrix()))];
   chairs.setActiveChildId(bench.databaseId);
 });
 

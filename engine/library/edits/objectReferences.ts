@@ -136,7 +136,7 @@ export function removeSkinsWithBones(
   for (const mesh of library.getAllRecursive()) {
     if (!(mesh instanceof BufferObject) || !mesh.skinJoints.some(({ joint }) => bones.has(joint))) continue;
     const former = mesh.skinJoints;
-    const set = (joints: SkinJoint[]) => {
+    const set = (joints: readonly SkinJoint[]) => {
       mesh.skinJoints = joints;
     };
     runEdit(

@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from "vitest";
 import { Box3, Euler, Matrix4, Vector3 } from "../../core/math";
+import { matricesEqual } from "../../core/math/mathHelpers";
 import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
 import { makeCube } from "../../geometry/testing/testGeometries";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
@@ -7,7 +8,9 @@ import { Animation } from "../../interactions/animation/animation";
 import { TransformationState } from "../../interactions/transitions/transformationState";
 import { ClippingPlane } from "../../objects/clipping/clippingPlane";
 import { PrimitiveBox } from "../../objects/primitives/primitiveBox";
+import { Camera } from "../../scene/cameras/camera";
 import { EmptyObject } from "../../scene/groups/emptyObject";
+import { PointLight } from "../../scene/lights/pointLight";
 import { BoneObject } from "../../scene/meshes/boneObject";
 import { BufferObject } from "../../scene/meshes/bufferObject";
 import { SkinJoint } from "../../scene/meshes/skinJoint";
@@ -69,6 +72,24 @@ describe("tree edits", () => {
     expect(scene.move(target, scene.history, null, target.children[1])).toBe(false);
     scene.undo();
     expect([scene.outline(), object.getPosition().x, object.getScale().x]).toEqual(["A G(Inner)", 5, 1]);
+  });
+
+  it("moves lights and cameras without their parents' scale, which they ignore", () => {
+    const [outer, inner] = [at(1, group("Outer")), at(7, group("Inner"))];
+    outer.setScale(new Vector3(2, 2, 2));
+    inner.setEuler(new Euler(0, 0, 1));
+    outer.setChild(inner);
+    const objects = [new PointLight(), new Camera()];
+    const scene = new TestScene(outer, ...objects);
+    for (const object of objects) {
+      object.setPosition(new Vector3(5, 6, 7));
+      const world = object.getMatrix();
+      scene.move(object, scene.history, null, inner);
+      expect(matricesEqual(object.getMatrix(), world)).toBe(true);
+      expect(object.getPosition().x).not.toBe(5);
+      scene.undo();
+      expect(matricesEqual(object.getMatrix(), world)).toBe(true);
+    }
   });
 
   it("keeps only the position when the new parent would shear the object", () => {

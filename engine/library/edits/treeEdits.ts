@@ -1,4 +1,3 @@
-import { Matrix4 } from "../../core/math";
 import { getTRSDecomposition } from "../../core/math/mathHelpers";
 import { type Recorder, runEdit } from "../../core/undoRedo";
 import { PrimitiveSquarePlane } from "../../objects/primitives/primitiveSquarePlane";
@@ -63,14 +62,15 @@ export function atomicMove(
   atomicRemove(library, object);
   if (keepWorldTransform && isReparented) {
     const { success, pos, rot, scale } = getTRSDecomposition(
-      world.premultiply(parent?.getMatrixInverse() ?? new Matrix4()),
+      world.premultiply(object.getParentMatrix(parent).invert()),
     );
     // A skin is placed by its joints, which stay; a sheared matrix has no rotation and scale to take.
-    object.setPosition(pos, false);
-    if (success) {
-      object.setOrientation(rot, null, false);
-      object.setScale(scale, false);
-    }
+    object.changeWithoutSkin(() => {
+      object.setPosition(pos);
+      if (!success) return;
+      object.setOrientation(rot);
+      object.setScale(scale);
+    });
   }
   atomicAdd(library, object, true, { next: place.next, parent });
 }

@@ -18,7 +18,6 @@ import { PluginTarget } from "../handles/pluginTarget";
 import { Plugin } from "../plugin/plugin";
 import type { ObjectStats } from "../plugin/pluginBakes";
 import { PluginChangeType } from "../plugin/pluginEnums";
-import { removeScale } from "../removeScale";
 import type { RenderScene } from "../sceneServices";
 import { findSample, isSampleInShape } from "./aperture";
 import { SelectableHelperCameraTriangle } from "./cameraHandle";
@@ -327,7 +326,7 @@ export class Camera extends Plugin<CameraSettings | null> {
 
   /** The world matrix, in which the scale of parents moves the camera but doesn't stretch it. */
   override getMatrix(): Matrix4 {
-    return removeScale(this.getParentMatrix()).multiply(this.getLocalMatrix());
+    return this.getParentMatrix().multiply(this.getLocalMatrix());
   }
 
   override initWithBakingPosition(): boolean {

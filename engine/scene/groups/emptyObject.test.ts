@@ -156,7 +156,7 @@ describe("a projection", () => {
 
   it("gives every bake the same copies, with the skin", () => {
     const bone = new BoneObject();
-    mesh.skinJoints.push(new SkinJoint("joint", bone, new Matrix4()));
+    mesh.skinJoints = [new SkinJoint("joint", bone, new Matrix4())];
     const bake = (enforceClone: boolean) => group.getBakedGeometries({ enforceClone })[0].children[0];
     const bakes = [false, false, true].map(bake);
     for (const { jointIDs, vGeometry } of bakes) {

@@ -10,7 +10,7 @@ import {
 import { Plugin } from "../plugin/plugin";
 import type { ObjectStats } from "../plugin/pluginBakes";
 import { PluginChangeType } from "../plugin/pluginEnums";
-import { readLocalMatrix, readWorldMatrix } from "../plugin/pluginMatrices";
+import { readLocalMatrix } from "../plugin/pluginMatrices";
 import { removeScale } from "../removeScale";
 import type { RenderScene, RenderSceneOptions } from "../sceneServices";
 import type { Selection } from "../selection/selection";
@@ -137,8 +137,7 @@ export abstract class Light<Settings extends LightSettings = LightSettings> exte
 
   /** The world matrix, in which the scale of parents doesn't count. */
   override getMatrix(target = new Matrix4()): Matrix4 {
-    if (this.parent === null) return target.copy(readLocalMatrix(this));
-    return removeScale(target.copy(readWorldMatrix(this.parent))).multiply(readLocalMatrix(this));
+    return this.getParentMatrix(this.parent, target).multiply(readLocalMatrix(this));
   }
 
   override changeScale(): boolean {

@@ -109,7 +109,7 @@ describe("drawing", () => {
     const bone = new BoneObject();
     bone.setPosition(new Vector3(0, 0, 2));
     object.setPosition(new Vector3(1, 0, 0));
-    object.skinJoints.push(new SkinJoint("joint", bone, new Matrix4()));
+    object.skinJoints = [new SkinJoint("joint", bone, new Matrix4())];
     object.morphWeights.push(1);
     const parentMatrix = new Matrix4().makeTranslation(0, 5, 0);
     const sceneTransform = new Matrix4().makeTranslation(0, 0, 1);
@@ -164,7 +164,7 @@ describe("drawing", () => {
 
 it("bakes into one node, with the skin and a geometry of its own when asked", () => {
   const bones = [new BoneObject(), new BoneObject()];
-  for (const bone of bones) object.skinJoints.push(new SkinJoint("joint", bone, new Matrix4()));
+  object.skinJoints = bones.map((bone) => new SkinJoint("joint", bone, new Matrix4()));
   const [node, ...others] = object.getBakedGeometries({});
   expect([others, node.vGeometry, node.getGeometryInstanceId()]).toEqual([
     [],
@@ -191,7 +191,7 @@ describe("the box", () => {
     const bone = new BoneObject();
     const geometry = object.geometry as QeltBufferGeometry;
     object.setPosition(new Vector3(10, 0, 0));
-    object.skinJoints.push(new SkinJoint("joint", bone, object.getMatrix()));
+    object.skinJoints = [new SkinJoint("joint", bone, object.getMatrix())];
     bone.setPosition(new Vector3(0, 3, 0));
     expect(object.getBBox(new Box3()).max).toEqual(new Vector3(1, 1, 0));
     geometry.joints = new Uint16Array(24);

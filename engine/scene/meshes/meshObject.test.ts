@@ -103,7 +103,7 @@ describe("a skin", () => {
     bone = new BoneObject();
     bone.setPosition(new Vector3(0, 1, 0));
     joint = new SkinJoint("joint", bone, bone.getMatrixInverse());
-    object.skinJoints.push(joint);
+    object.skinJoints = [joint];
   });
 
   const getSkinMatrix = () => object.getJointMatrices()?.[0] as Matrix4;
@@ -122,8 +122,21 @@ describe("a skin", () => {
     object.setPosition(new Vector3(3, 0, 0));
     object.setScale(new Vector3(2, 2, 2));
     expect(point().distanceTo(new Vector3(5, 2, 0))).toBeCloseTo(0);
-    object.setPosition(new Vector3(9, 9, 9), false);
+    object.changeWithoutSkin(() => object.setPosition(new Vector3(9, 9, 9)));
     expect(point().distanceTo(new Vector3(5, 2, 0))).toBeCloseTo(0);
+  });
+
+  it.each<[string, move: () => void, expected: number[]]>([
+    ["a state field", () => object.setStateField("position_x", 3), [4, 1, 0]],
+    ["a formula", () => object.position.setComponent(1, "2 * 3"), [1, 7, 0]],
+    ["a copied transform", () => object.copyTransformation(bone), [1, 2, 0]],
+  ])("goes along when the object is moved by %s, and comes back with it", (_, move, expected) => {
+    const start = new BoneObject();
+    const getPoint = () => new Vector3(1, 1, 0).applyMatrix4(getSkinMatrix()).toArray();
+    move();
+    expect(getPoint()).toEqual(expected);
+    object.copyTransformation(start);
+    expect(getPoint()).toEqual([1, 1, 0]);
   });
 
   it.each<[string, (undoredo: UndoRedo) => void]>([
@@ -158,7 +171,7 @@ describe("a skin", () => {
 
   it("isn't posed when a joint has lost its bone", () => {
     const error = vi.spyOn(console, "error").mockImplementation(() => {});
-    object.skinJoints.push(new SkinJoint("lost", null, new Matrix4()));
+    object.skinJoints = [joint, new SkinJoint("lost", null, new Matrix4())];
     expect(object.getJointMatrices()).toBeNull();
     expect(error).toHaveBeenCalledWith("joint doesn't have reference to object or matrix");
   });

@@ -1,14 +1,14 @@
 import { constants } from "../../core/constants";
-import type { Matrix4, Quaternion } from "../../core/math";
+import type { Matrix4 } from "../../core/math";
 import { isMorphWeightField, morphWeightField, morphWeightIndex } from "../../core/model/stateFields";
 import { MATCAP_VIOLET_TEXTURE } from "../../materials/builtInTextures";
 import type { MaterialInterface } from "../../materials/materialInterface";
 import { MaterialMatcap } from "../../materials/materialMatcap";
 import { Plugin } from "../plugin/plugin";
 import { PluginChangeType } from "../plugin/pluginEnums";
+import { readLocalMatrix } from "../plugin/pluginMatrices";
 import type { PluginSettings } from "../plugin/pluginSettings";
 import type { StatePair } from "../plugin/pluginStates";
-import type { AnglesInput, VectorInput } from "../plugin/pluginTransform";
 import type { StateValue } from "../plugin/state";
 import { getLineMaterial, getXrayMaterial } from "./displayMaterials";
 import type { SkinJoint } from "./skinJoint";
@@ -23,8 +23,9 @@ export abstract class MeshObject<
   currentViewType: ViewType = ViewType.TEXTURED;
   /** The angle between faces, in degrees, up to which they look smooth. */
   smoothThreshold: number = constants.LINE_OBJECT.DEFAULT_SMOOTH_THRESHOLD;
-  /** In the order in which the geometry counts its joints. */
-  skinJoints: SkinJoint[] = [];
+  private ownSkinJoints: readonly SkinJoint[] = [];
+  /** The local matrix that the rest pose of the skin belongs to; null without a skin, and while it stays in place. */
+  private skinnedAt: Matrix4 | null = null;
   /** One for each morph target of the geometry; missing ones are 0. */
   morphWeights: number[] = [];
   private readonly shadingTexture = MATCAP_VIOLET_TEXTURE.texture;
@@ -74,6 +75,36 @@ export abstract class MeshObject<
 
   // Skin
 
+  /**
+   * In the order in which the geometry counts its joints. A skin is drawn by its joints alone, so its rest pose has to
+   * go where the object goes: it catches up when it is read, and no change of the transform can be missed.
+   */
+  get skinJoints(): readonly SkinJoint[] {
+    const { skinnedAt } = this;
+    const local = skinnedAt && readLocalMatrix(this);
+    if (local && !local.equals(skinnedAt)) {
+      this.moveRestPose(skinnedAt.clone().invert().multiply(local));
+      skinnedAt.copy(local);
+    }
+    return this.ownSkinJoints;
+  }
+
+  /** Their rest pose belongs to where the object is now. */
+  set skinJoints(joints: readonly SkinJoint[]) {
+    this.ownSkinJoints = joints;
+    this.skinnedAt = joints.length > 0 ? this.getLocalMatrix() : null;
+  }
+
+  override changeWithoutSkin(change: () => void): void {
+    const { skinJoints } = this;
+    this.skinnedAt = null;
+    try {
+      change();
+    } finally {
+      this.skinJoints = skinJoints;
+    }
+  }
+
   /** Whether a duplicate of the object gets duplicates of its joints. */
   copyJointsOnDuplicate(): boolean {
     return true;
@@ -99,49 +130,13 @@ export abstract class MeshObject<
     return matrices;
   }
 
-  /** Moves the rest pose along with the object, whose former local matrix is given. */
-  adjustJointMatrices(oldLocal: Matrix4): void {
-    const newLocal = this.getLocalMatrix();
-    if (newLocal.equals(oldLocal)) return;
-    this.moveRestPose(oldLocal.clone().invert().multiply(newLocal));
-  }
-
   override applyMatrixOnSubObjects(matrix: Matrix4): void {
     super.applyMatrixOnSubObjects(matrix);
     if (this.skinJoints.length > 0) this.moveRestPose(matrix.clone().invert());
   }
 
   private moveRestPose(matrix: Matrix4): void {
-    for (const { inverseBindMatrix } of this.skinJoints) inverseBindMatrix.multiply(matrix);
-  }
-
-  // A skin is drawn by its joints alone, so its rest pose has to follow the object. Changes are never marked "freeze".
-
-  override changePosition(position: VectorInput, _freeze?: boolean, allowSkinAdjustment?: boolean): boolean {
-    return this.changeWithSkin(() => super.changePosition(position), allowSkinAdjustment);
-  }
-
-  override changeScale(scale: VectorInput, _freeze?: boolean, allowSkinAdjustment?: boolean): boolean {
-    return this.changeWithSkin(() => super.changeScale(scale), allowSkinAdjustment);
-  }
-
-  override changeQuaternion(
-    quaternion: Readonly<Quaternion>,
-    _freeze?: boolean,
-    allowSkinAdjustment?: boolean,
-  ): boolean {
-    return this.changeWithSkin(() => super.changeQuaternion(quaternion), allowSkinAdjustment);
-  }
-
-  override changeEuler(euler: AnglesInput, _freeze?: boolean, allowSkinAdjustment?: boolean): boolean {
-    return this.changeWithSkin(() => super.changeEuler(euler), allowSkinAdjustment);
-  }
-
-  private changeWithSkin(change: () => boolean, allowSkinAdjustment = true): boolean {
-    const oldLocal = allowSkinAdjustment && this.skinJoints.length > 0 ? this.getLocalMatrix() : null;
-    const isChanged = change();
-    if (isChanged && oldLocal) this.adjustJointMatrices(oldLocal);
-    return isChanged;
+    for (const { inverseBindMatrix } of this.ownSkinJoints) inverseBindMatrix.multiply(matrix);
   }
 
   // View type

@@ -26,6 +26,7 @@ import { MaterialAssignable } from "../../materials/materialAssignable";
 import type { MaterialInterface } from "../../materials/materialInterface";
 import type { QeltFont } from "../../ui/model/qeltFont";
 import type { Selectable } from "../handles/selectable";
+import { removeScale } from "../removeScale";
 import type { ReflectionSelection, RenderScene, RenderSceneOptions, UV1Library } from "../sceneServices";
 import { NO_UVS, type UnwrappedUVs } from "../uvProjection/uv0Packing";
 import * as uv0 from "../uvProjection/uv0Projection";
@@ -487,66 +488,62 @@ export abstract class Plugin<
     this.emitChange(PluginChangeType.ROTATION_TYPE);
   }
 
-  // The change operations return whether they applied. Their changes are marked "freeze" when `freeze` is set. Mesh
-  // objects move the rest pose of their skin along, unless `allowSkinAdjustment` is off.
+  /**
+   * Runs changes of the transform that must not move what the object shows where joints place it. All other changes do,
+   * whichever way they are made.
+   */
+  changeWithoutSkin(change: () => void): void {
+    change();
+  }
 
-  changePosition(position: transform.VectorInput, freeze = false, _allowSkinAdjustment = true): boolean {
+  // The change operations return whether they applied. Their changes are marked "freeze" when `freeze` is set.
+
+  changePosition(position: transform.VectorInput, freeze = false): boolean {
     return transform.changeVector(this, POSITION, position, freeze);
   }
 
-  changeScale(scale: transform.VectorInput, freeze = false, _allowSkinAdjustment = true): boolean {
+  changeScale(scale: transform.VectorInput, freeze = false): boolean {
     return transform.changeVector(this, SCALE, scale, freeze);
   }
 
-  changeQuaternion(quaternion: Readonly<Quaternion>, freeze = false, _allowSkinAdjustment = true): boolean {
+  changeQuaternion(quaternion: Readonly<Quaternion>, freeze = false): boolean {
     return transform.changeQuaternion(this, quaternion, freeze);
   }
 
-  changeEuler(euler: transform.AnglesInput, freeze = false, _allowSkinAdjustment = true): boolean {
+  changeEuler(euler: transform.AnglesInput, freeze = false): boolean {
     return transform.changeEuler(this, euler, freeze);
   }
 
-  changeOrientation(
-    quaternion: Readonly<Quaternion>,
-    euler: transform.AnglesInput,
-    allowSkinAdjustment = true,
-  ): boolean {
+  changeOrientation(quaternion: Readonly<Quaternion>, euler: transform.AnglesInput): boolean {
     return this.rotationType === transform.RotationType.QUATERNION
-      ? this.changeQuaternion(quaternion, false, allowSkinAdjustment)
-      : this.changeEuler(euler, false, allowSkinAdjustment);
+      ? this.changeQuaternion(quaternion)
+      : this.changeEuler(euler);
   }
 
-  setPosition(position: transform.VectorInput, allowSkinAdjustment = true): void {
-    if (this.changePosition(position, false, allowSkinAdjustment)) this.emitChange(TRANSFORM);
+  setPosition(position: transform.VectorInput): void {
+    if (this.changePosition(position)) this.emitChange(TRANSFORM);
   }
 
-  setScale(scale: transform.VectorInput, allowSkinAdjustment = true): void {
-    if (this.changeScale(scale, false, allowSkinAdjustment)) this.emitChange(TRANSFORM);
+  setScale(scale: transform.VectorInput): void {
+    if (this.changeScale(scale)) this.emitChange(TRANSFORM);
   }
 
   /** Ignored by objects that are turned through Euler angles. */
-  setQuaternion(quaternion: Readonly<Quaternion>, allowSkinAdjustment = true): void {
+  setQuaternion(quaternion: Readonly<Quaternion>): void {
     if (this.rotationType === transform.RotationType.EULER) return;
-    if (this.changeQuaternion(quaternion, false, allowSkinAdjustment)) this.emitChange(TRANSFORM);
+    if (this.changeQuaternion(quaternion)) this.emitChange(TRANSFORM);
   }
 
   /** Ignored by objects that are turned through their quaternion. */
-  setEuler(euler: transform.AnglesInput, allowSkinAdjustment = true): void {
+  setEuler(euler: transform.AnglesInput): void {
     if (this.rotationType === transform.RotationType.QUATERNION) return;
-    if (this.changeEuler(euler, false, allowSkinAdjustment)) this.emitChange(TRANSFORM);
+    if (this.changeEuler(euler)) this.emitChange(TRANSFORM);
   }
 
   /** Objects that are turned through Euler angles take the given ones or, without them, those of the quaternion. */
-  setOrientation(
-    quaternion: Readonly<Quaternion>,
-    euler: transform.AnglesInput | null = null,
-    allowSkinAdjustment = true,
-  ): void {
-    if (this.rotationType === transform.RotationType.QUATERNION) {
-      this.setQuaternion(quaternion, allowSkinAdjustment);
-    } else {
-      this.setEuler(euler ?? new Euler().setFromQuaternion(quaternion), allowSkinAdjustment);
-    }
+  setOrientation(quaternion: Readonly<Quaternion>, euler: transform.AnglesInput | null = null): void {
+    if (this.rotationType === transform.RotationType.QUATERNION) this.setQuaternion(quaternion);
+    else this.setEuler(euler ?? new Euler().setFromQuaternion(quaternion));
   }
 
   /** One change for all three. */
@@ -575,7 +572,7 @@ export abstract class Plugin<
     transform.setComponentValue(this, POSITION, value, channel);
   }
 
-  /** Cameras and lights keep a scale of 1, whatever is set or copied. */
+  /** Cameras and lights keep a scale of 1, whatever is set or copied and however their parents are scaled. */
   canBeScaled(): boolean {
     return true;
   }
@@ -643,7 +640,7 @@ export abstract class Plugin<
 
   /** A hidden transform is kept aside: the object stands at the origin, and can't be moved, until it is shown. */
   setTransformationHidden(hide: boolean): void {
-    transform.setTransformationHidden(this, hide);
+    this.changeWithoutSkin(() => transform.setTransformationHidden(this, hide));
   }
 
   getHiddenTransformation(): transform.HiddenTransformation | null {
@@ -673,8 +670,11 @@ export abstract class Plugin<
     return this.getMatrix().invert();
   }
 
-  getParentMatrix(): Matrix4 {
-    return this.parent === null ? new Matrix4() : matrices.readWorldMatrix(this.parent).clone();
+  /** From the space of the object's position to the world, also as it would be below another parent. */
+  getParentMatrix(parent = this.parent, target = new Matrix4()): Matrix4 {
+    if (parent === null) return target.identity();
+    target.copy(matrices.readWorldMatrix(parent));
+    return this.canBeScaled() ? target : removeScale(target);
   }
 
   // Pivot

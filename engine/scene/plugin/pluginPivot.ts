@@ -40,9 +40,11 @@ export function applyMatrixOnSubObjects(plugin: Plugin, matrix: Matrix4): void {
     if (isScaled && !quaternion.equals(new Quaternion())) {
       console.error("Applying non-uniform scale on rotated object. The results will be unexpected.");
     }
-    child.setPosition(child.getPosition().applyMatrix4(matrix), false);
-    child.setOrientation(quaternion.premultiply(rot), null, false);
-    child.setScale(child.getScale().multiply(scale), false);
+    child.changeWithoutSkin(() => {
+      child.setPosition(child.getPosition().applyMatrix4(matrix));
+      child.setOrientation(quaternion.premultiply(rot));
+      child.setScale(child.getScale().multiply(scale));
+    });
   }
 }
 
@@ -62,11 +64,12 @@ function recordContent({ uv0Projection, children }: Plugin): Content {
 function restoreContent(this: Plugin, inverse: Matrix4, { projection, children }: Content): void {
   this.applyMatrixOnSubObjects(inverse);
   if (this.uv0Projection !== null) this.uv0Projection.transform = projection;
-  for (const [child, transform] of children) restoreTransform(child, transform);
+  for (const [child, transform] of children)
+    child.changeWithoutSkin(() => restoreTransform(child, transform));
 }
 
 function restorePivot(this: Plugin, transform: TransformRecord): void {
-  restoreTransform(this, transform);
+  this.changeWithoutSkin(() => restoreTransform(this, transform));
   this.emitChange(PluginChangeType.TRANSFORM);
 }
 
@@ -87,7 +90,7 @@ function bake(
       inverse,
       recordContent(plugin),
     ]),
-    new Command(plugin, movePivot, [], restorePivot, [recordTransform(plugin)]),
+    new Command(plugin, plugin.changeWithoutSkin, [movePivot], restorePivot, [recordTransform(plugin)]),
   ];
   for (const step of steps) {
     runStep(undoredo, step);
@@ -97,7 +100,7 @@ function bake(
 
 export function bakeScale(plugin: Plugin, undoredo: UndoRedo | null): void {
   const scale = plugin.getScale();
-  bake(plugin, undoredo, makeScale(scale), () => plugin.setScale(ONE, false), {
+  bake(plugin, undoredo, makeScale(scale), () => plugin.setScale(ONE), {
     translation: new Vector3(),
     rotation: new Quaternion(),
     scale: ONE.clone().divide(scale),
@@ -112,7 +115,7 @@ export function bakePosition(plugin: Plugin, undoredo: UndoRedo | null, newPos: 
     .applyQuaternion(plugin.getQuaternion().conjugate())
     .divide(plugin.getScale());
   const matrix = new Matrix4().makeTranslation(shift);
-  bake(plugin, undoredo, matrix, () => plugin.setPosition(position, false), {
+  bake(plugin, undoredo, matrix, () => plugin.setPosition(position), {
     translation: new Vector3().sub(shift),
     rotation: new Quaternion(),
     scale: ONE.clone(),
@@ -127,7 +130,7 @@ export function bakeOrientation(
   const rotation = orientation.clone().conjugate().multiply(plugin.quaternion);
   const scale = makeScale(plugin.getScale());
   const matrix = scale.clone().invert().multiply(new Matrix4().makeRotationFromQuaternion(rotation));
-  bake(plugin, undoredo, matrix.multiply(scale), () => plugin.setOrientation(orientation, null, false), {
+  bake(plugin, undoredo, matrix.multiply(scale), () => plugin.setOrientation(orientation), {
     translation: new Vector3(),
     rotation: rotation.conjugate(),
     scale: ONE.clone(),

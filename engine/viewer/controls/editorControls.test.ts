@@ -7,6 +7,7 @@ import { getCameraDirection } from "../../scene/cameras/cameraProjection";
 import { EmptyObject } from "../../scene/groups/emptyObject";
 import { Selection } from "../../scene/selection/selection";
 import { EditorControls } from "./editorControls";
+import { Orbit } from "./orbit";
 import { SnappedAxis, ViewType } from "./snappedViews";
 
 const UP = new Vector3(0, 0, 1);
@@ -31,6 +32,18 @@ function lookFrom(x: number, y: number, z: number): EditorControls {
 
 const viewOf = (controls: EditorControls) => controls.getCamera().getTargetViewData();
 const expectNear = (a: Vector3, b: Vector3) => expect(a.distanceTo(b)).toBeLessThan(1e-3);
+
+test("a view is written to a camera wherever that stands", () => {
+  const [group, camera, orbit] = [new EmptyObject(), createCamera(new Vector3(0, -400, 100)), new Orbit()];
+  group.setScale(new Vector3(2, 2, 2));
+  group.setPosition(new Vector3(0, 50, 0));
+  group.setChild(camera);
+  const { position, target } = camera.getTargetViewData();
+  orbit.readView(camera.getTargetViewData(), false);
+  orbit.writeView(camera);
+  expectNear(camera.getTargetViewData().position, position);
+  expectNear(camera.getTargetViewData().target, target);
+});
 
 describe("snapped views", () => {
   test.each([

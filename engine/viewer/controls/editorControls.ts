@@ -13,7 +13,6 @@ import {
 } from "../../scene/cameras/cameraProjection";
 import { CameraType } from "../../scene/cameras/cameraSettings";
 import type { Plugin, PluginChange } from "../../scene/plugin/plugin";
-import { removeScale } from "../../scene/removeScale";
 import type { Selection } from "../../scene/selection/selection";
 import { CameraAnimator, type ProgressCallback } from "./cameraAnimator";
 import * as constants from "./cameraConstants";
@@ -257,7 +256,7 @@ export class EditorControls {
 
   private aim(camera: Camera, direction: Vector3, up: Vector3): void {
     const { orbitPoint, distance } = this.view;
-    const toParent = removeScale(camera.getParentMatrix()).invert();
+    const toParent = camera.getParentMatrix().invert();
     camera.setView(
       direction.multiplyScalar(distance).add(orbitPoint).applyMatrix4(toParent),
       orbitPoint.clone().applyMatrix4(toParent),

@@ -1,4 +1,5 @@
 import { Matrix4 } from "../../core/math";
+import { getWorldPosition } from "../../interactions/objectLists";
 import type { SceneLibrary } from "../../library/sceneLibrary";
 import { MaterialPBR } from "../../materials/materialPbr";
 import type { ReflectionSelection } from "../../scene/sceneServices";
@@ -53,7 +54,7 @@ function advanceScene(
   const { lookAtController } = library;
   const eye = xrView
     ? xrView.headPosition.clone().applyMatrix4(xrView.sceneTransformMatrix.clone().invert())
-    : camera.getPosition().applyMatrix4(camera.getParentMatrix());
+    : getWorldPosition(camera);
   lookAtController.setCameraAndCursor(
     eye,
     xrView?.viewMatrix ?? camera.getViewMatrix(),
