@@ -93,13 +93,15 @@ export class FbxImportDataBuilder {
     return levels[0];
   }
 
-  /** What a cluster without a bone holds stays with the mesh. */
+  /** What a cluster without a bone holds stays with the mesh, by a bone that never moves in it. */
   private createSkin(mesh: FbxMeshNode): ImportSkin {
-    const getIndex = (node: FbxNode | undefined) => node && this.placements.get(node)?.inner;
+    const getIndex = (node: FbxNode | undefined) => this.placements.get(node as FbxNode)?.inner;
     return (mesh.skeleton ?? []).map(({ bone, boneInverse }) => {
       const jointIdx = getIndex(bone);
       if (jointIdx !== undefined) return { jointIdx, inverseBindMatrix: boneInverse };
-      return { jointIdx: getIndex(mesh) ?? -1, inverseBindMatrix: IDENTITY };
+      const fixed = this.add(new ImportBoneNode({ name: mesh.name }));
+      this.objects[getIndex(mesh) ?? -1]?.children.push(fixed);
+      return { jointIdx: fixed, inverseBindMatrix: IDENTITY };
     });
   }
 

@@ -3,6 +3,7 @@ import { equalsFloat } from "../../core/math/scalars";
 import { Animation } from "../../interactions/animation/animation";
 import type { PackedKeyframes } from "../../interactions/animation/keyframeChannel";
 import { EmptyObject } from "../../scene/groups/emptyObject";
+import { Light } from "../../scene/lights/light";
 import { BoneObject } from "../../scene/meshes/boneObject";
 import { BufferObject } from "../../scene/meshes/bufferObject";
 import { SkinJoint } from "../../scene/meshes/skinJoint";
@@ -40,10 +41,16 @@ class ImportSceneBuilder {
   private readonly placed = new Map<number, Plugin>();
   private readonly meshes = new Map<number, BufferObject>();
   private readonly skinned: [mesh: BufferObject, skin: number][] = [];
+  private readonly lights: [light: Light, local: Matrix4][] = [];
+  private readonly joints: ReadonlySet<number>;
+  private readonly animated: ReadonlySet<number>;
   private readonly removed = new Set<Plugin>();
   private readonly allowance = new Allowance(MAX_JOINTS_AND_WEIGHTS);
 
-  constructor(private readonly data: ImportData) {}
+  constructor(private readonly data: ImportData) {
+    this.joints = new Set(data.skins.flatMap((skin) => skin.map(({ jointIdx }) => jointIdx)));
+    this.animated = new Set(data.animations.flatMap(({ channels }) => [...channels.keys()]));
+  }
 
   build({ bakeRootOrientation = false, removeEmptyGroups = true }: BuildOptions): ImportResult {
     const { objects, animations } = this.data;
@@ -52,6 +59,7 @@ class ImportSceneBuilder {
 
     let roots = rootIndices.map((index) => this.buildNode(index));
     if (removeEmptyGroups) roots = this.withoutEmptyGroups(roots);
+    for (const [light, local] of this.lights) placeLight(light, local);
     for (const [mesh, skin] of this.skinned) this.bindSkin(mesh, skin);
     if (bakeRootOrientation && animations.length === 0) roots.forEach(bakeOrientation);
     return new ImportResult(
@@ -65,19 +73,23 @@ class ImportSceneBuilder {
   private buildNode(index: number): Plugin {
     const node = this.data.objects[index];
     const leaf = this.createLeaf(node, index);
-    // Meshes and lights can't have children: a group takes their place, and they go last in it.
-    const object =
-      node instanceof ImportBoneNode
-        ? new BoneObject()
-        : leaf && node.children.length === 0
-          ? leaf
-          : new EmptyObject();
+    const object = this.createHolder(node, index) ?? leaf ?? new EmptyObject();
     setTransformFromMatrix(object, node.transformation);
+    if (leaf instanceof Light)
+      this.lights.push([leaf, leaf === object ? node.transformation : new Matrix4()]);
     if (node.name) for (const named of [object, leaf]) named?.setName(node.name);
     if (!this.placed.has(index)) this.placed.set(index, object);
     for (const child of node.children) object.setChild(this.buildNode(child));
     if (leaf && leaf !== object) object.setChild(leaf);
     return object;
+  }
+
+  /** Where more than a mesh or a light is needed, an object takes its place, and it goes last in there. */
+  private createHolder(node: ImportNode, index: number): Plugin | null {
+    if (node instanceof ImportBoneNode || this.joints.has(index)) return new BoneObject();
+    // The scale of its parents, which a light ignores, counts for its keys.
+    const isAnimatedLight = node instanceof ImportLightNode && this.animated.has(index);
+    return node.children.length > 0 || isAnimatedLight ? new EmptyObject() : null;
   }
 
   private createLeaf(node: ImportNode, index: number): Plugin | null {
@@ -139,11 +151,22 @@ class ImportSceneBuilder {
   }
 }
 
-/** A rotation only passes through a uniform scale; under any other the root keeps it. */
+/** A light ignores the scale of its parents, but in the file that moves it. */
+function placeLight(light: Light, local: Matrix4): void {
+  if (!light.parent) return;
+  const world = light.parent.getMatrix().multiply(local);
+  setTransformFromMatrix(light, world.premultiply(light.getParentMatrix().invert()));
+}
+
+/**
+ * A rotation only passes through a uniform scale; under any other the root keeps it. So does a bone, whose skins would
+ * be left behind.
+ */
 function bakeOrientation(root: Plugin): void {
+  if (root instanceof BoneObject) return;
   const { x, y, z } = root.getScale();
   const orientation = root.getQuaternion();
   if (!equalsFloat(y / x, 1) || !equalsFloat(z / x, 1) || orientation.w === 1) return;
-  root.setOrientation(new Quaternion(), null, false);
+  root.changeWithoutSkin(() => root.setOrientation(new Quaternion()));
   root.applyMatrixOnSubObjects(new Matrix4().makeRotationFromQuaternion(orientation));
 }
