@@ -2,6 +2,9 @@ import { createRoot } from "react-dom/client";
 import { expect, it, onTestFinished, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { Signal } from "../core/signal";
+import { ImportManager } from "../import/importManager";
+import { SceneLibrary } from "../library/sceneLibrary";
+import type { ProjectLoader } from "../loading/projectLoader";
 import type { App } from "../viewer/app";
 import { setPopupOpen, setSavingStatus, useAppStore } from "./appStore";
 import { DropdownMenu } from "./header/DropdownMenu";
@@ -107,6 +110,25 @@ it("keeps the keyboard focus through a rename and a change of access, and recove
   await expect.element(access).toHaveFocus();
   expect(mutations).toHaveLength(1);
   setSavingStatus("INITIAL");
+  setPopupOpen(null);
+});
+
+it("says what is wrong with a file that can't be read, and keeps that on the screen", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const popups: unknown[] = [];
+  onTestFinished(useAppStore.subscribe(({ popupData }) => popups.push(popupData)));
+  const library = new SceneLibrary();
+  const manager = new ImportManager({} as ProjectLoader, library);
+  const app = {
+    library,
+    renderer: { requestRender() {} },
+    loadExternalProject: ({ files }: { files: File[] }) => manager.import(files),
+  } as unknown as App;
+  useAppStore.setState({ app, ...member } as never);
+  await uploadFiles([new File(["not a model"], "chair.glb")], () => {});
+  expect(popups.at(-1)).toEqual({ title: "Error importing files", message: "Not a real .glb file." });
+  await new Promise((resolve) => setTimeout(resolve, 1100));
+  expect(useAppStore.getState().popupOpen).toBe("error");
   setPopupOpen(null);
 });
 

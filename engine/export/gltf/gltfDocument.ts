@@ -102,7 +102,7 @@ export class GltfDocument {
       json.extensions = { ...json.extensions, [key]: { lights } };
       return {
         ...createNode(record.name),
-        extensions: { [key]: { light: append(lights, processLight(record)) } },
+        extensions: { [key]: { light: append(lights, processLight(record, unitMeters)) } },
       };
     }
     return {

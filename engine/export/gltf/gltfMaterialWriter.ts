@@ -1,6 +1,5 @@
 import type { NamedBlob } from "../../core/files/files";
 import { clamp01 } from "../../core/math/scalars";
-import { GAMMA } from "../../formats/gltf/constants";
 import type { GltfJson, GltfMaterial, GltfTextureInfo } from "../../formats/gltf/gltfJson";
 import { UV_TYPE } from "../../geometry/geometry";
 import type { ExportGltfOptions } from "../exportSettings";
@@ -10,6 +9,7 @@ import {
   ExportMaterialDataPBR,
   type ExportTextureConfig,
 } from "../model/exportMaterialData";
+import { toLinear } from "./camerasAndLights";
 import { append, type GltfBuffer } from "./gltfBuffer";
 
 /** Escapes what would make a file name read as another URI. */
@@ -46,7 +46,7 @@ export class GltfMaterialWriter {
 
   private createMaterial(material: ExportMaterialData): GltfMaterial {
     const { name, color, opacity } = material;
-    const baseColorFactor = [...color.map((value) => clamp01(value) ** GAMMA), clamp01(opacity)];
+    const baseColorFactor = [...toLinear(color), clamp01(opacity)];
     if (!(material instanceof ExportMaterialDataPBR))
       return { name, pbrMetallicRoughness: { baseColorFactor } };
 
@@ -62,7 +62,7 @@ export class GltfMaterialWriter {
       },
       normalTexture: this.refer(material.normalConfig, { scale: material.normalFactor }),
       emissiveTexture: this.refer(material.emissiveConfig),
-      emissiveFactor: material.emissiveFactor.map(clamp01),
+      emissiveFactor: toLinear(material.emissiveFactor),
       occlusionTexture: this.refer(material.occlusionConfig, {
         strength: clamp01(material.occlusionFactor),
       }),
@@ -93,7 +93,7 @@ export class GltfMaterialWriter {
         thicknessTexture: this.refer(material.thicknessConfig),
         ...(attenuationDistance !== 0 && {
           attenuationDistance: attenuationDistance * unitMeters,
-          attenuationColor: [...material.attenuationColor],
+          attenuationColor: toLinear(material.attenuationColor),
         }),
       };
     }

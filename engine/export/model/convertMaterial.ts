@@ -74,7 +74,10 @@ function convertPBR(
     attenuationDistance: material.refractAbsorptionDepth,
     attenuationColor: material.refractAbsorptionColor.toArray(),
     emissiveColor: emission.toArray(),
-    emissiveFactor: emission.clone().multiplyScalar(clamp01(material.emissionMultiplier)).toArray(),
+    emissiveFactor: emission
+      .clone()
+      .multiplyScalar(clamp01(material.emissionMultiplier) ** (1 / GAMMA)) // it counts in linear light
+      .toArray(),
     emissiveMultiplier: material.emissionMultiplier,
     clearcoatFactor: Math.min(material.clearcoat, 1),
     clearcoatRoughnessFactor: material.clearcoatRoughness,

@@ -72,7 +72,8 @@ export async function prepareExport(
     useOnlyExportableMaterials,
     exportAll: gltf ? gltf.exportAll : settings.useHiddenGeometries,
   });
-  if (settings.applyParentMatrix) applyParentMatrices(objects, records);
+  // The camera leaves its parents behind even when whole scenes are exported.
+  applyParentMatrices(settings.applyParentMatrix ? objects : camera ? [camera] : [], records);
 
   const written = usdz ? takeFirstAnimaton(request.animations) : gltf ? request.animations : [];
   const animations = written.flatMap(

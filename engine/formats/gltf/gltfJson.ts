@@ -25,6 +25,8 @@ export interface GltfJson {
     byteLength: number;
     byteStride?: number;
     target?: number;
+    /** Encodings of the data. */
+    extensions?: object;
   }[];
   buffers?: { uri?: string; byteLength: number }[];
 }

@@ -58,6 +58,13 @@ test("polygons are split by material and keep their layers", async () => {
   expect(warn.mock.calls).toEqual([["Error when loading normals, skipping."]]);
 });
 
+test("comments may stand between the numbers of an array", async () => {
+  const fbx = new TestFbx();
+  fbx.addMesh("Box");
+  const text = (await fbx.toText().text()).replaceAll(",100,", ", ; the second }, 7\n100 ; and more\n,");
+  expect((await TestImport.of(new File([text], "b.fbx"))).points()[0]).toEqual([10, -30, 1000]);
+});
+
 test("a point keeps its four largest weights", async () => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
   const fbx = new TestFbx();
@@ -86,6 +93,39 @@ test("a skin without a bind pose stays where its clusters say the mesh was", asy
   const deformer = fbx.add("Deformer", "", "Cluster", fbx.add("Deformer", "", "Skin", mesh + 1), {}, cluster);
   fbx.add("Model", "Bone", "LimbNode", deformer, { "Lcl Translation": [0, 2, 0] });
   expect((await TestImport.of(fbx.toText())).points()).toEqual(still.points());
+});
+
+test.for([
+  ["that no bones move", false],
+  ["below its only bone", true],
+])("a skinned mesh %s stands as without its skin, also when it is reopened", async ([, hasBone]) => {
+  const createFile = (hasSkin: boolean) => {
+    const fbx = new TestFbx();
+    const rotation = { "Lcl Rotation": [30, 40, 0] };
+    const mesh = fbx.addMesh("Box", hasBone ? {} : rotation);
+    const hip = hasBone ? fbx.add("Model", "Hip", "LimbNode", 0, rotation) : null;
+    if (hip) fbx.link(mesh, hip);
+    if (!hasSkin) return fbx.toText();
+    const skin = fbx.add("Deformer", "", "Skin", mesh + 1);
+    for (const indices of hip ? [[0, 1, 2]] : [[0, 2], [1]]) {
+      const matrix = new Matrix4().toArray();
+      const cluster = records({
+        Indexes: indices,
+        Weights: indices.map(() => 1),
+        Transform: matrix,
+        TransformLink: matrix,
+      });
+      const id = fbx.add("Deformer", "", "Cluster", skin, {}, cluster);
+      if (hip) fbx.link(hip, id);
+    }
+    return fbx.toText();
+  };
+  const still = await TestImport.of(createFile(false));
+  const skinned = await TestImport.of(createFile(true));
+  const reopened = new TestImport();
+  await reopened.load(await skinned.pack());
+  expect([skinned.points(), reopened.points()]).toEqual([still.points(), still.points()]);
+  expect(reopened.meshes[0].skinJoints).toHaveLength(hasBone ? 1 : 2);
 });
 
 const REST = { T: [1, 2, 3], R: [10, 20, 30], S: [1, 2, 3] };

@@ -65,11 +65,11 @@ export class FbxTextReader extends TextScanner {
     if (this.readToken() === "a") this.expect(COLON);
     const values = new Float64Array(count);
     let length = 0;
-    while (this.skipSpace() && this.bytes[this.position] !== CLOSE) {
+    while (this.skipComments() && this.bytes[this.position] !== CLOSE) {
       values[length++] = this.readNumber();
       if (this.skipByte(COMMA)) continue;
       this.readToken(); // the rest of what is no number, such as "1.#QNAN"
-      this.skipSpace();
+      this.skipComments();
       if (!this.skipByte(COMMA)) break;
     }
     this.expect(CLOSE);

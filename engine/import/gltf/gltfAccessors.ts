@@ -1,4 +1,5 @@
 import { ErrorImport } from "../../core/errors";
+import { html } from "../../core/page/html";
 import { COMPONENT_ARRAYS, ComponentType, NUMBER_OF_COMPONENTS } from "../../formats/gltf/constants";
 import type { GltfAccessor, GltfJson } from "../../formats/gltf/gltfJson";
 import { Allowance } from "../model/allowance";
@@ -54,10 +55,15 @@ export class GltfAccessors {
   }
 
   getView(index: number | undefined): Bytes {
-    const { buffer, byteOffset = 0, byteLength } = getItem(this.json.bufferViews, index, "buffer view");
+    const view = getItem(this.json.bufferViews, index, "buffer view");
+    const { buffer, byteOffset = 0, byteLength, extensions = {} } = view;
     const bytes = getItem(this.buffers, buffer, "buffer");
-    if (!isCount(byteOffset) || !isCount(byteLength) || byteOffset + byteLength > bytes.length)
-      throw createRangeError();
+    if (!isCount(byteOffset) || !isCount(byteLength) || byteOffset + byteLength > bytes.length) {
+      const [extension] = Object.keys(extensions);
+      throw extension
+        ? new ErrorImport(html`The file needs the extension ${extension}, which isn't supported.`)
+        : createRangeError();
+    }
     return bytes.subarray(byteOffset, byteOffset + byteLength);
   }
 

@@ -77,8 +77,9 @@ export async function loadImagesAndBuffers(
     return new Uint8Array(await file.blob.arrayBuffer());
   };
   const buffers = await Promise.all(
-    json.buffers.map(({ uri }) => {
-      if (uri === undefined) return binaryChunk ?? new Uint8Array();
+    json.buffers.map(({ uri }, index) => {
+      // Without an address, any but the first only stands for what an extension holds.
+      if (uri === undefined) return (index === 0 && binaryChunk) || new Uint8Array();
       return getOrAdd(bytesByUri, uri, () => readBuffer(uri));
     }),
   );

@@ -50,7 +50,28 @@ test("factors and extensions of a material", async () => {
   expect(material.opacityExp.value).toBe(0.5);
 });
 
-test("the tree: split meshes, dropped nodes, empty groups, lights used twice", async () => {
+test("an unlit material shows its colour alone, whatever else the file gives it", async () => {
+  const gltf = new TestGltf();
+  gltf.primitive.material = 0;
+  gltf.json.images = [{ uri: "data:image/png,paint" }, { uri: "data:image/png,glow" }];
+  gltf.json.textures = [{ source: 0 }, { source: 1 }];
+  gltf.json.materials = [
+    {
+      pbrMetallicRoughness: { baseColorTexture: { index: 0 } },
+      emissiveTexture: { index: 1 },
+      emissiveFactor: [0, 1, 0],
+      extensions: { KHR_materials_unlit: {} },
+    },
+  ];
+  const { emissionConfig, emissionColor } = materialOf((await TestImport.of(gltf.toGlb())).meshes[0]);
+  expect(await emissionConfig.texture?.getBlob()?.text()).toBe("paint");
+  expect([emissionConfig.colorValue.toArray(), emissionColor.toArray()]).toEqual([
+    [1, 1, 1],
+    [1, 1, 1],
+  ]);
+});
+
+test("the tree: split meshes, skipped meshes, empty groups, lights used twice", async () => {
   const gltf = new TestGltf();
   const { json, primitive } = gltf;
   json.meshes.push(
@@ -65,7 +86,7 @@ test("the tree: split meshes, dropped nodes, empty groups, lights used twice", a
   const extensions = { KHR_lights_punctual: { light: 1 } };
   json.nodes = [
     { mesh: 2, children: [1] },
-    { name: "Lost", mesh: 0 },
+    { name: "Kept", mesh: 0 },
     { name: "Body", mesh: 0, children: [3, 4, 5] },
     { mesh: 1 },
     { name: "Empty" },
@@ -74,7 +95,7 @@ test("the tree: split meshes, dropped nodes, empty groups, lights used twice", a
   ];
   json.scenes = [{ nodes: [0, 2, 6] }];
   const project = await TestImport.of(gltf.toGlb());
-  expect(project.outline()).toBe("chair(Body(Pair(Pair, Pair), Spot, Body), Lamp)");
+  expect(project.outline()).toBe("chair(Wire(Kept), Body(Pair(Pair, Pair), Spot, Body), Lamp)");
   expect(new Set(project.meshes.map(geometryOf)).size).toBe(1);
   expect(project.get<SpotLight>("Lamp").settings.coneWidthDegreesOuter).toBeCloseTo(30);
 
@@ -103,6 +124,15 @@ test("a skin with normalised weights follows its bone, also on a mesh with child
   const reopened = new TestImport();
   await reopened.load(await project.pack());
   expect(reopened.pose(2).points()[0]).toEqual([5000, 0, 0]);
+});
+
+test("a file that needs an extension is refused by its name", async () => {
+  const gltf = new TestGltf();
+  const name = "EXT_meshopt_compression";
+  gltf.json.extensionsRequired = [name];
+  Object.assign(gltf.json.bufferViews[0], { buffer: 1, extensions: { [name]: { buffer: 0 } } });
+  gltf.json.buffers = [{ byteLength: gltf.bytes.length }, { byteLength: 36, uri: undefined }];
+  await expect(TestImport.of(gltf.toGlb())).rejects.toThrow(name);
 });
 
 test("sparse morph targets of a split mesh take the weights of their node", async () => {

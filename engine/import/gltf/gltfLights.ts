@@ -1,10 +1,13 @@
-import { Vector2, Vector3 } from "../../core/math";
+import { Vector2 } from "../../core/math";
 import { toDeg } from "../../core/math/mathHelpers";
+import { MILLIMETERS_PER_UNIT } from "../../formats/gltf/constants";
 import type { GltfJson, GltfLight, GltfNode } from "../../formats/gltf/gltfJson";
 import { DirectionalLight } from "../../scene/lights/directionalLight";
 import { PointLight } from "../../scene/lights/pointLight";
 import { RectangleLight } from "../../scene/lights/rectangleLight";
 import { SpotLight } from "../../scene/lights/spotLight";
+import { numberOr } from "./gltfAccessors";
+import { toDisplayColor } from "./gltfMaterials";
 
 type ImportedLight = PointLight | SpotLight | DirectionalLight | RectangleLight;
 
@@ -20,7 +23,7 @@ function findDefinition({ extensions: lists }: GltfJson, { extensions }: GltfNod
   return lists?.[key]?.lights?.[extensions?.[key]?.light ?? -1];
 }
 
-/** A new light for a node; null when it has none, or one of an unknown type. Intensities aren't converted. */
+/** A new light for a node; null when it has none, or one of an unknown type. The unit of its intensity stays. */
 export function createLight(json: GltfJson, node: GltfNode): ImportedLight | null {
   const definition = findDefinition(json, node);
   const Light = definition && LIGHT_CLASSES.get(definition.type);
@@ -28,9 +31,10 @@ export function createLight(json: GltfJson, node: GltfNode): ImportedLight | nul
   const { name, color, intensity, range, spot, rectangle } = definition;
   const light = new Light();
   if (name) light.setName(String(name));
-  if (color) light.settings.color = new Vector3().fromArray(color);
-  if (intensity !== undefined) light.settings.intensityInput = String(Number(intensity));
-  if (range !== undefined && !(light instanceof DirectionalLight)) light.settings.maxDistance = range;
+  if (color) light.settings.color = toDisplayColor(color);
+  if (intensity !== undefined) light.settings.intensity = numberOr(intensity, 1);
+  if (range !== undefined && !(light instanceof DirectionalLight))
+    light.settings.maxDistance = range * MILLIMETERS_PER_UNIT;
   if (light instanceof SpotLight) {
     if (spot?.innerConeAngle !== undefined) light.settings.coneWidthDegreesInner = toDeg(spot.innerConeAngle);
     if (spot?.outerConeAngle !== undefined) light.settings.coneWidthDegreesOuter = toDeg(spot.outerConeAngle);

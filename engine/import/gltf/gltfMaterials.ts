@@ -1,4 +1,5 @@
 import { Vector3 } from "../../core/math";
+import { html } from "../../core/page/html";
 import { getOrAdd } from "../../core/values/getOrAdd";
 import { GAMMA, MILLIMETERS_PER_UNIT, SamplerWrap } from "../../formats/gltf/constants";
 import type { GltfMaterial, GltfSpecularGlossiness, GltfTextureInfo } from "../../formats/gltf/gltfJson";
@@ -23,13 +24,13 @@ const WRAP_MODES = new Map<number | undefined, WrapMode>([
 
 /** Without a mode a material is opaque, even if it shares an image that has transparent parts. */
 const usesAlpha = (alphaMode: GltfMaterial["alphaMode"]) => alphaMode === "BLEND" || alphaMode === "MASK";
-const toVector = (numbers: readonly number[]) =>
-  new Vector3().fromArray([0, 1, 2].map((i) => numberOr(numbers[i], 1)));
-const toDisplayColor = (linear: readonly number[]) => toVector(linear.map((value) => value ** (1 / GAMMA)));
+/** The factors of a file are linear. */
+export const toDisplayColor = (linear: readonly number[]) =>
+  new Vector3().fromArray([0, 1, 2].map((i) => numberOr(linear[i], 1) ** (1 / GAMMA)));
 
 /** Creates materials and textures when they are first asked for, so that unused variants cost no decoding. */
 export class GltfMaterials {
-  private readonly materials = new Map<number, MaterialPBR | null>();
+  private readonly materials = new Map<number, MaterialPBR>();
   private readonly texturesByImage = new Map<number, ImageTexture>();
 
   constructor(
@@ -38,20 +39,18 @@ export class GltfMaterials {
   ) {}
 
   get(index: number | undefined): MaterialPBR | null {
-    if (index === undefined) return null;
-    const source = this.file.json.materials?.[index];
-    if (source && !this.materials.has(index))
-      this.materials.set(index, this.qeltMaterialFromGltfMaterial(source));
-    return this.materials.get(index) ?? null;
+    const source = this.file.json.materials?.[index ?? -1];
+    return source
+      ? getOrAdd(this.materials, index as number, () => this.qeltMaterialFromGltfMaterial(source))
+      : null;
   }
 
-  private qeltMaterialFromGltfMaterial(source: GltfMaterial): MaterialPBR | null {
+  private qeltMaterialFromGltfMaterial(source: GltfMaterial): MaterialPBR {
     const specularGlossiness = source.extensions?.KHR_materials_pbrSpecularGlossiness;
-    if (!source.pbrMetallicRoughness && !specularGlossiness) return null;
     const material = new MaterialPBR();
     if (source.name) material.setName(String(source.name));
     if (source.emissiveFactor) {
-      material.emissionColor = toVector(source.emissiveFactor);
+      material.emissionColor = toDisplayColor(source.emissiveFactor);
       material.emissionMultiplier = 1;
     }
     this.readMetallicRoughness(material, source);
@@ -64,6 +63,7 @@ export class GltfMaterials {
     this.fillSlot(material.ambientOcclusionConfig, source.occlusionTexture);
     if (source.emissiveTexture) material.emissionConfig.colorValue = material.emissionColor;
     this.fillSlot(material.emissionConfig, source.emissiveTexture);
+    if (source.extensions?.KHR_materials_unlit) makeUnlit(material);
     if (source.doubleSided !== undefined) material.doubleSided = source.doubleSided === true;
     material.alphaMode = source.alphaMode === "MASK" ? AlphaMode.MASK : AlphaMode.BLEND;
     material.alphaCutoff = numberOr(source.alphaCutoff, material.alphaCutoff);
@@ -72,14 +72,11 @@ export class GltfMaterials {
 
   private readMetallicRoughness(
     material: MaterialPBR,
-    { pbrMetallicRoughness: pbr, alphaMode }: GltfMaterial,
+    { pbrMetallicRoughness: pbr = {}, alphaMode }: GltfMaterial,
   ): void {
-    if (!pbr) return;
-    const color = pbr.baseColorFactor ?? (pbr.baseColorTexture && WHITE);
-    if (color) {
-      material.baseColor = toDisplayColor(color);
-      material.opacityExp.cachedValue = color[3];
-    }
+    const { baseColorFactor = WHITE } = pbr;
+    material.baseColor = toDisplayColor(baseColorFactor);
+    material.opacityExp.cachedValue = baseColorFactor[3];
     material.metalnessValueExp.cachedValue = pbr.metallicFactor ?? 1;
     material.roughnessValueExp.cachedValue = pbr.roughnessFactor ?? 1;
     if (pbr.baseColorTexture) material.colorConfig.colorValue = material.baseColor;
@@ -97,12 +94,11 @@ export class GltfMaterials {
     material.IOR = numberOr(extensions.KHR_materials_ior?.ior, 1.5);
     material.thicknessValue = numberOr(volume?.thicknessFactor, 0) * MILLIMETERS_PER_UNIT;
     material.refractAbsorptionDepth = numberOr(volume?.attenuationDistance, 0) * MILLIMETERS_PER_UNIT;
-    material.refractAbsorptionColor = toVector(volume?.attenuationColor ?? WHITE);
+    material.refractAbsorptionColor = toDisplayColor(volume?.attenuationColor ?? WHITE);
     this.fillSlot(material.thicknessConfig, volume?.thicknessTexture);
     material.refract = numberOr(extensions.KHR_materials_transmission?.transmissionFactor, 0);
     material.clearcoat = numberOr(clearcoat?.clearcoatFactor, 0);
     material.clearcoatRoughness = numberOr(clearcoat?.clearcoatRoughnessFactor, 0);
-    if (extensions.KHR_materials_unlit) makeUnlit(material);
   }
 
   private readSpecularGlossiness(
@@ -174,12 +170,14 @@ export class GltfMaterials {
     const image =
       extensions?.EXT_texture_webp?.source ?? extensions?.EXT_texture_avif?.source ?? source ?? -1;
     const file = this.file.imageFiles[image];
+    const [unread] = image === -1 ? Object.keys(extensions ?? {}) : [];
+    if (unread) this.context.warnings.add(html`Images that need ${unread} are left out.`);
     if (!file) return null;
     return getOrAdd(this.texturesByImage, image, () => new ImageTexture(file.blob, file.name));
   }
 }
 
-/** The colour is emitted, by a black and rough metal that reflects nothing. */
+/** The colour is emitted, in place of any emission, by a black and rough metal that reflects nothing. */
 function makeUnlit(material: MaterialPBR): void {
   material.emissionConfig = material.colorConfig;
   material.emissionMultiplier = 1;

@@ -1,11 +1,11 @@
 import { ErrorImport } from "../../core/errors";
 import { Matrix4, Quaternion, Vector3 } from "../../core/math";
+import { avoidZeroScale } from "../../core/math/mathHelpers";
 import type { GltfNode } from "../../formats/gltf/gltfJson";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import type { MaterialPBR } from "../../materials/materialPbr";
 import type { ImportAnimation, ImportPath } from "../model/importAnimation";
 import {
-  ImportBoneNode,
   ImportData,
   ImportGroupNode,
   ImportLightNode,
@@ -40,39 +40,32 @@ export async function createImportData(
   const getPrimitives = ({ mesh }: GltfNode) => getItem(meshPrimitives, mesh, "mesh");
   const getName = ({ mesh, name }: GltfNode) => String(meshes[mesh ?? -1]?.name || name || "");
 
-  // A node whose primitives were all skipped is dropped, and its children with it.
-  const importIndices = new Map<number, number>();
-  for (const [index, node] of nodes.entries()) {
-    if (node.mesh === undefined || getPrimitives(node).length > 0)
-      importIndices.set(index, importIndices.size);
-    else progress?.(FAILED.NO_GEOMETRY.text(getName(node)), true);
-  }
-  const renumber = (indices: readonly number[] = []) =>
-    indices.flatMap((index) => importIndices.get(index) ?? []);
+  // A node whose primitives were all skipped stays as a group, for its children and for skins.
+  const skipped = new Set(
+    nodes.filter((node) => node.mesh !== undefined && getPrimitives(node).length === 0),
+  );
+  for (const node of skipped) progress?.(FAILED.NO_GEOMETRY.text(getName(node)), true);
+  const getKnown = (indices: readonly number[] = []) => indices.filter((index) => nodes[index]);
 
   const sceneNodes = scenes?.[0]?.nodes;
   if (!sceneNodes?.length) throw new ErrorImport(FAILED.NO_SCENE_NODES.text());
-  const roots = renumber(sceneNodes);
-  if (roots.length === 0) throw new ErrorImport(FAILED.NO_OBJECTS.text());
+  const roots = getKnown(sceneNodes);
+  if (roots.length === 0 || skipped.size === nodes.length) throw new ErrorImport(FAILED.NO_OBJECTS.text());
 
-  const skins = createSkins(file, importIndices);
-  const joints = new Set(skins.flatMap((skin) => skin.map(({ jointIdx }) => jointIdx)));
   /** The meshes of nodes with several primitives go behind all other nodes. */
   const parts: ImportNode[] = [];
   const partsByNode = new Map<number, number[]>();
-  const objects = [...importIndices].map(([gltfIndex, index]): ImportNode => {
-    const node = nodes[gltfIndex];
+  const objects = nodes.map((node, index): ImportNode => {
     const name = getName(node);
     const fields = {
       name,
       transformation: getMatrixForNode(node),
-      children: renumber(node.children),
+      children: getKnown(node.children),
       warnings,
     };
-    if (node.mesh === undefined) {
+    if (node.mesh === undefined || skipped.has(node)) {
       const light = createLight(file.json, node);
-      if (light) return new ImportLightNode(light, fields);
-      return joints.has(index) ? new ImportBoneNode(fields) : new ImportGroupNode(fields);
+      return light ? new ImportLightNode(light, fields) : new ImportGroupNode(fields);
     }
     const primitives = getPrimitives(node);
     const { skin } = node;
@@ -80,17 +73,17 @@ export async function createImportData(
     file.accessors.reserve(NUMBERS_PER_OBJECT * primitives.length);
     const partIndices = primitives.map(
       (primitive) =>
-        importIndices.size + parts.push(new ImportMeshNode({ ...primitive, name, skin, warnings })) - 1,
+        nodes.length + parts.push(new ImportMeshNode({ ...primitive, name, skin, warnings })) - 1,
     );
-    partsByNode.set(gltfIndex, partIndices);
+    partsByNode.set(index, partIndices);
     return new ImportGroupNode({ ...fields, children: fields.children.concat(partIndices) });
   });
 
   const animations = createAnimations(
     file,
-    (node, path) => (path === "weights" && partsByNode.get(node)) || renumber([node]),
+    (node, path) => (path === "weights" && partsByNode.get(node)) || getKnown([node]),
   );
-  return [new ImportData(objects.concat(parts), animations, skins), roots];
+  return [new ImportData(objects.concat(parts), animations, createSkins(file)), roots];
 }
 
 async function createPrimitives(file: GltfFile, context: ImportContext): Promise<Primitive[][]> {
@@ -108,28 +101,25 @@ function getMatrixForNode({
   matrix,
   translation = [0, 0, 0],
   rotation = [0, 0, 0, 1],
-  scale,
+  scale = [1, 1, 1],
 }: GltfNode): Matrix4 {
   if (matrix) return new Matrix4().fromArray(matrix);
   return new Matrix4().compose(
     new Vector3().fromArray(translation),
     new Quaternion().fromArray(rotation),
-    new Vector3().fromArray(scale && !scale.includes(0) ? scale : [1, 1, 1]),
+    avoidZeroScale(new Vector3().fromArray(scale)),
   );
 }
 
 /** When one skin can't be read, the file imports without any. */
-function createSkins(
-  { json, accessors }: GltfFile,
-  importIndices: ReadonlyMap<number, number>,
-): ImportSkin[] {
+function createSkins({ json, accessors }: GltfFile): ImportSkin[] {
   try {
     return (json.skins ?? []).map(({ joints, inverseBindMatrices }) => {
       const matrices = accessors.readFloats(inverseBindMatrices);
       if (matrices.length < 16 * joints.length)
         throw new ErrorImport("A skin has fewer matrices than joints.");
       return joints.map((joint, i) => ({
-        jointIdx: importIndices.get(joint) ?? -1,
+        jointIdx: joint,
         inverseBindMatrix: new Matrix4().fromArray(matrices, 16 * i),
       }));
     });

@@ -1,5 +1,6 @@
 import { sleep } from "../../../shared/sleep";
 import { ErrorWithExtras, ServerErrorWithExtras } from "../../api/errors";
+import { ErrorImport } from "../../core/errors";
 import { getExtensionFromFileName } from "../../core/files/fileNames";
 import { FILE_FORMATS_3D } from "../../core/files/fileTypes";
 import { openLink } from "../../core/page/openLink";
@@ -138,10 +139,10 @@ export async function uploadFiles(
     console.error(error);
     setUploaded(false);
     if (isImported) return openSaveFailureDialog(error);
-    const popup = {
-      title: "Error importing files",
-      message: "Failed to import files. Please contact support.",
-    };
+    const title = "Error importing files";
+    // The type is right, but not the content.
+    if (error instanceof ErrorImport) return setPopupOpen("error", { title, message: error.message });
+    const popup = { title, message: "Failed to import files. Please contact support." };
     setPopupOpen("error", popup);
     // Not over a second try that has begun meanwhile.
     setTimeout(() => useAppStore.getState().popupData === popup && openUnsupportedFileDialog(), 1000);

@@ -116,6 +116,8 @@ export function getExportObjects(
   { uv1Library, initialIdx, useOnlyExportableMaterials }: ExportOptions,
 ): ExportObjectData[] {
   const records: ExportObjectData[] = [];
+  /** The indices of the records that can have children, by their objects. */
+  const holders = new Map<unknown, number>();
 
   /** Appends the records of a subtree and returns the index of the first one, if the subtree is exported. */
   const visit = (node: GeometryBake, parent: number): number | null => {
@@ -126,6 +128,7 @@ export function getExportObjects(
     record.parent = parent;
     records.push(record);
     if (record instanceof ExportMeshData) return index;
+    holders.set(node.originalLo, index);
     for (const child of node.children) {
       const childIndex = visit(child, index);
       if (childIndex !== null) record.children.push(childIndex);
@@ -134,7 +137,26 @@ export function getExportObjects(
   };
 
   for (const root of plugin.getBakedBufferGeometries(bakeSettings)) visit(root, -1);
+  for (const light of getLights(plugin)) {
+    const [record] = light.getExportObjects(uv1Library);
+    const parent = holders.get(light.parent);
+    if (!light.parent || parent === undefined) continue;
+    // In a file, the scale of its parents moves a light.
+    record.setMatrix(light.parent.getMatrixInverse().multiply(light.getMatrix()));
+    record.parent = parent;
+    records[parent - initialIdx].children.push(initialIdx + records.length);
+    records.push(record);
+  }
   return records;
+}
+
+/** The lights below an object that light the scene. */
+function getLights(plugin: Plugin): Plugin[] {
+  const lights: Plugin[] = [];
+  const scene = new NullRenderScene({ renderModeActive: true });
+  scene.addLight = (light) => void lights.push(light);
+  plugin.collectRenderTasks(scene, new Matrix4(), null);
+  return lights;
 }
 
 function createRecord(
