@@ -226,11 +226,9 @@ export class Component {
     this._listeners.set(type, handler as EventListener);
   }
 
-  /** Registers with the current `WindowListeners` for as long as `connections` last. */
+  /** Listens for as long as `connections` last. */
   protected listenToWindow<Name extends string>(name: Name, callback: (event: EventOf<Name>) => void): void {
-    const registry = WindowListeners.instance;
-    const index = registry.on(name, callback);
-    this.connections.add(() => registry.remove(name, index));
+    this.connections.add(WindowListeners.instance.on(name, this, callback));
   }
 
   /** Listens to the reports of a part that have the given action, for as long as `connections` last. */

@@ -53,7 +53,6 @@ export class Container<Item extends Component = Component> extends Component {
   private readonly itemListeners = new WeakMap<Component, Listeners>();
   private _sigRestoreCache: SigRestoreCache = new Map();
   private _itemLimits: { min: number | null; max: number | null } = { min: null, max: null };
-  private _pressedMetaKeys = { ctrl: false, alt: false, shift: false };
   private _changeable: boolean;
   private readonly props: ContainerProps;
 
@@ -285,16 +284,15 @@ export class Container<Item extends Component = Component> extends Component {
 
   private onItemClick(item: Item, event: MouseEvent | undefined): void {
     const { multiSelectType, selectOnClick, selectOnLeftClick } = this.props;
-    const { ctrl, shift } = this._pressedMetaKeys;
     const active = [...this._activeItems];
     if (multiSelectType !== MULTI_SELECT.ADVANCED) {
       if (selectOnClick || (selectOnLeftClick && event?.button === 0)) this.setActiveItems([item], true);
-    } else if (ctrl) {
+    } else if (event?.ctrlKey) {
       this.setActiveItems(
         active.includes(item) ? active.filter((other) => other !== item) : [...active, item],
         true,
       );
-    } else if (shift) {
+    } else if (event?.shiftKey) {
       const [clicked, first, last] = [item, active[0], active.at(-1)].map((each) => this.indexOf(each));
       const [from, to] = clicked > last ? [first, clicked] : [clicked, last];
       this.setActiveItems(active.length === 0 ? [item] : this.getItems().slice(from, to + 1), true);
@@ -349,12 +347,6 @@ export class Container<Item extends Component = Component> extends Component {
     for (const item of this._items.values()) this.attachListenrsToItem(item);
     if (this._listElement)
       this.connections.on(this._listElement, "scroll", (event) => this.sigScroll.emit(event));
-    this.listenToWindow("keydown", ({ ctrlKey, altKey, shiftKey }) => {
-      this._pressedMetaKeys = { ctrl: ctrlKey, alt: altKey, shift: shiftKey };
-    });
-    this.listenToWindow("keyup", () => {
-      this._pressedMetaKeys = { ctrl: false, alt: false, shift: false };
-    });
   }
 
   /** An item holds the container's listeners once, however often it is added. */

@@ -1,5 +1,4 @@
 import { describe, expect, it, onTestFinished, vi } from "vitest";
-import { userEvent } from "vitest/browser";
 import { installStyles } from "../installStyles";
 import { createStage, mouse, pointOf } from "../testing/testStage";
 import { Component } from "./component";
@@ -108,9 +107,8 @@ describe("Container", () => {
       [4, "Shift", "bcde"],
       [3, "Control", "bce"],
     ] as const) {
-      if (key) await userEvent.keyboard(`{${key}>}`);
-      await mouse.click(items[index]);
-      if (key) await userEvent.keyboard(`{/${key}}`);
+      const modifiers = { ctrlKey: key === "Control", shiftKey: key === "Shift" };
+      items[index].element().dispatchEvent(new MouseEvent("click", modifiers));
       expect(namesOf(list.getActiveItems())).toBe(active);
     }
     expect(namesOf(reported)).toBe("acd");
@@ -136,21 +134,30 @@ describe("Container", () => {
 });
 
 describe("WindowListeners", () => {
-  it("drops the click that ends a drag, and survives a failing callback", async () => {
+  const registry = WindowListeners.instance;
+
+  /** A component in a viewer of its own, which was built before it got there. */
+  async function listen(name: string, callback: (event: Event) => void) {
+    const component = new Component();
+    component.element();
+    onTestFinished(registry.on(name, component, callback));
     const stage = await createStage();
+    stage.append(component.element());
+    return stage;
+  }
+
+  it("drops the click that ends a drag, and survives a failing callback", async () => {
     const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
     onTestFinished(() => warn.mockRestore());
-    const registry = WindowListeners.instance;
     const onClick = vi.fn();
-    for (const name of ["mousedown", "mousemove"]) registry.on(name, () => {});
+    const stage = await listen("click", onClick);
+    const component = new Component();
+    stage.append(component.element());
+    for (const name of ["mousedown", "mousemove"]) onTestFinished(registry.on(name, component, () => {}));
     const fail = () => {
       throw new Error("Broken");
     };
-    expect([
-      registry.on("click", fail),
-      registry.on("click", onClick),
-      registry.on("touchmove", fail),
-    ]).toEqual([1, 2, 2]);
+    onTestFinished(registry.on("click", component, fail));
     await mouse.down({ x: 10, y: 10 });
     await mouse.move({ x: 50, y: 50 });
     await mouse.up();
@@ -158,14 +165,17 @@ describe("WindowListeners", () => {
     expect([onClick.mock.calls.length, warn.mock.calls.length]).toEqual([1, 1]);
   });
 
-  it("lets go of a viewer that has left the page", async () => {
-    const root = (await createStage()).getRootNode() as ShadowRoot;
-    const onResize = vi.fn();
-    WindowListeners.instance.on("resize", onResize);
-    root.host.remove();
-    WindowListeners.setInstance();
-    window.dispatchEvent(new Event("resize"));
-    expect(onResize).not.toHaveBeenCalled();
+  it("serves each viewer, whichever others come and go", async () => {
+    const [inFirst, inSecond] = [vi.fn(), vi.fn()];
+    const first = await listen("click", inFirst);
+    const second = await listen("click", inSecond);
+    first.click();
+    expect([inFirst.mock.calls.length, inSecond.mock.calls.length]).toEqual([1, 0]);
+    const third = document.createElement("div").attachShadow({ mode: "open" });
+    registry.addRoot(third)();
+    second.click();
+    document.body.click();
+    expect([inFirst.mock.calls.length, inSecond.mock.calls.length]).toEqual([1, 1]);
   });
 });
 

@@ -1,5 +1,6 @@
 import { reportError } from "../../core/errorReporter";
 import type { EventOf } from "../../core/listeners";
+import { getOrAdd } from "../../core/values/getOrAdd";
 import { QeltChangeEvent } from "../elements/events";
 import type { Component } from "./component";
 import { CLASS_SHOW_ON_TOP } from "./constants";
@@ -10,78 +11,57 @@ interface ClosableSelect extends Component {
   hideContent(): void;
 }
 
+interface Listener {
+  readonly component: Component;
+  callback(event: Event): void;
+}
+
 const WINDOW_EVENTS: readonly string[] = ["mousemove", "resize", QeltChangeEvent];
 
-/** Fans page-level events out to the components that registered for them, through one DOM listener per event. */
+/**
+ * Fans page-level events out to components, through one DOM listener per event and document root. All viewers share the
+ * registry, since a component is built before it has a place in the page. What happens in one root, such as a click,
+ * reaches only the components that are in it by then.
+ */
 export class WindowListeners {
-  private static current: WindowListeners | null = null;
+  private static page: WindowListeners | null = null;
 
   /** The box of the page's document element, as of the last dispatched resize. */
   rootClinetRect = document.documentElement.getBoundingClientRect();
-  private readonly eventMap = new Map<string, Map<number, (event: Event) => void>>();
-  private readonly eventIdMap = new Map<string, number>();
+  /** One entry for each viewer in a root. */
+  private readonly roots: DocumentRoot[] = [document];
+  private readonly listeners = new Map<string, Set<Listener>>();
   private readonly selectsSet = new Set<ClosableSelect>();
   private readonly showOnTopSet = new Set<Component>();
   private isDragging = false;
-  private isTouchDrag = false;
-
-  constructor(readonly documentRoot: DocumentRoot = document) {
-    this.on("touchmove", () => {
-      this.isTouchDrag = true;
-    });
-    if (this.ownsPage()) {
-      window.onbeforeunload = null;
-      window.onunload = null;
-    }
-  }
 
   static get instance(): WindowListeners {
-    WindowListeners.current ??= new WindowListeners();
-    return WindowListeners.current;
+    WindowListeners.page ??= new WindowListeners();
+    return WindowListeners.page;
   }
 
-  /** The previous registry keeps serving its components, unless its shadow root is reused or has left the page. */
-  static setInstance(documentRoot?: DocumentRoot): WindowListeners {
-    const former = WindowListeners.current;
-    if (former && !former.ownsPage()) {
-      if (former.documentRoot === documentRoot || !former.documentRoot.isConnected) former.dispose();
-    }
-    WindowListeners.current = new WindowListeners(documentRoot);
-    return WindowListeners.current;
+  /** Serves the components in a root until the returned function is called. */
+  addRoot(root: DocumentRoot): () => void {
+    this.roots.push(root);
+    for (const name of this.listeners.keys()) this.attach(name);
+    return () => {
+      this.roots.splice(this.roots.indexOf(root), 1);
+      if (this.roots.includes(root)) return;
+      for (const name of this.listeners.keys()) root.removeEventListener(name, this.dispatch);
+    };
   }
 
-  ownsPage(): boolean {
-    return this.documentRoot instanceof Document;
-  }
-
-  getRoot(eventName: string): EventTarget {
-    return WINDOW_EVENTS.includes(eventName) ? window : this.documentRoot;
-  }
-
-  /** Returns the index that `remove` takes. */
-  on<Name extends string>(eventName: Name, callback: (event: EventOf<Name>) => void): number {
-    const callbacks = this.eventMap.get(eventName) ?? new Map();
-    if (callbacks.size === 0) this.getRoot(eventName).addEventListener(eventName, this.dispatch);
-    const index = (this.eventIdMap.get(eventName) ?? 0) + 1;
-    this.eventIdMap.set(eventName, index);
-    this.eventMap.set(eventName, callbacks.set(index, callback));
-    return index;
-  }
-
-  remove(eventName: string, index: number): void {
-    const callbacks = this.eventMap.get(eventName);
-    if (callbacks?.delete(index) && callbacks.size === 0) {
-      this.getRoot(eventName).removeEventListener(eventName, this.dispatch);
-    }
-  }
-
-  /** Drops every callback. Until then the window keeps all registered components, and their viewer, alive. */
-  dispose(): void {
-    for (const name of this.eventMap.keys()) this.getRoot(name).removeEventListener(name, this.dispatch);
-    this.eventMap.clear();
-    this.selectsSet.clear();
-    this.showOnTopSet.clear();
-    if (WindowListeners.current === this) WindowListeners.current = null;
+  /** Returns the function that removes the callback. */
+  on<Name extends string>(
+    name: Name,
+    component: Component,
+    callback: (event: EventOf<Name>) => void,
+  ): () => void {
+    const listeners = getOrAdd(this.listeners, name, () => new Set());
+    const listener = { component, callback } as Listener;
+    listeners.add(listener);
+    this.attach(name);
+    return () => listeners.delete(listener);
   }
 
   addSelect(select: ClosableSelect): void {
@@ -93,9 +73,11 @@ export class WindowListeners {
     this.removeShowOnTop(select);
   }
 
-  /** Closes all selects but the given one. */
+  /** Closes all selects of the viewer but the given one. */
   closeSelects(baseSelect: Component): void {
-    for (const select of this.selectsSet) if (!select.isSameComp(baseSelect)) select.hideContent();
+    const root = this.findRoot(baseSelect);
+    for (const select of this.selectsSet)
+      if (!select.isSameComp(baseSelect) && this.findRoot(select) === root) select.hideContent();
   }
 
   addShowOnTopComponent(component: Component): void {
@@ -107,16 +89,36 @@ export class WindowListeners {
   }
 
   showOnTop(component: Component): void {
+    const root = this.findRoot(component);
     for (const member of this.showOnTopSet)
-      member.toggleClass(CLASS_SHOW_ON_TOP, member.isSameComp(component));
+      if (this.findRoot(member) === root) member.toggleClass(CLASS_SHOW_ON_TOP, member.isSameComp(component));
+  }
+
+  /** The innermost of the roots that the component's element is in. */
+  private findRoot(component: Component): DocumentRoot | undefined {
+    let node: Node | null = component.getElement();
+    while (node) {
+      const root: Node = node.getRootNode();
+      const known = this.roots.find((candidate) => candidate === root);
+      if (known) return known;
+      node = root instanceof ShadowRoot ? root.host : null;
+    }
+    return undefined;
+  }
+
+  private attach(name: string): void {
+    for (const target of WINDOW_EVENTS.includes(name) ? [window] : this.roots)
+      target.addEventListener(name, this.dispatch); // once, however often it is added
   }
 
   private readonly dispatch = (event: Event): void => {
-    for (const callback of this.eventMap.get(event.type)?.values() ?? []) {
+    const { currentTarget, type } = event;
+    for (const { component, callback } of this.listeners.get(type) ?? []) {
       try {
-        if (this.exceptionsHandler(event.type, event)) callback(event);
+        if (currentTarget !== window && this.findRoot(component) !== currentTarget) continue;
+        if (this.exceptionsHandler(type, event)) callback(event);
       } catch (error) {
-        reportError(error as Error, { tags: { event: event.type } });
+        reportError(error as Error, { tags: { event: type } });
       }
     }
   };
@@ -126,11 +128,6 @@ export class WindowListeners {
     switch (eventName) {
       case "click":
         return !this.isDragging;
-      case "touchend": {
-        const wasDrag = this.isTouchDrag;
-        this.isTouchDrag = false;
-        return wasDrag;
-      }
       case "mousedown":
         this.isDragging = false;
         break;

@@ -68,15 +68,14 @@ export class ZintaraUi extends Component {
   private readonly watermark = new Watermark();
   private readonly touchAnimation: TouchAnimation;
   private readonly loadingScreen: LoadingScreen;
-  private readonly windowListeners: WindowListeners;
+  private readonly stopListening: () => void;
   private readonly sheets: readonly HTMLStyleElement[];
 
   constructor(private readonly options: ZintaraUiOptions) {
     super({ HTMLElementId: "zintara_ui_wrapper", css: "zintara" });
     const { documentRoot, lottieWrapper, iconsSpriteUrl } = options;
     const { assetsPath } = AppContext.conf;
-    // Components register with the current instance when their elements are built.
-    this.windowListeners = WindowListeners.setInstance(documentRoot);
+    this.stopListening = WindowListeners.instance.addRoot(documentRoot);
     registerWebConponents();
     this.touchAnimation = new TouchAnimation(assetsPath);
     this.loadingScreen = new LoadingScreen(lottieWrapper, assetsPath);
@@ -234,7 +233,7 @@ export class ZintaraUi extends Component {
     this.webxrUI.webxrOverlay?.remove(); // disposal clears the field
     for (const sheet of this.sheets) sheet.remove();
     super.dispose(withListeners);
-    this.windowListeners.dispose();
+    this.stopListening();
   }
 
   /** Puts the layers that go with the canvas into its wrapper. */

@@ -20,14 +20,14 @@ export async function createStage(width = 600, height = 500): Promise<HTMLElemen
   new AppContext({ origin: "", assetsPath: "/zintara/assets" });
   const host = document.body.appendChild(createElement("div"));
   const root = host.attachShadow({ mode: "open" });
-  const registry = WindowListeners.setInstance(root);
+  const stopListening = WindowListeners.instance.addRoot(root);
   installStyles(root);
   registerWebConponents();
   const stage = root.appendChild(createElement("div", "zintara"));
   stage.style.cssText = `position: relative; width: ${width}px; height: ${height}px; background: #dfe2e8`;
   document.body.style.margin = "0";
   onTestFinished(() => {
-    registry.dispose();
+    stopListening();
     host.remove();
   });
   return stage;
