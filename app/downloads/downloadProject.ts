@@ -21,10 +21,9 @@ export interface DownloadRequest {
 
 /** The registry is written whole on every change, so it keeps small images only. */
 const MAX_THUMBNAIL_LENGTH = 256 * 1024;
-const THUMBNAIL_TIMEOUT_MS = 5000;
 
 async function fetchThumbnailImage(url: string | undefined): Promise<string | undefined> {
-  const image = await fetchImageAsDataUrl(url ?? null, { signal: AbortSignal.timeout(THUMBNAIL_TIMEOUT_MS) });
+  const image = await fetchImageAsDataUrl(url ?? null);
   return image && image.length <= MAX_THUMBNAIL_LENGTH ? image : undefined;
 }
 
@@ -38,13 +37,13 @@ export async function downloadProject(
   if (!id) throw new Error("Missing project id");
   const signal = downloadSignal();
   const { graphql } = platform.api;
-  const [fileUrls, ar, xrButtonImage, thumbnailImage] = await Promise.all([
-    fetchProjectFileUrlsCached(queryClient, platform, id),
+  // These never reject, and the archive doesn't wait for them.
+  const extras = Promise.all([
     fetchArMeta(graphql, id, project),
     fetchXrButtonImageDataUrl(graphql, id),
     fetchThumbnailImage(project.thumbnail),
   ]);
-
+  const fileUrls = await fetchProjectFileUrlsCached(queryClient, platform, id);
   const candidates = getDownloadCandidates(project.sharedProjectId, fileUrls, project.sharedUrl);
   if (candidates.length === 0) throw new Error("No download URL candidates available for this project");
   const { localPath } = await downloadFirstSuccessfulCandidate(candidates, async (candidate) => {
@@ -62,6 +61,7 @@ export async function downloadProject(
     }
   });
 
+  const [ar, xrButtonImage, thumbnailImage] = await extras;
   const arButtonImage = ar.buttonImage && (await fetchArButtonImageAsDataUrl(ar.buttonImage));
   const arOfflineReady = ar.enabled ? await prewarmArOffline() : undefined;
   const downloadedAt = new Date().toISOString();

@@ -31,14 +31,33 @@ export function mimeTypeFromPath(path: string): string | undefined {
   return mimeTypeFromName(path.split(/[?#]/, 1)[0]);
 }
 
+/** A project's author chooses most images, which are stored with the list of downloads. */
+const MAX_BYTES = 4 * 1024 * 1024;
+const TIMEOUT_MS = 10_000;
+
+function limitSize(maxBytes: number): TransformStream<Uint8Array, Uint8Array> {
+  let size = 0;
+  return new TransformStream({
+    transform(chunk, controller) {
+      size += chunk.length;
+      if (size > maxBytes) throw new Error("The image is too large");
+      controller.enqueue(chunk);
+    },
+  });
+}
+
 /** Fetches an image, by default without cookies, as a data URL; null if the request or the image fails. */
-export async function fetchImageAsDataUrl(url: string | null, options?: RequestInit): Promise<string | null> {
+export async function fetchImageAsDataUrl(
+  url: string | null,
+  credentials: RequestCredentials = "omit",
+): Promise<string | null> {
   if (!url) return null;
   if (url.startsWith("data:")) return url;
   try {
-    const response = await fetch(url, { credentials: "omit", ...options });
+    const response = await fetch(url, { credentials, signal: AbortSignal.timeout(TIMEOUT_MS) });
     if (!response.ok) return null;
-    const body = await response.blob();
+    const { headers } = response;
+    const body = await new Response(response.body?.pipeThrough(limitSize(MAX_BYTES)), { headers }).blob();
     const bytes = new Uint8Array(await body.arrayBuffer());
     const type = body.type.startsWith("image/")
       ? body.type

@@ -128,6 +128,19 @@ it("stores a project with its offline data", async () => {
   expect(warned).toHaveBeenCalledTimes(11);
 });
 
+it("requests the archive while the picture is still on its way", async () => {
+  let sendPicture = (_picture: Response) => {};
+  vi.stubGlobal("fetch", () => new Promise((resolve) => (sendPicture = resolve)));
+  downloadProject.mockImplementation(async (id) => `projects/${id}.qelt3`);
+  const project = { ...request.project, thumbnail: "https://a.example/p.png" };
+  await act(async () => manager.download.mutate({ ...request, project }));
+  await settle();
+  expect([downloadProject.mock.calls.length, stored]).toEqual([1, []]);
+  sendPicture(new Response("x"));
+  await settle();
+  expect(stored[0].thumbnailImage).toBe("data:image/png;base64,eA==");
+});
+
 it("doesn't log the signature of a failed URL", async () => {
   const warned = vi.spyOn(console, "warn").mockImplementation(() => {});
   downloadProject.mockRejectedValue(new Error("offline"));

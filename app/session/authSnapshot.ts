@@ -4,6 +4,7 @@ import type { SessionUser } from "../../shared/auth/session";
 export type AuthUser = Pick<SessionUser, "id" | "username" | "picture">;
 
 const SNAPSHOT_KEY = "orbiden_auth_snapshot";
+const OWNER_KEY = "orbiden_downloads_owner";
 
 /** The last signed-in user, who may use the app while the platform is unreachable. Holds no secret. */
 export function readAuthSnapshot(): AuthUser | null {
@@ -24,6 +25,24 @@ export function writeAuthSnapshot(user: AuthUser | null): void {
       const snapshot = { user: { id, username, picture }, isAuthenticated: true };
       localStorage.setItem(SNAPSHOT_KEY, JSON.stringify(snapshot));
     } else localStorage.removeItem(SNAPSHOT_KEY);
+  } catch {
+    // storage is full or blocked
+  }
+}
+
+/** The id of the user whose downloads this device keeps, also after the session has expired. */
+export function readDownloadsOwner(): string | null {
+  try {
+    return localStorage.getItem(OWNER_KEY);
+  } catch {
+    return null;
+  }
+}
+
+export function writeDownloadsOwner(userId: string | null): void {
+  try {
+    if (userId === null) localStorage.removeItem(OWNER_KEY);
+    else localStorage.setItem(OWNER_KEY, userId);
   } catch {
     // storage is full or blocked
   }

@@ -183,6 +183,25 @@ it.each([
   expect([state().isAuthenticated, useAuthStore.getState().isLoading]).toEqual([id !== undefined, false]);
 });
 
+it("keeps the downloads of an expired session for its user, and from everybody else", async () => {
+  const platform = fakePlatform();
+  const auth = authOn(platform);
+  const signIn = async (id: string) => {
+    session = { ...ada, id };
+    await auth.checkSession();
+    const cleared = calls.filter((call) => call === "clear downloads").length;
+    session = null;
+    expect(await auth.revalidateSession({ isOnline: true })).toBe("invalid");
+    return cleared;
+  };
+  expect([await signIn("u1"), await signIn("u1")]).toEqual([0, 0]);
+  const clear = platform.clearAllLocalProjectDownloads;
+  platform.clearAllLocalProjectDownloads = async () => Promise.reject(new Error("busy"));
+  expect(await signIn("u2")).toBe(0);
+  platform.clearAllLocalProjectDownloads = clear;
+  expect([await signIn("u2"), await signIn("u2"), await signIn("u1")]).toEqual([1, 1, 2]);
+});
+
 it("signs out completely, despite failures and pending requests", async () => {
   const platform = fakePlatform();
   const auth = authOn(platform);
@@ -204,7 +223,7 @@ it("signs out completely, despite failures and pending requests", async () => {
   respond(ada);
   expect(await lateCheck).toEqual({ status: "none" });
   expect(calls).toEqual(["clear downloads", "logout", "probe"]);
-  expect([state().isAuthenticated, stored.size]).toEqual([false, 0]);
+  expect([state().isAuthenticated, stored.has(SNAPSHOT)]).toEqual([false, false]);
   platform.auth.checkSession = checkSession;
   await auth.checkSession();
   expect(calls).toEqual(["clear downloads", "logout", "probe", "probe"]);
@@ -220,7 +239,7 @@ it("deletes the account before anything else, and nothing when that fails", asyn
   const { deleteAccount } = platform.auth;
   platform.auth.deleteAccount = async () => Promise.reject(new Error("Account deletion failed: 500"));
   await expect(auth.deleteAccount()).rejects.toThrow("500");
-  expect([calls, state().user, stored.size]).toEqual([[], "u1", 1]);
+  expect([calls, state().user, stored.has(SNAPSHOT)]).toEqual([[], "u1", true]);
   platform.auth.deleteAccount = deleteAccount;
   await auth.deleteAccount();
   expect([calls, state().user, stored.size]).toEqual([["delete account", "clear downloads"], undefined, 0]);

@@ -4,7 +4,7 @@ import { MINIMAL_SESSION_USER_QUERY, parseSessionUser, type SessionUser } from "
 import { cancelDownloads } from "../downloads/cancelDownloads";
 import type { PlatformBridge } from "../platform/platformBridge";
 import { usePlatform } from "../platform/usePlatform";
-import type { AuthUser } from "./authSnapshot";
+import { type AuthUser, readDownloadsOwner, writeDownloadsOwner } from "./authSnapshot";
 import { useAuthStore } from "./authStore";
 import { type Gate, pendingGate } from "./gates";
 
@@ -63,6 +63,7 @@ export function createAuth(platform: PlatformBridge, queryClient: QueryClient) {
   async function checkSession(): Promise<SessionCheck> {
     const signOutsBefore = signOuts;
     const check = await fetchSession(platform).catch(() => NO_SESSION);
+    if (check.status === "authenticated" && signOuts === signOutsBefore) await claimDownloads(check.user.id);
     if (signOuts !== signOutsBefore) return NO_SESSION;
     if (check.status === "gated") setPendingSession(check.session);
     if (check.status === "blocked") setPendingSession(check.session, check.url);
@@ -73,9 +74,19 @@ export function createAuth(platform: PlatformBridge, queryClient: QueryClient) {
     return check;
   }
 
+  /** An expired session leaves its downloads for the user who signs in again, not for somebody else. */
+  async function claimDownloads(userId: string): Promise<void> {
+    const owner = readDownloadsOwner();
+    if (owner !== null && owner !== userId) await clearLocalData();
+    if (readDownloadsOwner() === null) writeDownloadsOwner(userId);
+  }
+
   async function clearLocalData(): Promise<void> {
     cancelDownloads(queryClient);
-    await platform.clearAllLocalProjectDownloads().catch(() => {});
+    await platform.clearAllLocalProjectDownloads().then(
+      () => writeDownloadsOwner(null),
+      () => {}, // the next check or sign-in tries again
+    );
     queryClient.removeQueries({ predicate: ({ queryKey }) => USER_LISTS.includes(queryKey[0]) });
   }
 

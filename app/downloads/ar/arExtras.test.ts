@@ -91,6 +91,13 @@ it.each([
   expect(await fetchImageAsDataUrl(url)).toBe(`data:image/${format};base64,${btoa(content)}`);
 });
 
+it("gives up on an image without end", async () => {
+  const pull = (controller: ReadableByteStreamController) => controller.enqueue(new Uint8Array(2 ** 20));
+  const url = "https://a.example/a.png";
+  served = { [url]: new Response(new ReadableStream({ type: "bytes", pull })) };
+  expect(await fetchImageAsDataUrl(url)).toBeNull();
+});
+
 it("stores images as data URLs and rejects other content", async () => {
   served = {
     [`${origin}/ar/data/a.svg`]: image("image/svg+xml"),
@@ -136,7 +143,8 @@ it.each([
   const graphql = async () => ({ data: { project: { scene: { id: "s1", files: sceneFiles }, files } } });
   expect(await fetchXrButtonImageDataUrl(graphql, "p1")).toBeNull();
   const credentials = (url: string) => (url.startsWith(binary) ? "include" : "omit");
-  expect(fetched.mock.calls).toEqual(urls.map((url) => [url, { credentials: credentials(url) }]));
+  const sent = fetched.mock.calls.map(([url, options]) => [url, options?.credentials]);
+  expect(sent).toEqual(urls.map((url) => [url, credentials(url)]));
   expect(warned).toHaveBeenCalledTimes(urls.length > 0 ? 1 : 0);
   const last = urls.at(-1);
   if (last) {

@@ -64,7 +64,7 @@ export async function fetchXrButtonImageDataUrl(
     urls.push(...binaryUrlCandidates(projectFile, [projectId, sceneId]));
   }
   for (const url of urls) {
-    const image = await fetchImageAsDataUrl(url, { credentials: archiveFetchCredentials(url) });
+    const image = await fetchImageAsDataUrl(url, archiveFetchCredentials(url));
     if (image) return image;
   }
   if (urls.length > 0) {
