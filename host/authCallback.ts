@@ -36,10 +36,17 @@ export interface AuthCallbackOptions {
 
 /** Sign-in through the system browser: the platform's page returns the outcome as a deep link. */
 export class AuthCallback {
+  private startedAt = 0;
+
   constructor(private readonly options: AuthCallbackOptions) {}
 
   async openSystemBrowser(target?: LoginTarget): Promise<void> {
-    writeFileSync(this.options.startFile, String(Date.now()));
+    this.startedAt = Date.now();
+    try {
+      writeFileSync(this.options.startFile, String(this.startedAt));
+    } catch (error) {
+      this.options.bootLog(`the start of the login could not be stored: ${(error as Error).message}`);
+    }
     await this.options.externalUrls.open(getLoginUrl(target));
   }
 
@@ -66,7 +73,8 @@ export class AuthCallback {
       bootLog("auth callback ignored: no login was started from this app");
       return;
     }
-    rmSync(startFile); // one code per sign-in, even while this one is being exchanged
+    this.startedAt = 0;
+    rmSync(startFile, { force: true }); // one code per sign-in, even while this one is being exchanged
     if (!(await signIn.exchangeCode(result.code))) return;
     if ((await signIn.checkSession()) === null) return;
     mainWindow.send("sessionEstablished");
@@ -75,11 +83,15 @@ export class AuthCallback {
 
   /** An unsolicited code could sign the user in to a stranger's account. */
   private mayExchangeCallbackCode(): boolean {
+    const startedAt = this.startedAt || this.readStartFile();
+    return startedAt > 0 && Date.now() - startedAt <= LOGIN_CALLBACK_WINDOW_MS;
+  }
+
+  private readStartFile(): number {
     try {
-      const startedAt = Number(readFileSync(this.options.startFile, "utf8"));
-      return startedAt > 0 && Date.now() - startedAt <= LOGIN_CALLBACK_WINDOW_MS;
+      return Number(readFileSync(this.options.startFile, "utf8"));
     } catch {
-      return false;
+      return 0;
     }
   }
 }
