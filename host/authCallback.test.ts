@@ -4,17 +4,17 @@ import { expect, it, vi } from "vitest";
 import { AuthCallback, type AuthCallbackOptions } from "./authCallback";
 
 it("signs in although nothing can be stored, once for each start", async () => {
-  const [openExternal, send, bootLog] = [vi.fn(), vi.fn(), vi.fn()];
+  const [open, send, bootLog] = [vi.fn(), vi.fn(), vi.fn()];
   const exchangeCode = vi.fn(async () => true);
   const callback = new AuthCallback({
-    shell: { openExternal },
+    externalUrls: { open },
     signIn: { exchangeCode, checkSession: async () => ({ id: "u1" }) },
     mainWindow: { send, current: null },
     bootLog,
     startFile: join(tmpdir(), "no such folder", "sign-in-started"),
   } as unknown as AuthCallbackOptions);
   await callback.openSystemBrowser({ kind: "email" });
-  expect(openExternal).toHaveBeenCalledOnce();
+  expect(open).toHaveBeenCalledOnce();
   expect(bootLog).toHaveBeenCalledWith(expect.stringContaining("could not be stored"));
   await callback.handleAuthCallback("orbiden-manager://auth/callback?code=a");
   await callback.handleAuthCallback("orbiden-manager://auth/callback?code=b");
