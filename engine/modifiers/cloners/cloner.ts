@@ -1,3 +1,4 @@
+import { FRAME_LIMITS } from "../../core/limits/frameBudget";
 import { Matrix4 } from "../../core/math";
 import {
   type BakedShape,
@@ -13,7 +14,7 @@ import type { ModifierSettings } from "../modifierSettings";
 import { createPiece, getLeafGeometry, type Piece } from "../piece";
 
 /** The most meshes that a cloner shows. Counts come from files, and nested cloners multiply them. */
-export const MAX_CLONED_PIECES = 200_000;
+export const MAX_CLONED_PIECES = FRAME_LIMITS.meshes;
 
 type Tree = GeometryBake<BakedShape>;
 type Leaf = FlattenedGeometryBake<BakedShape>;

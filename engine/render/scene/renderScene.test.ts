@@ -1,4 +1,5 @@
-import { describe, expect, it } from "vitest";
+import { describe, expect, it, vi } from "vitest";
+import { FRAME_LIMITS } from "../../core/limits/frameBudget";
 import { Matrix4, Vector3, Vector4 } from "../../core/math";
 import { AlphaMode } from "../../materials/materialEnums";
 import { MaterialFlatColor } from "../../materials/materialFlatColor";
@@ -8,6 +9,7 @@ import { MaterialLine } from "../../materials/materialLine";
 import { MaterialMatcap } from "../../materials/materialMatcap";
 import { SpotLight } from "../../scene/lights/spotLight";
 import { beginMeshTask, type MeshTask } from "../../scene/meshTask";
+import type { DrawnSplats, GaussianSplatTask } from "../../scene/renderTasks";
 import { Selection } from "../../scene/selection/selection";
 import { sortItems } from "../frame/sortItems";
 import { box, pbr } from "../testing/testModels";
@@ -33,6 +35,27 @@ function getFilled({ glScene }: RenderScene): string[] {
     .filter(isFilled)
     .map(([name]) => name);
 }
+
+it("leaves out what is too much for a frame, in each frame anew", () => {
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  const facesMaterial = pbr();
+  const heavy = box(1);
+  heavy.getStats = () => ({ vertexCount: 0, edgeCount: 0, faceCount: FRAME_LIMITS.faces / 10 });
+  const scene = new RenderScene();
+  for (const [mesh, count] of [
+    [heavy, 10],
+    [geometry, FRAME_LIMITS.meshes],
+  ] as const) {
+    scene.init();
+    for (let i = 0; i < count + 5; i++) scene.addMeshTask(task({ facesMaterial, geometry: mesh }));
+    expect([scene.renderMeshTasks.length, scene.glScene.opaqueTrianglePBR.length]).toEqual([count, count]);
+  }
+  const splatData = { numSplats: 0.6 * FRAME_LIMITS.splats } as DrawnSplats;
+  for (let i = 0; i < 2; i++) scene.addGaussianSplatTask({ splatData } as GaussianSplatTask);
+  expect(scene.glScene.gaussianSplats).toHaveLength(1);
+  expect(warn).toHaveBeenCalledOnce();
+  warn.mockRestore();
+});
 
 it("names a task for baking after its geometry", () => {
   expect(new RenderMeshTask().init(task({})).luxcoreBakeID).toBe(geometry.databaseId);

@@ -1,4 +1,6 @@
+import { FrameBudget } from "../../core/limits/frameBudget";
 import type { Matrix4, Vector3 } from "../../core/math";
+import type { Geometry } from "../../geometry/geometry";
 import type { MaterialPBR } from "../../materials/materialPbr";
 import type { Light } from "../../scene/lights/light";
 import type { MeshTask } from "../../scene/meshTask";
@@ -47,6 +49,10 @@ export class RenderScene<Items extends ItemScene = GlRenderScene> implements Tas
   readonly lights: Light[] = [];
   readonly spritePoints: SpritePoint[] = [];
   readonly spriteLines: SpriteLine[] = [];
+  private readonly budget = new FrameBudget();
+  /** The last mesh and its number of faces: clones of it follow one another. */
+  private lastGeometry: Geometry | null = null;
+  private lastFaceCount = 0;
   private readonly renderMeshTaskPool = new Pool(RenderMeshTask);
   private readonly renderSelectionTaskPool = new Pool(RenderSelectionTask);
 
@@ -58,6 +64,8 @@ export class RenderScene<Items extends ItemScene = GlRenderScene> implements Tas
   /** Starts a collection. */
   init(options: RenderSceneOptions | null = null): void {
     this.options = options;
+    this.budget.reset();
+    this.lastGeometry = null;
     this.renderMeshTaskPool.reset();
     this.renderSelectionTaskPool.reset();
     emptyList(this.renderMeshTasks);
@@ -67,6 +75,7 @@ export class RenderScene<Items extends ItemScene = GlRenderScene> implements Tas
   }
 
   addMeshTask(task: Task): void {
+    if (!this.canAdd(task)) return;
     const { glScene } = this;
     this.renderMeshTasks.push(this.renderMeshTaskPool.get().init(task));
     if (task.facesMaterial) glScene.addTriangleItem?.(task);
@@ -78,7 +87,8 @@ export class RenderScene<Items extends ItemScene = GlRenderScene> implements Tas
   }
 
   addBakedShadowCatcher(task: Task, material: MaterialPBR, levels: ShadowLevels): boolean {
-    this.glScene.addBakedShadowCatcherItem?.(task, material, levels);
+    if (this.glScene.addBakedShadowCatcherItem && this.canAdd(task))
+      this.glScene.addBakedShadowCatcherItem(task, material, levels);
     return this.glScene.addBakedShadowCatcherItem !== undefined;
   }
 
@@ -111,6 +121,14 @@ export class RenderScene<Items extends ItemScene = GlRenderScene> implements Tas
   }
 
   addGaussianSplatTask(task: GaussianSplatTask): void {
-    this.glScene.gaussianSplats?.push(task);
+    if (this.budget.takeSplats(task.splatData?.numSplats ?? 0)) this.glScene.gaussianSplats?.push(task);
+  }
+
+  private canAdd({ geometry }: Task): boolean {
+    if (geometry !== this.lastGeometry) {
+      this.lastGeometry = geometry;
+      this.lastFaceCount = geometry.getStats().faceCount;
+    }
+    return this.budget.takeMesh(this.lastFaceCount);
   }
 }
