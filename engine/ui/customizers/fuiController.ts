@@ -104,7 +104,7 @@ export class FuiController {
     this.setOrder(order);
     popup.setAttribute("selectedchild", "update");
     setCssFontFaces(this, this.builder.cssFontFaceSet);
-    postCustomCss(customizer.settings, id);
+    postCustomCss(customizer.settings, popup);
     this.updatePopupPosition(popup, customizer);
   }
 

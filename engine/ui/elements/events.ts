@@ -1,3 +1,5 @@
+// All three bubble from the element that they concern up to the window.
+
 /** From an element to its popup. */
 export const QeltBubbleEvent = "qelt_webcomp-internal-bubble";
 /** From a popup to the host. */
@@ -41,6 +43,17 @@ export interface WebCompCustomCss {
   readonly target: string;
   /** The style sheet, encoded as a JSON string. */
   readonly data: string;
+}
+
+/** Events with the same ids may come from another viewer of the project. One sent on the page itself concerns all. */
+export function concerns(event: Event, element: Element | null): boolean {
+  const path = event.composedPath();
+  return !(path[0] instanceof Element) || (element !== null && path.includes(element));
+}
+
+/** Sends an event that reaches the window. */
+export function sendFrom<Detail>(element: Element, name: string, detail: Detail): void {
+  element.dispatchEvent(new CustomEvent(name, { detail, bubbles: true, composed: true }));
 }
 
 declare global {

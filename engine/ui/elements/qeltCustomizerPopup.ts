@@ -1,9 +1,11 @@
 import { CLASS_HIDDEN } from "../framework/constants";
 import { createElement } from "../framework/markup";
 import {
+  concerns,
   QeltBubbleEvent,
   QeltChangeEvent,
   QeltCustomCssEvent,
+  sendFrom,
   type WebCompChange,
   WebCompChangeType,
   type WebCompCustomCss,
@@ -11,7 +13,7 @@ import {
 } from "./events";
 import { QeltGroup } from "./qeltContainer";
 import { getUuid } from "./qeltWebComponent";
-import { TEMPLATE_VERSION, TemplateBuilder } from "./templateBuilder";
+import { TEMPLATE_VERSION } from "./templateBuilder";
 import { getObservedAttributes, WebCompType } from "./vocabulary";
 
 function collectSlotted(element: Element): Element[] {
@@ -25,6 +27,8 @@ export class QeltCustomizerPopup extends QeltGroup {
     return getObservedAttributes(["version", "selectedchild", "class"]);
   }
 
+  /** Added to the style of every element in the popup. */
+  customCss: string | undefined;
   private readonly highlightLayer = this.getPart("#selection_rect-wrapper");
 
   constructor() {
@@ -34,7 +38,6 @@ export class QeltCustomizerPopup extends QeltGroup {
 
   update(): void {
     const { data } = this;
-    TemplateBuilder.modifyCashedVersion(data.uuid, data.version ?? TEMPLATE_VERSION);
     if (data.update_styles) this.updateChildren();
     if (this.classList.contains(CLASS_HIDDEN)) data.selectedchild = "";
     data.customizerid = data.uuid;
@@ -72,7 +75,7 @@ export class QeltCustomizerPopup extends QeltGroup {
 
   override emit({ self, type, data, mouseCoordinates }: WebCompMessage): void {
     const detail = { customizerId: this.data.uuid, self, type, data, mouseCoordinates };
-    window.dispatchEvent(new CustomEvent(QeltChangeEvent, { detail }));
+    sendFrom(this, QeltChangeEvent, detail);
   }
 
   override onSlotChange(): void {
@@ -81,8 +84,12 @@ export class QeltCustomizerPopup extends QeltGroup {
 
   override connectedCallback(): void {
     super.connectedCallback();
-    this.connections.on(window, QeltBubbleEvent, ({ detail }) => this.relay(detail));
-    this.connections.on(window, QeltCustomCssEvent, ({ detail }) => this.takeCustomCss(detail));
+    this.connections.on(window, QeltBubbleEvent, (event) => {
+      if (concerns(event, this)) this.relay(event.detail);
+    });
+    this.connections.on(window, QeltCustomCssEvent, (event) => {
+      if (concerns(event, this)) this.takeCustomCss(event.detail);
+    });
   }
 
   private relay(change: WebCompChange): void {
@@ -93,7 +100,7 @@ export class QeltCustomizerPopup extends QeltGroup {
 
   private takeCustomCss({ target, data }: WebCompCustomCss): void {
     if (target !== this.data.uuid) return;
-    TemplateBuilder.setCashedData(target, JSON.parse(data), this.data.version);
+    this.customCss = JSON.parse(data);
     this.updateChildren();
     this.updateStyles();
   }

@@ -1,8 +1,9 @@
 import { Listeners } from "../../core/listeners";
 import { clamp } from "../../core/math/scalars";
-import { QeltBubbleEvent, WebCompChangeType, type WebCompMessage } from "./events";
+import { QeltBubbleEvent, sendFrom, WebCompChangeType, type WebCompMessage } from "./events";
+import type { QeltCustomizerPopup } from "./qeltCustomizerPopup";
 import { TemplateBuilder } from "./templateBuilder";
-import { getObservedAttributes, WebCompData, WebCompDataArray, type WebCompType } from "./vocabulary";
+import { getObservedAttributes, getTagName, WebCompData, WebCompDataArray, WebCompType } from "./vocabulary";
 
 /** The attributes that an element has taken in, by name. */
 export type ElementData = Record<string, string | undefined>;
@@ -126,7 +127,8 @@ export abstract class QeltWebComponent extends BaseElement {
   // Styles
 
   updateStyles(): void {
-    const text = `${TemplateBuilder.getStyle(this.type, this._data.customizerid)}\n${this.getCustomStyles()}`;
+    const popup = this.closest<QeltCustomizerPopup>(getTagName(WebCompType.CUSTOMIZER_POPUP));
+    const text = `${TemplateBuilder.getStyle(this.type, popup?.customCss)}\n${this.getCustomStyles()}`;
     if (this._styles.textContent !== text) this._styles.textContent = text;
   }
 
@@ -169,7 +171,7 @@ export abstract class QeltWebComponent extends BaseElement {
 
   emit({ type, data }: WebCompMessage): void {
     const detail = { self: this._data.uuid, type, data, customizerId: this._data.customizerid };
-    window.dispatchEvent(new CustomEvent(QeltBubbleEvent, { detail }));
+    sendFrom(this, QeltBubbleEvent, detail);
   }
 
   protected report(type: WebCompChangeType, data?: unknown): void {

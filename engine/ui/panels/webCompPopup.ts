@@ -1,6 +1,6 @@
 import { Vector2, type Vector2Like } from "../../core/math";
 import { clamp } from "../../core/math/scalars";
-import { QeltChangeEvent, type WebCompChange } from "../elements/events";
+import { concerns, QeltChangeEvent, type WebCompChange } from "../elements/events";
 import { WebCompType } from "../elements/vocabulary";
 import { WebComp, type WebCompProps } from "./webComp";
 
@@ -22,7 +22,7 @@ export class WebCompPopup extends WebComp {
 
   onQeltChangeEvent(event: CustomEvent<WebCompChange>): void {
     event.preventDefault();
-    if (event.detail.customizerId === this.getDatabaseId())
+    if (event.detail.customizerId === this.getDatabaseId() && concerns(event, this._element))
       this.emit({ action: "change", data: event.detail });
   }
 

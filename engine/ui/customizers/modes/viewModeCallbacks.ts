@@ -5,7 +5,7 @@ import type { InteractionEventDispatcher } from "../../../interactions/runtime/i
 import type { Hit } from "../../../interactions/runtime/pointerReferences";
 import type { SceneLibrary } from "../../../library/sceneLibrary";
 import type { Viewport } from "../../../render/viewport";
-import { QeltChangeEvent, type WebCompChange } from "../../elements/events";
+import { concerns, QeltChangeEvent, type WebCompChange } from "../../elements/events";
 import { CLASS_QELT_ACTIVE } from "../../elements/vocabulary";
 import type { UserInterface } from "../../model/userInterface";
 import { MaterialSwitcherData } from "../../model/widgets/materialSwitcherData";
@@ -36,7 +36,10 @@ export class ViewModeCallbacks extends ModeCallbacks {
   override init(): void {
     const { connections, dispatcher } = this;
     this.customizersController.renderAllCustomizers();
-    connections.on(window, QeltChangeEvent, ({ detail }) => this.onEventTriggered(detail));
+    connections.on(window, QeltChangeEvent, (event) => {
+      const popup = this.fuiBuilder.getPopupById(event.detail.customizerId ?? "");
+      if (concerns(event, popup?.getElement() ?? null)) this.onEventTriggered(event.detail);
+    });
     connections.connect(dispatcher.sigClickAnywhere, (hit) => this.autohideCustomizersOnCanvasClick(hit));
     connections.connect(dispatcher.sigMouseMove, (position) => this.updateMousePosition(position));
     this.customizersController.forEachFloatingUi((popup) => popup.setAttribute("selectedchild", ""));

@@ -1,4 +1,5 @@
-import { QeltCustomCssEvent } from "../../elements/events";
+import { QeltCustomCssEvent, sendFrom } from "../../elements/events";
+import type { WebCompPopup } from "../../panels/webCompPopup";
 
 const COMMENT = /\/\*[\s\S]*?(?:\*\/|$)/g;
 /** A selector with its "{", a declaration with its ";", or the rest of a block with its "}". */
@@ -33,7 +34,7 @@ export function rewriteCustomCss(css: string): string {
 }
 
 /** Sends the style sheet to the customizer's popup, which must be in the page. */
-export function postCustomCss({ customCss }: { readonly customCss: string }, customizerId: string): void {
-  const detail = { target: customizerId, data: JSON.stringify(rewriteCustomCss(customCss)) };
-  document.dispatchEvent(new CustomEvent(QeltCustomCssEvent, { bubbles: true, detail }));
+export function postCustomCss({ customCss }: { readonly customCss: string }, popup: WebCompPopup): void {
+  const data = JSON.stringify(rewriteCustomCss(customCss));
+  sendFrom(popup.element(), QeltCustomCssEvent, { target: popup.getDatabaseId(), data });
 }
