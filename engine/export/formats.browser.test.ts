@@ -1,3 +1,4 @@
+import { unzipSync } from "fflate";
 import { GifWriter } from "omggif";
 import pixelmatch from "pixelmatch";
 import {
@@ -8,13 +9,13 @@ import {
   WebGLRenderer,
 } from "three";
 import { beforeAll, describe, expect, test, vi } from "vitest";
-import type { NamedBlob } from "../core/files/files";
+import { NamedBlob } from "../core/files/files";
 import { type Box3, Vector3 } from "../core/math";
 import { file, TestImport } from "../import/testing/testImport";
 import { describeScene } from "../loading/testing/describeScene";
 import { buildEveryKind } from "../loading/testing/everyKind";
 import type { TestProject } from "../loading/testing/testProject";
-import type { MaterialPBR } from "../materials/materialPbr";
+import type { ConfigName, MaterialPBR } from "../materials/materialPbr";
 import { LinearCloner } from "../modifiers/cloners/linearCloner";
 import { Twist } from "../modifiers/deformers/twist";
 import { box, glowing, pbr, sphere, square } from "../render/testing/testModels";
@@ -31,6 +32,7 @@ import { TestApp } from "../viewer/testing/testApp";
 import {
   defaultGltfOptions,
   defaultTextureSettings,
+  type Export3DFormats,
   ExportGltfSettings,
   type ExportSettings,
   type ExportTextureSettings,
@@ -40,6 +42,8 @@ import {
   countUsdTriangles,
   flattenUsd,
   listMeshes,
+  type MaterialValues,
+  measureMaterial,
   measureModel,
   readWithThree,
 } from "./testing/independentReaders";
@@ -164,6 +168,96 @@ test.for(["GLB", "glTF", "USDZ", "OBJ", "DAE", "binary FBX", "text FBX"] as cons
     expectBounds(measureScene({ library }).bounds, measureScene(project).bounds);
   },
 );
+
+describe("exportFile of the API", () => {
+  const solid = async (...rgba: number[]) => {
+    const image = new ImageData(8, 8);
+    for (let i = 0; i < 64; i++) image.data.set(rgba, 4 * i);
+    const texture = new ImageTexture(await createBlobFromImageData(image, "image/png"), `solid ${rgba}`);
+    await texture.load();
+    return texture;
+  };
+
+  /** Each row fills some texture slots of a material that has a value for everything. */
+  const SLOTS: Partial<Record<ConfigName, number[]>>[] = [
+    {},
+    { metalnessConfig: [0, 0, 150, 255] },
+    { roughnessConfig: [0, 150, 0, 255] },
+    { metalnessConfig: [0, 0, 150, 255], roughnessConfig: [0, 200, 0, 255] },
+    { emissionConfig: [100, 200, 250, 255], ambientOcclusionConfig: [100, 100, 100, 255] },
+    { colorConfig: [200, 100, 50, 255] },
+    { opacityConfig: [255, 255, 255, 100] },
+    { colorConfig: [200, 100, 50, 255], opacityConfig: [255, 255, 255, 100] },
+  ];
+
+  async function buildMaterials(metalness: number) {
+    const project = new TestImport();
+    const expected: MaterialValues[] = [];
+    for (const [index, slots] of SLOTS.entries()) {
+      const look = pbr({ color: [0.9, 0.5, 0.2], opacity: 0.5, metalness, roughness: 0.6 });
+      const material = named("Paint", look);
+      material.emissionColor = new Vector3(0.3, 0.8, 0.6);
+      material.emissionMultiplier = material.ambientOcclusionMultiplier = 0.5;
+      for (const [slot, rgba] of Object.entries(slots))
+        material[slot as ConfigName].texture = await solid(...rgba);
+      addMesh(project, `Box ${index}`, { material, at: [200 * index, 0, 0] });
+
+      const near = (value: number) => expect.closeTo(value, 1.7) as number; // about two of 255 steps
+      const texel = (slot: ConfigName, channel: number) => (slots[slot]?.[channel] ?? 255) / 255;
+      const shown = (slot: ConfigName, value: Vector3, factor = 1) =>
+        (slots[slot] ? [1, 1, 1] : value.toArray()).map((part, i) => near(part * factor * texel(slot, i)));
+      expected.push({
+        color: shown("colorConfig", material.baseColor),
+        opacity: near(0.5 * texel("opacityConfig", 3)),
+        emission: shown("emissionConfig", material.emissionColor, 0.5 ** (1 / 2.2)),
+        metalness: near(metalness * texel("metalnessConfig", 2)),
+        roughness: near(0.6 * texel("roughnessConfig", 1)),
+        occlusion: near(1 - 0.5 * (1 - texel("ambientOcclusionConfig", 0))),
+      });
+    }
+    return { project, expected };
+  }
+
+  /** The files that the viewer's page saves. */
+  async function exportFile(project: TestProject, exportFormat: Export3DFormats): Promise<NamedBlob[]> {
+    const { app } = await TestApp.open(project);
+    const createUrl = vi.spyOn(URL, "createObjectURL");
+    const save = vi.spyOn(HTMLAnchorElement.prototype, "click").mockImplementation(() => {});
+    await app.api.exportFile({ exportFormat });
+    const { download } = save.mock.contexts[0] as HTMLAnchorElement;
+    const blob = createUrl.mock.lastCall?.[0] as Blob;
+    for (const spy of [createUrl, save]) spy.mockRestore();
+    app.destroy();
+    if (!download.endsWith(".zip")) return [new NamedBlob(blob, download)];
+    const entries = Object.entries(unzipSync(new Uint8Array(await blob.arrayBuffer())));
+    return entries.map(([name, bytes]) => new NamedBlob(new Blob([bytes.slice()]), name));
+  }
+
+  test.for([
+    ["GLB", SLOTS.length],
+    ["GLTF", SLOTS.length],
+    ["USDZ", SLOTS.length],
+    ["OBJ", SLOTS.length],
+    // With the images of the colours and opacities, three reads no more than the images.
+    ["FBX", 5],
+    ["DAE", 5],
+  ] as const)("gives others the values of all materials as %s", async ([format, count]) => {
+    const isComplete = /GL|USD/.test(format);
+    for (const metalness of [0, 0.8]) {
+      const { project, expected } = await buildMaterials(metalness);
+      const meshes = listMeshes(await readWithThree(await exportFile(project, format)));
+      const found = await Promise.all(
+        meshes.map(({ material }) => measureMaterial(material as never, isComplete)),
+      );
+      const pick = ({ color, opacity, ...rest }: MaterialValues) => ({
+        color,
+        opacity,
+        ...(isComplete && rest),
+      });
+      expect(found.slice(0, count).map(pick)).toEqual(expected.slice(0, count).map(pick));
+    }
+  });
+});
 
 test.for([
   ["GLB", false],
@@ -315,14 +409,6 @@ describe("images", () => {
     expect(text).toContain("float inputs:opacity.connect = </Mat/M_0/T_0_diffuse.outputs:a>");
     expect(text).toContain("@textures/T_0.png@");
     expect(text).not.toMatch(/inputs:occlusion|primvars:st1/);
-  });
-
-  test("baked factors become a single pixel", async () => {
-    const { names, pixels, json } = await exportImages(pbr({ color: [1, 0, 0], opacity: 0.5 }), {
-      bakeValue: true,
-    });
-    expect([names, [...pixels[0].data]]).toEqual([["_&_.png"], [255, 0, 0, 128]]);
-    expect(json.materials?.[0].pbrMetallicRoughness?.baseColorFactor).toEqual([1, 1, 1, 1]);
   });
 
   test("slots share a file unless their filters differ, and an untouched file goes out as it came", async () => {

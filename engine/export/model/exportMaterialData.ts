@@ -52,7 +52,7 @@ export class ExportMaterialDataPBR extends ExportMaterialData {
   normalFactor = 1;
   metallicFactor = 0.5;
   roughnessFactor = 0.8;
-  /** `emissiveColor` times the multiplier, of which at most 1 counts. */
+  /** `emissiveColor` dimmed by the multiplier, of which at most 1 counts. */
   emissiveFactor: ExportColor = [0, 0, 0];
   emissiveColor: ExportColor = [0, 0, 0];
   emissiveMultiplier = 0;

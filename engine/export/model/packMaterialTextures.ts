@@ -1,9 +1,6 @@
 import { ErrorExport } from "../../core/errors";
 import { getImageBlobMimeType } from "../../core/files/fileTypes";
-import { DEFAULT_FILTER } from "../../core/settings/defaultFilter";
 import { getUuidV4String } from "../../core/uuid";
-import { SamplerWrap } from "../../formats/gltf/constants";
-import { UV_TYPE } from "../../geometry/geometry";
 import type { TextureCache } from "../../render/resources/textureCache";
 import type { QeltTexture } from "../../textures/qeltTexture";
 import {
@@ -44,16 +41,6 @@ export const [PNG, JPEG] = ["image/png", "image/jpeg"];
 const WHITE: ExportColor = [1, 1, 1];
 const ONE: Channel = { source: One };
 
-const DEFAULT_SLOT: ExportTextureConfig = {
-  ...DEFAULT_FILTER,
-  textureId: "",
-  textureWrap: SamplerWrap.REPEAT,
-  offset: [0, 0],
-  scale: [1, 1],
-  rotation: 0,
-  uv: UV_TYPE.TEXCOORD0,
-};
-
 /** Gives every slot the id of its file: one that is packed here on the GPU, or one that is still to be made. */
 export async function packMaterialTextures(
   materials: readonly ExportMaterialData[],
@@ -81,37 +68,33 @@ class MaterialPacker {
   async pack(material: ExportMaterialDataPBR): Promise<void> {
     await this.packColorAndOpacity(material);
     this.packMetalnessAndRoughness(material);
-    const { occlusionConfig: occlusion, emissiveConfig: emission, normalConfig: normal } = material;
-    if (!this.options.bakeValue) this.keepSeparate(occlusion, emission);
-    else {
-      if (this.packColors(occlusion, "occlusion", [material.occlusionFactor, 1, 1]))
-        material.occlusionFactor = 1;
-      if (this.packColors(emission, "emissive", material.emissiveFactor)) material.emissiveFactor = WHITE;
-    }
-    this.packColors(normal, "normal", WHITE);
-    this.keepSeparate(material.lightmapConfig, material.reflectivityConfig, material.thicknessConfig);
+    const { emissiveConfig: emission, occlusionConfig, lightmapConfig } = material;
+    if (!this.options.bakeValue) this.keepSeparate(emission);
+    else if (this.packColors(emission, "emissive", material.emissiveFactor)) material.emissiveFactor = WHITE;
+    this.packColors(material.normalConfig, "normal", WHITE);
+    // The strength of an occlusion can't be baked: it moves the values toward white.
+    this.keepSeparate(occlusionConfig, lightmapConfig, material.reflectivityConfig, material.thicknessConfig);
   }
 
+  /** The opacity always stays a factor: some readers ignore the alpha of a colour image. */
   private async packColorAndOpacity(material: ExportMaterialDataPBR): Promise<void> {
     const { bakeValue, combineColorOpacity } = this.options;
     const { baseColorConfig: colorSlot, opacityConfig: opacitySlot } = material;
     const [color, opacity] = [this.getSource(colorSlot), this.getSource(opacitySlot)];
-    const isTransparent = opacity !== undefined || (bakeValue && material.opacity !== 1);
-    if (!(bakeValue || combineColorOpacity) || !(color || isTransparent)) {
+    const slot = colorSlot ?? opacitySlot;
+    if (!slot || !(bakeValue || combineColorOpacity) || !(color || opacity)) {
       this.keepSeparate(colorSlot, opacitySlot);
       return;
     }
-    const alpha = this.getChannel(opacitySlot, material.opacityFromRGB ? Luminance : Alpha);
     const channels: Channels = [
       ...this.getColorChannels(colorSlot, bakeValue ? material.color : WHITE),
-      { ...alpha, multiplier: bakeValue ? material.opacity : 1 },
+      this.getChannel(opacitySlot, material.opacityFromRGB ? Luminance : Alpha),
     ];
     // JPEG has no alpha.
-    const mimeType = isTransparent || (await isPng(color)) ? PNG : JPEG;
-    const name = isTransparent ? joinNames(color, opacity) : (color?.getName() ?? "_");
-    const textureId = this.combine("baseColor", channels, mimeType, name);
-    material.baseColorConfig = { ...(colorSlot ?? opacitySlot ?? DEFAULT_SLOT), textureId };
-    if (bakeValue) Object.assign(material, { color: WHITE, opacity: 1 });
+    const mimeType = opacity || (await isPng(color)) ? PNG : JPEG;
+    const name = opacity ? joinNames(color, opacity) : (color?.getName() ?? "_");
+    material.baseColorConfig = { ...slot, textureId: this.combine("baseColor", channels, mimeType, name) };
+    if (bakeValue) material.color = WHITE;
   }
 
   private packMetalnessAndRoughness(material: ExportMaterialDataPBR): void {
@@ -136,7 +119,7 @@ class MaterialPacker {
   }
 
   /** Returns whether the slot has a texture. */
-  private packColors(slot: Slot, kind: "occlusion" | "emissive" | "normal", factors: ExportColor): boolean {
+  private packColors(slot: Slot, kind: "emissive" | "normal", factors: ExportColor): boolean {
     const source = this.getSource(slot);
     if (!slot || !source) return false;
     const type = kind === "normal" ? TextureType.NormalMap : TextureType.Color;
@@ -212,7 +195,7 @@ class MaterialPacker {
   }
 }
 
-/** "_" stands for a missing source; the USDZ writer looks for it. */
+/** "_" stands for a missing source. */
 function joinNames(first?: QeltTexture, second?: QeltTexture): string {
   return `${first?.getName() ?? "_"}&${second?.getName() ?? "_"}`;
 }

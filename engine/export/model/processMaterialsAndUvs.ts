@@ -11,7 +11,7 @@ const { TEXCOORD0, TEXCOORD1 } = UV_TYPE;
 /** Converts the materials of the meshes, in the order of first use, and leaves each geometry the UV sets they need. */
 export function processMaterialsAndUVs(
   records: readonly ExportObjectData[],
-  { exportOnlyUsedUVs, textureSettings }: ExportSettings,
+  { exportOnlyUsedUVs }: ExportSettings,
   destinationAR: DestinationAR,
   textures: Map<string, QeltTexture>,
 ): ExportMaterialData[] {
@@ -34,7 +34,6 @@ export function processMaterialsAndUVs(
     geometriesOf.set(pbr, (geometriesOf.get(pbr) ?? new Set()).add(geometry));
     const usedSets = usedSetsOf.get(geometry) ?? new Set();
     for (const type of [TEXCOORD0, TEXCOORD1]) if (pbr?.hasTextureOnUVs(type)) usedSets.add(type);
-    if (textureSettings.bakeValue && pbr && pbr.opacity !== 1) usedSets.add(TEXCOORD0); // it gets a texture
     usedSetsOf.set(geometry, usedSets);
   }
 

@@ -2,11 +2,15 @@ import { strToU8 } from "fflate";
 import {
   AnimationMixer,
   Box3,
+  type Color,
   Group,
   LoadingManager,
   type Material,
   Mesh,
+  type MeshPhongMaterial,
+  type MeshStandardMaterial,
   type Object3D,
+  type Texture,
   Vector3,
 } from "three";
 import { ColladaLoader } from "three/examples/jsm/loaders/ColladaLoader.js";
@@ -18,6 +22,7 @@ import { OBJLoader } from "three/examples/jsm/loaders/OBJLoader.js";
 import { STLLoader } from "three/examples/jsm/loaders/STLLoader.js";
 import { USDLoader } from "three/examples/jsm/loaders/USDLoader.js";
 import startUsdReader from "tinyusdz/tinyusdz.js";
+import { vi } from "vitest";
 import { getExtensionFromFileName } from "../../core/files/fileNames";
 import { NamedBlob } from "../../core/files/files";
 import { type Measures, readUsdLayers } from "./testExport";
@@ -89,6 +94,50 @@ export function measureModel(root: Object3D, time?: number): Measures {
     for (const { name } of [mesh.material].flat()) measures.materials.add(name);
   }
   return measures;
+}
+
+/** What a material shows at the corner of its textures, in display values. */
+export interface MaterialValues {
+  readonly color: number[];
+  readonly opacity: number;
+  readonly emission: number[];
+  readonly metalness?: number;
+  readonly roughness?: number;
+  readonly occlusion?: number;
+}
+
+/** Reads a material of three. The colours of some formats are linear. */
+export async function measureMaterial(
+  material: MeshPhongMaterial & Partial<MeshStandardMaterial>,
+  isLinear: boolean,
+): Promise<MaterialValues> {
+  const sample = async (map: Texture | null | undefined) => {
+    if (!map) return [1, 1, 1, 1];
+    await vi.waitUntil(() => (map.image as HTMLImageElement | null)?.width);
+    const context = new OffscreenCanvas(1, 1).getContext("2d")!;
+    context.drawImage(map.image as HTMLImageElement, 0, 0);
+    return Array.from(context.getImageData(0, 0, 1, 1).data, (value) => value / 255);
+  };
+  /** What three ignores of a USD texture. */
+  const adjust = async (map: Texture | null | undefined, channel: number) => {
+    const { scale = [1, 1, 1, 1], bias = [0, 0, 0, 0] } = map?.userData ?? {};
+    return (await sample(map))[channel] * scale[channel] + bias[channel];
+  };
+  const { map, emissiveMap, emissiveIntensity = 1, aoMap, aoMapIntensity = 1 } = material;
+  const multiply = async (color: Color, texture: Texture | null) => {
+    const texel = await sample(texture);
+    return color.toArray().map((value, i) => value ** (isLinear ? 1 / 2.2 : 1) * texel[i]);
+  };
+  return {
+    color: await multiply(material.color, map),
+    opacity: material.opacity * (material.transparent ? await adjust(map, 3) : 1),
+    emission: await multiply(material.emissive.clone().multiplyScalar(emissiveIntensity), emissiveMap),
+    ...(material.metalness !== undefined && {
+      metalness: material.metalness * (await adjust(material.metalnessMap, 2)),
+      roughness: (material.roughness ?? 1) * (await adjust(material.roughnessMap, 1)),
+      occlusion: 1 - aoMapIntensity * (1 - (await adjust(aoMap, 0))),
+    }),
+  };
 }
 
 let usdReader: ReturnType<typeof startUsdReader> | undefined;

@@ -3,6 +3,7 @@ import { GAMMA } from "../../formats/gltf/constants";
 import { UV_TYPE } from "../../geometry/geometry";
 import type { ExportData, ProcessedTexture } from "../model/exportData";
 import {
+  type ExportColor,
   ExportMaterialDataPBR,
   type ExportTextureConfig,
   getOffsetFromBottom,
@@ -39,7 +40,9 @@ interface TextureShader {
   readonly kind: Kind;
   readonly slot: ExportTextureConfig;
   readonly texture: UsdTexture;
-  readonly factors: readonly number[];
+  /** The image times `scale` plus `bias` is the value. */
+  readonly scale: readonly number[];
+  readonly bias: readonly number[];
   /** Multiplies the alpha, which is only an output when this is above 0. */
   readonly opacity: number;
 }
@@ -109,29 +112,36 @@ function buildMaterial(
 }
 
 const getRole = (role: string) => ["sdrMetadata = {", `\ttoken role = "${role}"`, "}"];
-const toLinear = ({ color }: ExportMaterialDataPBR) => color.map((value) => value ** GAMMA);
-/** A packed image is named after its two sources, with "_" for a missing one. */
-const hasFirstSource = (texture?: UsdTexture) => texture?.name.split("&")[0] !== "_";
+const toLinear = (color: ExportColor) => color.map((value) => value ** GAMMA);
+const thrice = (value: number) => [value, value, value];
+const NO_BIAS = thrice(0);
 
 function findTextureShaders(
   material: ExportMaterialDataPBR,
   textures: ReadonlyMap<string, UsdTexture>,
 ): TextureShader[] {
-  const { metallicConfig: packed, metallicFactor, roughnessFactor, normalFactor, occlusionFactor } = material;
-  const getTexture = (slot?: ExportTextureConfig) => slot && textures.get(slot.textureId);
-  const thrice = (value: number) => [value, value, value];
-  const candidates: [Kind, ExportTextureConfig | undefined, isUsed: boolean, factors: readonly number[]][] = [
-    ["diffuse", material.baseColorConfig, true, toLinear(material)],
-    ["metalness", packed, metallicFactor > 0 && hasFirstSource(getTexture(packed)), thrice(metallicFactor)],
-    ["roughness", packed, roughnessFactor > 0 && !!material.roughnessConfig, thrice(roughnessFactor)],
-    ["emissive", material.emissiveConfig, material.emissiveMultiplier > 0, material.emissiveFactor],
-    ["normal", material.normalConfig, normalFactor > 0, thrice(2 * normalFactor)],
-    ["occlusion", material.occlusionConfig, occlusionFactor > 0, thrice(occlusionFactor)],
+  const { metallicConfig, roughnessConfig, metallicFactor: metal, roughnessFactor: rough } = material;
+  const { normalFactor: bump, occlusionFactor: shade } = material;
+  // When one image was packed of both, it is in the metallic slot.
+  const roughnessSlot = roughnessConfig?.textureId ? roughnessConfig : metallicConfig;
+  const candidates: [
+    Kind,
+    ExportTextureConfig | undefined,
+    isUsed: boolean,
+    scale: readonly number[],
+    bias?: readonly number[],
+  ][] = [
+    ["diffuse", material.baseColorConfig, true, toLinear(material.color)],
+    ["metalness", metallicConfig, metal > 0, thrice(metal)],
+    ["roughness", roughnessSlot, rough > 0, thrice(rough)],
+    ["emissive", material.emissiveConfig, material.emissiveMultiplier > 0, toLinear(material.emissiveFactor)],
+    ["normal", material.normalConfig, bump > 0, [2 * bump, 2 * bump, 2], [-bump, -bump, -1]],
+    ["occlusion", material.occlusionConfig, shade > 0, thrice(shade), thrice(1 - shade)],
   ];
-  return candidates.flatMap(([kind, slot, isUsed, factors]) => {
-    const texture = getTexture(slot);
-    const opacity = kind === "diffuse" ? material.opacity : 0;
-    return isUsed && slot && texture ? { kind, slot, texture, factors, opacity } : [];
+  return candidates.flatMap(([kind, slot, isUsed, scale, bias = NO_BIAS]) => {
+    const texture = slot && textures.get(slot.textureId);
+    const opacity = kind === "diffuse" && material.opacityConfig ? material.opacity : 0;
+    return isUsed && texture ? { kind, slot, texture, scale, bias, opacity } : [];
   });
 }
 
@@ -147,21 +157,20 @@ function getSurfaceInputs(
   const getInput = (kind: Kind, value?: string | number): Line => {
     const { input, output } = KINDS[kind];
     const shader = find(kind);
-    if (shader && (kind !== "diffuse" || hasFirstSource(shader.texture)))
-      return connect(input, shader, output);
-    return value !== undefined && `${input} = ${value}`;
+    return shader ? connect(input, shader, output) : value !== undefined && `${input} = ${value}`;
   };
 
-  const alpha = material.opacityConfig && opacity > 0 ? find("diffuse") : undefined;
+  const diffuse = find("diffuse");
+  const alpha = diffuse?.opacity ? diffuse : undefined;
   const glow = multiplier > 1 ? 1 + multiplier / 10 : multiplier;
   return [
-    getInput("diffuse", vectorToString(toLinear(material))),
+    getInput("diffuse", vectorToString(toLinear(material.color))),
     alpha ? connect("float inputs:opacity", alpha, "a") : `float inputs:opacity = ${opacity}`,
     alpha && material.alphaMode === "MASK" && `float inputs:opacityThreshold = ${material.alphaCutoff}`,
     getInput("metalness", material.metallicFactor),
     getInput("roughness", material.roughnessFactor),
     multiplier > 0 &&
-      getInput("emissive", vectorToString(material.emissiveColor.map((value) => value * glow))),
+      getInput("emissive", vectorToString(toLinear(material.emissiveColor).map((value) => value * glow))),
     getInput("normal"),
     getInput("occlusion"),
     `float inputs:clearcoat = ${material.clearcoatFactor}`,
@@ -171,7 +180,7 @@ function getSurfaceInputs(
 }
 
 function buildTexture(writer: USDWriter, shader: TextureShader, path: string): void {
-  const { kind, slot, texture, factors, opacity } = shader;
+  const { kind, slot, texture, scale, bias, opacity } = shader;
   const { isColor, output } = KINDS[kind];
   const uvs = buildTextureTransformation(writer, shader, path);
   writer.beginBlock(`def Shader "${texture.primName}_${kind}"`, getRole("texture"));
@@ -183,8 +192,8 @@ function buildTexture(writer: USDWriter, shader: TextureShader, path: string): v
   writer.appendLines([
     `float2 inputs:st.connect = ${uvs}`,
     `token inputs:sourceColorSpace = "${isColor ? "sRGB" : "raw"}"`,
-    `float4 inputs:scale = (${factors.join()},${opacity || 1})`,
-    `float4 inputs:bias = ${kind === "normal" ? "(-1,-1,-1,0)" : "(0,0,0,0)"}`,
+    `float4 inputs:scale = (${scale.join()},${opacity || 1})`,
+    `float4 inputs:bias = (${bias.join()},0)`,
     `token inputs:wrapS = "${getWrapMode(slot.textureWrap)}"`,
     `token inputs:wrapT = "${getWrapMode(slot.textureWrap)}"`,
     ...OUTPUTS[output],
