@@ -26,9 +26,17 @@ beforeAll(async () => {
 afterEach(() => page && closePage(page));
 afterAll(() => site.close());
 
-it("runs the example of the documentation", async () => {
-  const example = /```html\n(.*?)```/s.exec(readFileSync("docs/embedding.md", "utf8"))?.[1] ?? "";
-  page = await site.visit(`${example}<style>iframe { width: 48px; height: 36px }</style>`);
+it.each([
+  ["a frame", "127.0.0.1"],
+  ["an element", "localhost"],
+])("runs the example of the documentation in %s, on a page from %s", async (kind, host) => {
+  const text = readFileSync("docs/embedding.md", "utf8");
+  const element = /`(<qelt-model .*?)`/.exec(text)?.[1] ?? "";
+  const example = (/```html\n(.*?)```/s.exec(text)?.[1] ?? "").replace(/<iframe.*?<\/iframe>/, (frame) =>
+    kind === "a frame" ? frame : element,
+  );
+  page = await site.visit(`${example}<style>#viewer { width: 48px; height: 36px }</style>`);
+  await page.goto(site.url.replace("127.0.0.1", host));
   await page.getByText(LAMP.name).waitFor({ timeout: 90_000 });
   await page.getByRole("button").dispatchEvent("click");
   await page.getByText("Added a Red Ball").waitFor();

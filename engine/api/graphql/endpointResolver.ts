@@ -11,6 +11,12 @@ import { deployment } from "../../core/platform/deployment";
 
 const PROBE_BODY = JSON.stringify({ query: "{\n  user {\n    id\n  }\n}" });
 
+/** The servers of the desktop window and of pages that embed a viewer forward nothing, also on this machine. */
+function isLocalPageOfOtherServer(cloud: string): boolean {
+  const isLocalPage = [LOCALHOST_ENV, "127.0.0.1"].includes(getPageHostname() ?? "");
+  return isLocalPage && URL.canParse(cloud) && new URL(cloud).origin !== location.origin;
+}
+
 /** Finds the resources endpoint. On a foreign host it probes whether the page's own server forwards to it. */
 export class EndpointResolver {
   private isRelativeUrlWorking: boolean | undefined;
@@ -25,11 +31,10 @@ export class EndpointResolver {
   }
 
   private async resolve(cloud: Cloud): Promise<string> {
-    // The desktop window's page is on localhost too, but its server forwards nothing.
-    const namesOtherServer = getPageHostname() === LOCALHOST_ENV && cloud?.startsWith("https://");
+    const namesOtherServer = cloud !== undefined && isLocalPageOfOtherServer(cloud);
     if (isLocalOrPlatformHost() && !namesOtherServer) return GRAPHQL_PATH;
     if (cloud !== undefined) {
-      const base = createCloudUrl(cloud);
+      const base = namesOtherServer ? cloud : createCloudUrl(cloud);
       return base + (base.includes(deployment.internalServiceDomain) ? "/graphql" : GRAPHQL_PATH);
     }
     if (this.isProbeDue()) await this.probe();

@@ -15,6 +15,8 @@ afterEach(() => vi.useRealTimers());
 it.each([
   ["localhost", "beta", GRAPHQL_PATH],
   ["localhost", "https://www.orbiden.example", `https://www.orbiden.example${GRAPHQL_PATH}`],
+  ["localhost", "http://127.0.0.1:8080", `http://127.0.0.1:8080${GRAPHQL_PATH}`],
+  ["127.0.0.1", "http://localhost:8080", `http://localhost:8080${GRAPHQL_PATH}`],
   ["app.orbiden.example", "beta", GRAPHQL_PATH],
   ["shop.test", "beta", `https://beta.orbiden.example${GRAPHQL_PATH}`],
   ["shop.test", "", GRAPHQL_PATH],
