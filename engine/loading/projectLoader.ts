@@ -7,7 +7,6 @@ import type { ProjectFile } from "../core/settings/projectInfo";
 import { Signal } from "../core/signal";
 import type { SceneLibrary } from "../library/sceneLibrary";
 import { BGOptions } from "../materials/environment/bgOptions";
-import { EventVariableRegistry } from "../serialization/interactions/eventVariableRegistry";
 import { nodeInfoToRepoNode } from "./archive/repoNode";
 import { fetchProjectBinaries } from "./load/fetchProjectBinaries";
 import { GraphLoad, type LoadOptions, type NodeResult, type ViewCameraCallback } from "./load/graphLoad";
@@ -42,16 +41,6 @@ export type LoadResult = SceneLoadedData | NodeResult | undefined;
 const HISTORY_FAILURE = "Load heal history restore failed; falling back to placeholders";
 const MAX_REPORTED_IDS = 200;
 
-let lastLoad: Promise<unknown> = Promise.resolve();
-
-/** Runs the loads of a page one after the other: they share the serializers' hooks and the event variables. */
-function inTurn<Result>(load: () => Promise<Result>): Promise<Result> {
-  const result = lastLoad.then(load);
-  const forget = () => {}; // or the queue would keep the last load's scene alive
-  lastLoad = result.then(forget, forget);
-  return result;
-}
-
 /** Turns node graphs into the content of one scene library. Bad data is reported and left out; the load goes on. */
 export class ProjectLoader {
   /** Emits the images of the viewer's controls that a project names, when its parts are returned. */
@@ -66,10 +55,12 @@ export class ProjectLoader {
   private originalRootId: string | null = null;
   private lastLoadOutcome: LoadOutcome | null = null;
   private installedProjects = 0;
+  private lastLoad: Promise<unknown> = Promise.resolve();
 
   constructor(
     private readonly library: SceneLibrary,
     private readonly initCameraForViewControls: ViewCameraCallback,
+    /** The library's own: they report to it. */
     private readonly nodeSerializerMap: SerializerMap,
     private readonly fetchDefaultEnv: () => Promise<NodeInfo | null | undefined>,
   ) {
@@ -86,7 +77,7 @@ export class ProjectLoader {
     graph: ProjectNodeGraph,
     { keepLibraryItem = false, signal }: Partial<Pick<LoadOptions, "keepLibraryItem" | "signal">> = {},
   ): Promise<LoadResult> {
-    const { result, load } = await inTurn(() =>
+    const { result, load } = await this.inTurn(() =>
       this.load(rootId, graph, { importType, keepLibraryItem, signal }),
     );
     if (this.lastLoadOutcome) noteFailedNodes(this.lastLoadOutcome, load);
@@ -116,7 +107,7 @@ export class ProjectLoader {
     outcome.fetchedBinaryIds = binaries.map(({ name }) => name);
     outcome.failures = excludeRemovedBinaryFailures(failures, report.removedBinaries);
 
-    return inTurn(async () => {
+    return this.inTurn(async () => {
       this.library.resetDanglingInteractionRepairCount();
       const { result, load } = await this.load(
         rootId,
@@ -204,6 +195,14 @@ export class ProjectLoader {
     return this.originalRootId;
   }
 
+  /** Runs the loads one after the other: each builds on what the library holds. */
+  private inTurn<Result>(load: () => Promise<Result>): Promise<Result> {
+    const result = this.lastLoad.then(load);
+    const forget = () => {}; // or the queue would keep the last load's data alive
+    this.lastLoad = result.then(forget, forget);
+    return result;
+  }
+
   private fetchBinaries({ nodes, binaries }: ProjectNodeGraph) {
     return fetchProjectBinaries(nodes, {
       cache: this.cachedBinariesMap,
@@ -227,8 +226,6 @@ export class ProjectLoader {
     const root = rootId ? deserializer.data.getNode(rootId) : undefined;
     if (!rootId || !(root || deserializer.getExisting(rootId)))
       throw new Error("Loader could not find the scene node.");
-    installReportHooks(this.nodeSerializerMap, this.library);
-    EventVariableRegistry.clear();
 
     let result: LoadResult;
     if (root && isProjectNodeType(root.type)) {

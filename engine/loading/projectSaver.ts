@@ -126,7 +126,6 @@ export class ProjectSaver {
   private async save(request: SaveRequest): Promise<ProjectPayload | null> {
     const { library } = this;
     const { projectInfo, subset = false, thumbnail } = request;
-    installReportHooks(this.nodeSerializerMap, library);
     this.lastSaveHealReport = createSaveHealReport();
     this.lastIncrementalPayloadRepairReport = createPayloadRepairReport();
     if (library.shouldRunSaveHeal()) {

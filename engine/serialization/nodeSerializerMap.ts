@@ -176,6 +176,7 @@ export class BaseSerializerMap {
 
 /** The serializer of each stored type. Materials, textures and other items are read by their category instead. */
 export class NodeSerializerMap extends BaseSerializerMap {
+  /** For callers that only convert objects: these serializers report to nobody. */
   private static instance: NodeSerializerMap | null = null;
 
   readonly map: ReadonlyMap<string, Serializer> = new Map([

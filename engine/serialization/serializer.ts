@@ -44,13 +44,13 @@ export interface NodeSource<Node> {
   readonly instanceId?: string | null;
 }
 
-/** Writes and reads the nodes of one kind of the registry. One instance serves every load and save. */
+/** Writes and reads the nodes of one kind of the registry. One instance serves all loads and saves of a scene. */
 export abstract class Serializer<
   Kind extends Plugin | UserInterface = Plugin | UserInterface,
   Node extends NodeRecord = LibraryObjectNode | UserInterfaceNode,
 > implements ReportHooks
 {
-  // Set by the loader and the saver.
+  // Set for the scene that the serializer serves.
   throwSentryError?: ThrowSentryError;
   warningNotification?: WarningNotification;
 

@@ -115,7 +115,7 @@ export class App {
   readonly identityManager: IdentityManager = this.own(new IdentityManager(this));
   readonly sceneManager: SceneManager = new SceneManager(this);
   readonly envLoader: EnvLoader = new EnvLoader(this);
-  readonly serializers = NodeSerializerMap.getInstance().map;
+  readonly serializers = new NodeSerializerMap().map;
   readonly exportController: ExportController = new ExportController(() => this.renderer.getTextureCache());
   readonly savingManager: SavingManager;
   readonly loader: ProjectLoader;

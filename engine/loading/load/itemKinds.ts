@@ -12,6 +12,7 @@ import { PluginSelection } from "../../scene/selection/pluginSelection";
 import { SoundSerializer } from "../../serialization/assets/soundSerializer";
 import { TextureSerializer } from "../../serialization/assets/textureSerializer";
 import { AnimationSerializer } from "../../serialization/interactions/animationSerializer";
+import type { EventVariableRegistry } from "../../serialization/interactions/eventVariableRegistry";
 import { InteractionGroupSerializer } from "../../serialization/interactions/interactionGroupSerializer";
 import { InteractionSerializer } from "../../serialization/interactions/interactionSerializer";
 import { LegacyInteractionSerializer } from "../../serialization/interactions/legacyInteractionSerializer";
@@ -30,6 +31,8 @@ import type { StoredItem } from "../storedItem";
 /** Each serializer states the form of its own nodes. */
 export interface ItemSource extends Required<NodeSource<never>> {
   readonly binaryDependencies: readonly (ArrayBuffer | undefined)[];
+  /** Of the whole load. */
+  readonly eventVariables: EventVariableRegistry;
 }
 
 /** A kind of node that becomes one entry of a flat library. An entry that the scene already has is not read again. */
@@ -48,10 +51,8 @@ const kind = <Item extends StoredItem>(
 const interactionKind = (serializer: InteractionSerializer | LegacyInteractionSerializer) =>
   kind(
     Interaction,
-    ({ id, node, nodeDependencies, instanceId }, library) =>
-      serializer.deserialize(id, node, nodeDependencies, instanceId, (name) =>
-        library.variableLibrary.getNextAvailableName(name),
-      ),
+    ({ id, node, nodeDependencies, instanceId, eventVariables }) =>
+      serializer.deserialize(id, node, nodeDependencies, instanceId, eventVariables),
     (interaction, library) => library.interactions.add(interaction),
   );
 

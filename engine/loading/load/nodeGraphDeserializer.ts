@@ -21,6 +21,7 @@ import { EnvironmentSerializer } from "../../serialization/assets/environmentSer
 import { MaterialSerializer } from "../../serialization/assets/materialSerializer";
 import { DataDeserializerHelper } from "../../serialization/data/dataDeserializerHelper";
 import { GeometryBudget } from "../../serialization/geometry/geometryBudget";
+import { EventVariableRegistry } from "../../serialization/interactions/eventVariableRegistry";
 import type { Dependencies } from "../../serialization/nodeRecord";
 import { ExtinctSceneObjects } from "../../serialization/nodeSerializerMap";
 import { CameraSerializer } from "../../serialization/objects/cameraSerializer";
@@ -70,6 +71,9 @@ export class NodeGraphDeserializer {
   /** Interactions made from the settings of older widgets. */
   readonly additionalInteractions: Interaction[] = [];
   readonly loaded = new Map<string, StoredItem>();
+  readonly eventVariables = new EventVariableRegistry((name) =>
+    this.library.variableLibrary.getNextAvailableName(name),
+  );
   private readonly existing = new Map<string, StoredItem>();
   private readonly sharedSettings = new Map<string, Plugin["settings"]>();
   private readonly helper: DataDeserializerHelper;
@@ -240,6 +244,7 @@ export class NodeGraphDeserializer {
       binaryDependencies: this.loadBinDependencies(data),
       nodeDependencies,
       dataDeserializerHelper: this.helper,
+      eventVariables: this.eventVariables,
       instanceId: data.instanceId ?? null,
     };
   }

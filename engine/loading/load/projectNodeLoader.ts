@@ -18,7 +18,6 @@ import { Camera } from "../../scene/cameras/camera";
 import { EmptyObject } from "../../scene/groups/emptyObject";
 import { Plugin } from "../../scene/plugin/plugin";
 import { PluginSelection } from "../../scene/selection/pluginSelection";
-import { InteractionSerializer } from "../../serialization/interactions/interactionSerializer";
 import type { Dependencies } from "../../serialization/nodeRecord";
 import { Sound } from "../../textures/sound";
 import type { UserInterface } from "../../ui/model/userInterface";
@@ -76,8 +75,8 @@ function claimCustomizers(load: GraphLoad, data: ProjectData, dependencies: Depe
 }
 
 /** Adds the variables that replace the events of older interactions. */
-function installCreatedEventVariables({ library, nameChanges }: GraphLoad): void {
-  for (const [eventName, variable] of InteractionSerializer.getCreatedVariables()) {
+function installCreatedEventVariables({ library, deserializer, nameChanges }: GraphLoad): void {
+  for (const [eventName, variable] of deserializer.eventVariables.eventToVarConvertMap) {
     library.variableLibrary.add(variable);
     if (variable.getName() !== eventName) nameChanges.set(eventName, variable.getName());
   }

@@ -31,7 +31,7 @@ export class TestProject {
 
   constructor() {
     const { library, problems } = this;
-    const { map } = NodeSerializerMap.getInstance();
+    const { map } = new NodeSerializerMap();
     const setCamera = (camera: Camera, type: ViewCameraType) => {
       this[type === ViewCameraType.DEFAULT ? "camera" : "attachedCamera"] = camera;
     };

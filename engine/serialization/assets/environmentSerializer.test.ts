@@ -135,11 +135,11 @@ it("shows the colour of an old environment at once, and after the next save", ()
   ]).toEqual(["#aabbcc", "aabbcc", "#aabbcc"]);
 });
 
-it("remembers that an older layout was read, until that is reset", () => {
-  DataDeserializerHelper.resetEnvironmentChangedVersion();
+it("remembers that an older layout was read", () => {
+  const dataDeserializerHelper = new DataDeserializerHelper();
   const flags = [3, 2, 3].map((version) => {
-    read({ version });
-    return DataDeserializerHelper.getEnvironmentChangedVersion();
+    read({ version }, { dataDeserializerHelper });
+    return dataDeserializerHelper.getEnvironmentChangedVersion();
   });
   expect(flags).toEqual([false, true, true]);
 });

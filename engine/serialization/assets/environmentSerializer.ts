@@ -169,7 +169,7 @@ export class EnvironmentSerializer {
       dataDeserializerHelper: helper = new DataDeserializerHelper(),
     } = source;
     const { name, binaryDependencies: names, hdrZipDependencyIdx } = node;
-    DataDeserializerHelper.updateEnvironmentChangedVersion(node);
+    helper.updateEnvironmentChangedVersion(node);
     background.hdrOptions.hdrImage = helper.deserializeHDRImage(
       name,
       names,

@@ -12,13 +12,18 @@ const serializer = new MaterialSerializer();
 const textures = ["t0", "t1"].map((id) => new ImageTexture(null, "Wood", id));
 const PNG = new Uint8Array([0x89, 0x50, 0x4e, 0x47]);
 
-const read = (node: object, nodeDependencies: unknown[] = textures) =>
+const read = (
+  node: object,
+  nodeDependencies: unknown[] = textures,
+  dataDeserializerHelper = new DataDeserializerHelper(),
+) =>
   serializer.deserialize({
     id: "id",
     instanceId: "instance",
     node: asStored({ type: 4, name: "Oak", ...NO_DEPENDENCIES, ...node }),
     nodeDependencies,
     binaryDependencies: [PNG, PNG],
+    dataDeserializerHelper,
   });
 
 const slot = (imageDependencyIdx: number, uv = "texCoords") => ({
@@ -215,18 +220,20 @@ it("makes the textures of old slots from the node's own binaries", () => {
     wrapping: 2,
     mapping: { repeatX: 2, repeatY: 2, offsetX: 0, offsetY: 0, rotation: Math.PI },
   };
-  DataDeserializerHelper.resetMaterialChangedVersion();
-  const { roughnessConfig, metalnessConfig } = read({
-    binaryDependencies: ["a", "b"],
-    pbrMaterial: { version: 1, roughnessTextureConfig: old, metallicTextureConfig: old },
-  });
+  const helper = new DataDeserializerHelper();
+  const pbrMaterial = { version: 1, roughnessTextureConfig: old, metallicTextureConfig: old };
+  const { roughnessConfig, metalnessConfig } = read(
+    { binaryDependencies: ["a", "b"], pbrMaterial },
+    textures,
+    helper,
+  );
   expect(metalnessConfig.texture).toBe(roughnessConfig.texture);
   expect([roughnessConfig.texture?.getName(), roughnessConfig.texture?.getBlob()?.type]).toEqual([
     "bark",
     "image/png",
   ]);
   expect(roughnessConfig.mapping).toMatchObject({ repeatX: 2, rotationExp: { input: "180" } });
-  expect(DataDeserializerHelper.getMaterialChangedVersion()).toBe(true);
+  expect(helper.getMaterialChangedVersion()).toBe(true);
 });
 
 it("keeps the default of a slot whose dependency is no texture", () => {

@@ -111,12 +111,12 @@ export class MaterialSerializer {
 
     if (node.type === MaterialType.PBR || node.type === MaterialType.PBR_ADVANCED) {
       const record = getRequired(node, "pbrMaterial");
-      DataDeserializerHelper.updateMaterialChangedVersion(record);
+      helper.updateMaterialChangedVersion(record);
       readSlots(material, record, readSlot);
       readValues(material, record, node.type === MaterialType.PBR_ADVANCED);
       material.keywords = [...(source.keywords ?? [])];
     } else if (node.type === MaterialType.SHADOW_CATCHER) {
-      DataDeserializerHelper.updateMaterialChangedVersion(null);
+      helper.updateMaterialChangedVersion(null);
       readShadowCatcher(material, getRequired(node, "shadowCatcherMaterial"), readSlot);
     }
     material.setName(node.name ?? "");

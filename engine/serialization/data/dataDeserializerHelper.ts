@@ -86,9 +86,6 @@ interface AssetIdentity {
   readonly instanceId?: string | null;
 }
 
-/** Whether a load since the last reset has met an older layout. */
-const changedVersions = { geometry: false, material: false, environment: false };
-
 /**
  * Turns the binaries of nodes into assets. It lives for one load, in which each binary becomes one asset however many
  * nodes name it. A missing binary is logged and gives null.
@@ -102,6 +99,7 @@ export class DataDeserializerHelper {
   private readonly deserializedSVGShapesDataCache = new Map<string, SVGShapes>();
   private readonly deserializedHDRDataCache = new Map<string, HDRImage>();
   private readonly listOfOldCustomizersRelativeToInteractions = new Set<unknown>();
+  private readonly changedVersions = { geometry: false, material: false, environment: false };
 
   constructor(private readonly options: DataDeserializerOptions = {}) {
     for (const geometry of options.existingGeometries ?? []) {
@@ -155,7 +153,7 @@ export class DataDeserializerHelper {
       this.deserializedGeometriesCache.set(id, geometry);
     }
     if (!geometry) console.error(`${LibraryType.GEOMETRY} LOADER: missing binary dependency for:`, node.name);
-    DataDeserializerHelper.updateGeometryChangedVersion(node);
+    this.updateGeometryChangedVersion(node);
     return { geometry, matrix: deserializePlacement(primitive) };
   }
 
@@ -358,43 +356,31 @@ export class DataDeserializerHelper {
     return this.listOfOldCustomizersRelativeToInteractions.has(object);
   }
 
-  // Older layouts met by any load, which the next save has to write anew
+  // Older layouts, which the next save has to write anew
 
-  static getGeometryChangedVersion(): boolean {
-    return changedVersions.geometry;
+  getGeometryChangedVersion(): boolean {
+    return this.changedVersions.geometry;
   }
 
-  static resetGeometryChangedVersion(): void {
-    changedVersions.geometry = false;
-  }
-
-  static updateGeometryChangedVersion(node: MeshNode): void {
+  updateGeometryChangedVersion(node: MeshNode): void {
     const record = getPrimitive(node)?.geometry;
-    if (record) changedVersions.geometry ||= record.version !== currentBufferGeometryVersion;
+    if (record) this.changedVersions.geometry ||= record.version !== currentBufferGeometryVersion;
   }
 
-  static getMaterialChangedVersion(): boolean {
-    return changedVersions.material;
+  getMaterialChangedVersion(): boolean {
+    return this.changedVersions.material;
   }
 
-  static resetMaterialChangedVersion(): void {
-    changedVersions.material = false;
+  updateMaterialChangedVersion(record: Versioned): void {
+    this.changedVersions.material ||= record?.version !== currentMaterialVersion;
   }
 
-  static updateMaterialChangedVersion(record: Versioned): void {
-    changedVersions.material ||= record?.version !== currentMaterialVersion;
+  getEnvironmentChangedVersion(): boolean {
+    return this.changedVersions.environment;
   }
 
-  static getEnvironmentChangedVersion(): boolean {
-    return changedVersions.environment;
-  }
-
-  static resetEnvironmentChangedVersion(): void {
-    changedVersions.environment = false;
-  }
-
-  static updateEnvironmentChangedVersion(record: Versioned): void {
-    changedVersions.environment ||= record?.version !== currentEnvironmentVersion;
+  updateEnvironmentChangedVersion(record: Versioned): void {
+    this.changedVersions.environment ||= record?.version !== currentEnvironmentVersion;
   }
 }
 

@@ -16,7 +16,7 @@ import { type Dependencies, getDependency } from "../nodeRecord";
 import type { StoredRecord } from "../records/fieldTable";
 import { deserializeVector3, serializeVector3 } from "../records/valueEncodings";
 import { combine, type DataFormat, itemField, plainFields } from "./dataFormat";
-import { EventVariableRegistry } from "./eventVariableRegistry";
+import type { EventVariableRegistry } from "./eventVariableRegistry";
 import {
   deserializeInteractionObject,
   deserializeLookAtTarget,
@@ -186,6 +186,7 @@ export function serializeAction(
 export function deserializeAction(
   stored: StoredAction,
   nodeObjects: Dependencies,
+  eventVariables: EventVariableRegistry,
   runsOnLoad: boolean,
 ): InteractionAction[] {
   const read = (record: StoredAction) => {
@@ -195,7 +196,8 @@ export function deserializeAction(
     return new InteractionAction(type as InteractionActionType, object, data, getDelay(record));
   };
   if (restartsAnimation(stored)) return [read({ ...stored, type: "ANIMATION_STOP" }), read(stored)];
-  if (sendsEventValue(stored)) return [upgradeEventValue(stored, nodeObjects, runsOnLoad), read(stored)];
+  if (sendsEventValue(stored))
+    return [upgradeEventValue(stored, nodeObjects, eventVariables, runsOnLoad), read(stored)];
   return [
     read(
       isUnversioned(stored) && stored.type === "ANIMATION_RESUME"
@@ -266,10 +268,11 @@ function sendsEventValue({ version, type }: StoredAction): boolean {
 function upgradeEventValue(
   stored: StoredAction,
   nodeObjects: Dependencies,
+  eventVariables: EventVariableRegistry,
   runsOnLoad: boolean,
 ): InteractionAction {
   const event = getDependency(nodeObjects, stored.object?.nodeDependencyIdx, QeltEvent);
-  const variable = event && EventVariableRegistry.registerVarIfNeeded(event.getName());
+  const variable = event && eventVariables.registerVarIfNeeded(event.getName());
   const input = String(stored.additionalData?.eventValue ?? "");
   if (variable && runsOnLoad) variable.input = input;
   return new InteractionAction(

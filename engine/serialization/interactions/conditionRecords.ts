@@ -12,7 +12,7 @@ import {
 import { type Dependencies, getDependency } from "../nodeRecord";
 import type { StoredRecord } from "../records/fieldTable";
 import { type DataFormat, itemField, plainFields } from "./dataFormat";
-import { EventVariableRegistry } from "./eventVariableRegistry";
+import type { EventVariableRegistry } from "./eventVariableRegistry";
 import {
   deserializeInteractionObject,
   deserializeLookAtTarget,
@@ -37,7 +37,6 @@ export interface StoredCondition {
 }
 
 /** Returns a valid variable name that is free in the scene. */
-export type NameProposer = (name: string) => string;
 
 interface ConditionFormat {
   /** Without one, the stored reference is ignored. */
@@ -109,7 +108,7 @@ export function serializeCondition(condition: InteractionCondition, lists: NodeL
 export function deserializeCondition(
   stored: StoredCondition,
   nodeObjects: Dependencies,
-  proposeVariableName: NameProposer,
+  eventVariables: EventVariableRegistry,
 ): InteractionCondition {
   const { version, type, additionalData } = stored;
   const upgrade = !version && UNVERSIONED[type];
@@ -123,7 +122,7 @@ export function deserializeCondition(
   }
   if (version === 1 && type === "EVENT_LISTENER") {
     const event = getDependency(nodeObjects, stored.object?.nodeDependencyIdx, QeltEvent);
-    if (event) return upgradeEventListener(event.getName(), additionalData ?? {}, proposeVariableName);
+    if (event) return upgradeEventListener(event.getName(), additionalData ?? {}, eventVariables);
   }
   const data = additionalData && FORMATS[type]?.data?.read(additionalData, nodeObjects);
   return new InteractionCondition(
@@ -173,10 +172,10 @@ function readLookAt(target: unknown, referenceObjects?: Dependencies): Condition
 function upgradeEventListener(
   eventName: string,
   { status, operator, value }: StoredRecord,
-  proposeVariableName: NameProposer,
+  eventVariables: EventVariableRegistry,
 ): InteractionCondition {
-  const name = proposeVariableName(eventName.trim());
-  EventVariableRegistry.registerVarIfNeeded(eventName);
+  const name = eventVariables.proposeName(eventName.trim());
+  eventVariables.registerVarIfNeeded(eventName);
   const operand = typeof value === "string" ? `"${value}"` : value;
   const input = status ? name : `${name} ${OPERATOR[operator as types.ConditionOperator]} ${operand}`;
   return new InteractionCondition("EXPRESSION", referToFormula(input));

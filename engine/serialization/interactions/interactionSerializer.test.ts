@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it } from "vitest";
+import { describe, expect, it } from "vitest";
 import type { LibraryObject } from "../../core/model/libraryObject";
 import { QeltEvent } from "../../core/model/qeltEvent";
 import { Variable } from "../../expressions/variable";
@@ -163,7 +163,9 @@ const FULL_NODE = {
 const serializer = new InteractionSerializer();
 const resolve = (ids: readonly string[]) => ids.map((id): LibraryObject | undefined => ITEMS[id as Id]);
 
-function load(fields: object): Interaction {
+const createEventVariables = () => new EventVariableRegistry((name) => name.replace(" ", "_"));
+
+function load(fields: object, eventVariables = createEventVariables()): Interaction {
   const node: InteractionNode = JSON.parse(
     JSON.stringify({
       name: "A",
@@ -177,7 +179,7 @@ function load(fields: object): Interaction {
     node,
     resolve(node.nodeDependencies),
     node.instanceId,
-    (name) => name.replace(" ", "_"),
+    eventVariables,
   );
   serializer.loadReferences(node, interaction, resolve(node.referenceDependencies));
   return interaction;
@@ -192,8 +194,6 @@ function describePart({
     .filter(Boolean)
     .join(" ");
 }
-
-beforeEach(() => EventVariableRegistry.clear());
 
 describe("the current layout", () => {
   it("takes the defaults for targets, axes and interpolations that can't be played", () => {
@@ -375,7 +375,7 @@ describe("older layouts", () => {
       ...action("SEND_EVENT", object, { eventValue: 7 }, "2"),
       version: 1,
     });
-    const interaction = load({
+    const node = {
       triggers: [{ type: "ON_LOAD" }],
       conditions: [
         [
@@ -384,7 +384,9 @@ describe("older layouts", () => {
         ],
       ],
       actions: [send(ping), send(kind("event_api")), { ...action("INTERACTION_TRIGGER", other), version: 1 }],
-    });
+    };
+    const eventVariables = createEventVariables();
+    const interaction = load(node, eventVariables);
     expect(interaction.getAllConditions().map((each) => each.getExpressions()[0]?.input)).toEqual([
       "top_speed",
       'top_speed == "red"',
@@ -392,7 +394,7 @@ describe("older layouts", () => {
       undefined,
     ]);
     const [set, ...rest] = interaction.getActions();
-    const variable = InteractionSerializer.getCreatedVariables().get(" top speed");
+    const variable = eventVariables.eventToVarConvertMap.get(" top speed");
     expect([
       variable?.input,
       set.object.data === variable,
@@ -406,9 +408,9 @@ describe("older layouts", () => {
       "INTERACTION_TRIGGER INTERACTION other",
     ]);
 
-    EventVariableRegistry.clear();
-    load({ actions: [send(ping)] });
-    expect(InteractionSerializer.getCreatedVariables().get(" top speed")?.input).toBe("0");
+    const idle = createEventVariables();
+    load({ actions: [send(ping)] }, idle);
+    expect(idle.eventToVarConvertMap.get(" top speed")?.input).toBe("0");
   });
 
   it.each([

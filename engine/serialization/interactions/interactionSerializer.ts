@@ -1,4 +1,3 @@
-import type { Variable } from "../../expressions/variable";
 import { Interaction } from "../../interactions/model/interaction";
 import { InteractionConditionGroup } from "../../interactions/model/interactionConditionGroup";
 import { InteractionGroup } from "../../interactions/model/interactionGroup";
@@ -7,11 +6,10 @@ import { deserializeAction, loadActionReferences, type StoredAction, serializeAc
 import {
   deserializeCondition,
   loadConditionReferences,
-  type NameProposer,
   type StoredCondition,
   serializeCondition,
 } from "./conditionRecords";
-import { EventVariableRegistry } from "./eventVariableRegistry";
+import type { EventVariableRegistry } from "./eventVariableRegistry";
 import type { NodeLists } from "./referenceRecords";
 import { deserializeTrigger, type StoredTrigger, serializeTrigger } from "./triggerRecords";
 
@@ -26,11 +24,6 @@ export interface InteractionNode extends NodeRecord {
 
 /** Writes and reads "interaction" nodes. What a part's type can't use of a stored record gives way to the defaults. */
 export class InteractionSerializer {
-  /** The variables that older event parts have become in this load, by event name. */
-  static getCreatedVariables(): ReadonlyMap<string, Variable> {
-    return EventVariableRegistry.eventToVarConvertMap;
-  }
-
   serializer(interaction: Interaction): InteractionNode {
     const lists: NodeLists = { nodeDependencies: [], referenceDependencies: [] };
     return {
@@ -53,7 +46,7 @@ export class InteractionSerializer {
     data: InteractionNode,
     nodeObjects: Dependencies,
     instanceId: string | null | undefined,
-    proposeVariableName: NameProposer,
+    eventVariables: EventVariableRegistry,
   ): Interaction {
     const { triggers = [], conditions = [], actions = [] } = data;
     const runsOnLoad = triggers.some(({ type }) => type === "ON_LOAD");
@@ -65,10 +58,12 @@ export class InteractionSerializer {
       conditionGroups: conditions.map(
         (group) =>
           new InteractionConditionGroup(
-            group.map((stored) => deserializeCondition(stored, nodeObjects, proposeVariableName)),
+            group.map((stored) => deserializeCondition(stored, nodeObjects, eventVariables)),
           ),
       ),
-      actions: actions.flatMap((stored) => deserializeAction(stored, nodeObjects, runsOnLoad)),
+      actions: actions.flatMap((stored) =>
+        deserializeAction(stored, nodeObjects, eventVariables, runsOnLoad),
+      ),
     });
   }
 

@@ -90,10 +90,9 @@ describe("meshes", () => {
     const helper = new DataDeserializerHelper({ existingGeometries: [own] });
     const getGeometry = (binaries: ArrayBuffer[]) =>
       readNode<BufferObject>(oldMesh("BUFFER_OBJECT"), { binaries, helper }).geometry;
-    DataDeserializerHelper.resetGeometryChangedVersion();
     expect([getGeometry([]) === own, own.getFacesLength()]).toEqual([true, 12]);
     expect([getGeometry([TRIANGLE]) === own, own.getFacesLength()]).toEqual([true, 1]);
-    expect(DataDeserializerHelper.getGeometryChangedVersion()).toBe(true);
+    expect(helper.getGeometryChangedVersion()).toBe(true);
   });
 
   it("load without a geometry that is missing or damaged", () => {

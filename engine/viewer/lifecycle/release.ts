@@ -1,4 +1,3 @@
-import { uninstallReportHooks } from "../../loading/reportHooks";
 import { releaseMeshTask } from "../../scene/meshTask";
 import type { App } from "../app";
 
@@ -33,11 +32,10 @@ export function release(app: App): void {
 }
 
 /** Empties the library, and takes it out of all that the viewers of a page share. */
-export function releaseScene({ library, serializers, selection, highlightedSet }: App): void {
+export function releaseScene({ library, selection, highlightedSet }: App): void {
   library.interactions.additionalPopupHandler = library.interactions.imageUploadHandler = undefined;
   library.clearLibraryData();
   library.debouncedDecalsSort.cancel();
-  uninstallReportHooks(serializers, library);
   releaseMeshTask();
   selection.clear();
   highlightedSet.clear();
