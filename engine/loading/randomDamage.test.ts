@@ -1,13 +1,11 @@
-import { readdirSync, readFileSync } from "node:fs";
 import { EXRLoader } from "three/examples/jsm/loaders/EXRLoader.js";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { ArchiveMutator } from "./testing/damage/archiveMutator";
 import { testRandomDamage } from "./testing/damage/damageRuns";
+import { MODELS, PROJECTS } from "./testing/damage/damageSources";
 import { useWithoutPage } from "./testing/damage/useWithoutPage";
 import { buildEveryKind } from "./testing/everyKind";
 import { TestProject } from "./testing/testProject";
-
-const SAMPLES = new URL("../../localPlatform/sample/projects/", import.meta.url);
 
 let everyKind: Promise<ArchiveMutator> | undefined;
 function getEveryKind(): Promise<ArchiveMutator> {
@@ -16,7 +14,6 @@ function getEveryKind(): Promise<ArchiveMutator> {
     .then((archive) => new ArchiveMutator(archive));
   return everyKind;
 }
-const getSample = async (name: string) => new ArchiveMutator(readFileSync(new URL(name, SAMPLES)));
 
 async function damage(mutator: ArchiveMutator, node: string, path: string, value: unknown): Promise<File> {
   return new File(
@@ -34,8 +31,11 @@ beforeEach(() => {
 afterEach(() => vi.restoreAllMocks());
 
 describe("a damaged archive is refused with a message, or can be used, saved and exported", () => {
-  const archives = readdirSync(SAMPLES).flatMap((name) => [getEveryKind, () => getSample(name)]);
-  testRandomDamage(20, archives, useWithoutPage);
+  testRandomDamage(20, PROJECTS, useWithoutPage);
+});
+
+describe("a damaged model is refused with a message, or can be used, saved and exported", () => {
+  testRandomDamage(40, MODELS, useWithoutPage);
 });
 
 describe("damage that once broke a later step", () => {

@@ -1,6 +1,7 @@
 import { deflateSync, inflateSync, strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 import { MersenneTwister } from "../../../core/math/mersenneTwister";
 import { Prefix } from "../../archive/archiveLayout";
+import { growBytes, pickFrom } from "./growBytes";
 
 type Bytes = Uint8Array<ArrayBuffer>;
 type Json = Record<string, unknown>;
@@ -17,6 +18,7 @@ export type Mutation =
   | ({ readonly kind: "entryBytes" | "inflatedBytes"; readonly entry: number } & ByteDamage)
   | ({ readonly kind: "zipBytes" } & ByteDamage)
   | { readonly kind: "drop" | "duplicate"; readonly entry: number }
+  | { readonly kind: "growth"; readonly entry: number; readonly seed: number }
   | { readonly kind: "swap"; readonly entry: number; readonly other: number };
 
 interface Place {
@@ -34,17 +36,14 @@ const WORDS = [0, 0xffffffff, 0x7fffffff, 0x7f800000, 0x7f7fffff, 0x10000];
 /** Keys that the loader only carries along. */
 const UNREAD = /^(description|thumbnails|screenshots|published|forkedFromId)\b/;
 
-const pickFrom = <Item>(random: MersenneTwister, items: readonly Item[]): Item =>
-  items[random.randomUInt(items.length)];
-
 /** Half of the damage lands near the start, where headers and tables are. */
-function pickByteDamage(random: MersenneTwister): ByteDamage {
+export function pickByteDamage(random: MersenneTwister): ByteDamage {
   const at = random.random() ** pickFrom(random, [1, 12]);
   const word = [...new Uint8Array(Uint32Array.of(pickFrom(random, WORDS)).buffer)];
   return { at, bytes: pickFrom(random, [undefined, word, word, [random.randomUInt(256)]]) };
 }
 
-function damageBytes(intact: Uint8Array, { at, bytes }: ByteDamage): Bytes {
+export function damageBytes(intact: Uint8Array, { at, bytes }: ByteDamage): Bytes {
   const position = Math.floor(at * intact.length);
   if (!bytes) return intact.slice(0, position);
   const damaged = intact.slice();
@@ -155,6 +154,7 @@ export class ArchiveMutator {
       const [name, bytes] = this.entries[mutation.entry];
       if (mutation.kind === "drop") delete files[name];
       if (mutation.kind === "duplicate") files[`${name}2`] = bytes;
+      if (mutation.kind === "growth") files[name] = growBytes(files[name] ?? bytes, mutation.seed);
       if (mutation.kind === "entryBytes") files[name] = damageBytes(bytes, mutation);
       if (mutation.kind === "inflatedBytes") files[name] = damageInflated(bytes, mutation);
       if (mutation.kind === "swap") {
@@ -190,6 +190,9 @@ export class ArchiveMutator {
       { kind: "inflatedBytes", entry, ...damage },
       { kind: "inflatedBytes", entry, ...damage },
       { kind: "inflatedBytes", entry, ...damage },
+      { kind: "growth", entry: anyEntry, seed: random.randomUInt(2 ** 30) },
+      { kind: "growth", entry: anyEntry, seed: random.randomUInt(2 ** 30) },
+      { kind: "growth", entry, seed: random.randomUInt(2 ** 30) },
       { kind: "drop", entry: anyEntry },
       { kind: "duplicate", entry: anyEntry },
       { kind: "swap", entry, other: pickFrom(random, this.binaries) },

@@ -1,15 +1,56 @@
-import { exportScene } from "../../../export/testing/testExport";
-import { FileStatisticsTracker } from "../../../serialization/data/fileStatisticsTracker";
-import { nextFrame, TestApp } from "../../../viewer/testing/testApp";
-import { EmptySaveAllSpec } from "../../tracking/saveSpec";
-import { ANY_CONDITION, expectReadable, type Outcome, pickFormat } from "./useSteps";
+/** Runs in a page: opens damaged files in a real viewer. */
 
-const SIZE = { width: 48, height: 32 };
+import { AppContext } from "../../engine/core/settings/appContext";
+import { exportScene } from "../../engine/export/testing/testExport";
+import {
+  ANY_CONDITION,
+  expectReadable,
+  type Outcome,
+  pickFormat,
+} from "../../engine/loading/testing/damage/useSteps";
+import { EmptySaveAllSpec } from "../../engine/loading/tracking/saveSpec";
+import { FileStatisticsTracker } from "../../engine/serialization/data/fileStatisticsTracker";
+import { App } from "../../engine/viewer/app";
+import { bindAll } from "../../engine/viewer/wiring/bindAll";
+import { buildProject } from "../everything/buildProject";
+
+const SIZE = "width: 48px; height: 32px";
 const LEAVES_PAGE = /LINK|SCREENSHOT|UPLOAD|ENTER_/;
 
-/** Opens a file in a real viewer, draws, clicks, runs every interaction, saves and exports. Uncaught errors reach the window. */
-export async function useInViewer(file: File): Promise<Outcome> {
-  const { app } = new TestApp(SIZE);
+new AppContext({ origin: location.origin, assetsPath: `${location.origin}/zintara/assets` });
+
+const nextFrame = () => new Promise(requestAnimationFrame);
+
+/** An archive with every kind of node and real files in it, as a data URL. */
+export async function packEverything(): Promise<string> {
+  const { project } = await buildProject();
+  const archive = new Blob([await project.pack()]);
+  return new Promise((resolve) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(reader.result as string);
+    reader.readAsDataURL(archive);
+  });
+}
+
+function createViewer(): App {
+  const host = document.createElement("div");
+  host.style.cssText = `position: fixed; ${SIZE}`;
+  document.body.append(host);
+  const app = new App(host.attachShadow({ mode: "open" }), host, undefined, {
+    skipIdentity: true,
+    deferLoad: true,
+    fullPage: true,
+    hibernationPolicy: "manual",
+  });
+  bindAll(app);
+  app.envLoader.fetchDefaultEnvironment = () => new Promise(() => {}); // offline
+  return app;
+}
+
+/** Opens a file, draws, clicks, runs every interaction, saves and exports. Uncaught errors reach the page. */
+export async function useFile(url: string, name: string): Promise<Outcome> {
+  const file = new File([await (await fetch(url)).blob()], name);
+  const app = createViewer();
   const { library, renderer } = app;
   try {
     await app.loadProject();
@@ -52,6 +93,7 @@ export async function useInViewer(file: File): Promise<Outcome> {
     return "loaded";
   } finally {
     app.destroy();
+    document.body.replaceChildren();
   }
 }
 
