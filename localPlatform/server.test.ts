@@ -11,6 +11,7 @@ import { parseGateProbe } from "../shared/auth/gateProbe";
 import { fetchSessionUser, MINIMAL_SESSION_USER_QUERY, SESSION_USER_QUERY } from "../shared/auth/session";
 import { AUTH_CALLBACK_URL, GRAPHQL_PATH, loginUrl, PRODUCTION_ORIGIN } from "../shared/auth/urls";
 import { parseSharedProjectPayload } from "../shared/qelt3/fromSharedProject";
+import { uuidToShortId } from "../shared/shortId";
 import { SAMPLE_PASSWORD } from "./sample/accounts";
 import { type Project, WORKSPACES } from "./sample/workspaces";
 import { type LocalPlatform, startPlatform } from "./server";
@@ -236,6 +237,23 @@ it("lets no page of another site act for the user", async () => {
   }
   await client.fetch("/api/auth/logout"); // as a browser that the app opens there
   expect(await client.user()).toBeNull();
+});
+
+it("leads members from a private link through the sign-in to the project", async () => {
+  const project = projects.find(({ isPrivate }) => isPrivate)!;
+  const link = `/p/${uuidToShortId(project.id)}`;
+  const client = new Client();
+  const refusal = await client.fetch(link);
+  expect(refusal.status).toBe(403);
+  const [, signIn] = /class="button" href="(.*?)"/.exec(await refusal.text())!;
+  const email = "ada@orbiden.example";
+  const signedIn = await client.submit(signIn, { email, password: SAMPLE_PASSWORD });
+  expect(new URL(signedIn.headers.get("Location")!).pathname).toBe(link);
+  expect((await client.fetch(link)).status).toBe(200);
+
+  const unshared = projects.find(({ publications }) => publications === 0)!;
+  const page = await (await client.fetch(`/p/${uuidToShortId(unshared.id)}`)).text();
+  expect(page).toContain(`“${unshared.name}” isn't shared yet`);
 });
 
 it("refuses requests that would multiply its data", { timeout: 10_000 }, async () => {

@@ -5,7 +5,7 @@ import {
 } from "../../shared/qelt3/fromSharedProject";
 import { uuidToShortId } from "../../shared/shortId";
 import { json, type PlatformRequest, type PlatformResponse, text } from "../http";
-import { html } from "../pages/html";
+import { type Html, html } from "../pages/html";
 import { page } from "../pages/page";
 import { viewerPage } from "../pages/viewerPage";
 import type { Platform } from "../platform";
@@ -18,6 +18,7 @@ import {
   type StoredFile,
   type Version,
 } from "../state/storedProject";
+import { signInUrl } from "./accounts/gates";
 import { binaryUrl } from "./binaries";
 
 export const publishFiles = (files: readonly StoredFile[], request: PlatformRequest) =>
@@ -157,12 +158,20 @@ export function shareDownload(platform: Platform, request: PlatformRequest): Pla
   };
 }
 
+/** What to do about a link that shows nothing. Only members learn whether there is a project. */
+function explainRefusal(platform: Platform, request: PlatformRequest): Html {
+  if (platform.accountOf(request) === null)
+    return html`<h1>This project isn't open to everyone</h1><p>If it belongs to your workspace, sign in to see it.</p><div class="stack"><a class="button" href="${signInUrl(request)}">Sign in</a></div>`;
+  const found = platform.library.projectOfShortId(request.params.shortId);
+  return found && isMember(platform, request, found.workspace)
+    ? html`<h1>“${found.item.name}” isn't shared yet</h1><p>It is stored in your workspace. Press Share on its preview page, and this link will open it.</p>`
+    : html`<h1>This project isn't shared</h1><p>Ask whoever sent you the link to share it again.</p>`;
+}
+
 /** The page that a share link opens. */
 export function sharePage(platform: Platform, request: PlatformRequest): PlatformResponse {
   const shared = sharedProject(platform, request);
-  if ("status" in shared) {
-    const words = html`<h1>This project isn't shared</h1><p>Ask whoever sent you the link to share it again.</p>`;
-    return page("Not shared", words, { status: shared.status });
-  }
-  return viewerPage(shared.project.name);
+  return "status" in shared
+    ? page("Not shared", explainRefusal(platform, request), { status: shared.status })
+    : viewerPage(shared.project.name);
 }

@@ -16,9 +16,11 @@ const COUNTRIES = [
   "Another country",
 ];
 
-/** Redirects to the sign-in page, which returns to the requested page. */
-export const toSignIn = (request: PlatformRequest): PlatformResponse =>
-  redirect(`${LOGIN_PATH}?${new URLSearchParams({ next: request.url.pathname + request.url.search })}`);
+/** The sign-in page, which returns to the requested page. */
+export const signInUrl = ({ url }: PlatformRequest): string =>
+  `${LOGIN_PATH}?${new URLSearchParams({ next: url.pathname + url.search })}`;
+
+export const toSignIn = (request: PlatformRequest): PlatformResponse => redirect(signInUrl(request));
 
 /** The page behind all account gates: the app requests it to detect a closed gate. */
 export function showDashboard(platform: Platform, request: PlatformRequest): PlatformResponse {
