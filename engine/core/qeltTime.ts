@@ -1,7 +1,10 @@
 /** The longest frame, in seconds, that the clock lets through: a stalled page must not make scenes jump. */
 const MAX_FRAME_DELTA_S = 0.25;
 
-/** The engine's frame clock: advanced once per display frame, read by everything that moves with time. */
+/**
+ * The engine's frame clock, which formulas read. Viewers can share it: each one advances it at the start of its frame, and
+ * frames never overlap.
+ */
 export class QeltTime {
   private static frameLength = 0;
   private static total = 0;

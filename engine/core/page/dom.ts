@@ -1,4 +1,4 @@
-/** Replacements for DOM elements, set by a host that runs the engine without a page. */
+/** Replacements for DOM elements, set once by a host that runs the engine in a process without a page. */
 export const headlessInstances: { canvas?: HTMLCanvasElement; image?: HTMLImageElement } = {};
 
 /** A new canvas or, without a page, the host's one; nothing when the host has set none. */

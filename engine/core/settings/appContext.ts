@@ -10,7 +10,10 @@ export interface UserSettings {
   getItem(key: string): unknown;
 }
 
-/** The configuration that every part of the engine reads. The newest context counts for the whole page. */
+/**
+ * The configuration that every part of the engine reads. The newest context counts for the whole page: its viewers run one
+ * engine, whose files are the same from wherever they load. Only the origin differs, so viewers keep their own.
+ */
 export class AppContext {
   private static instance: AppContext | null = null;
   private readonly pixelRatio: number | undefined;

@@ -45,6 +45,8 @@ export interface ExpressionContext {
  * along, up to the root. Marks keep a node from evaluating twice before `freeVisitedNodes`.
  */
 export abstract class ExpressionNode {
+  // Shared by all scenes: an evaluation runs in one piece, and a variable is in one scene.
+
   /** For each variable and data set, the nodes that read it by name. */
   static readonly identifierToExpWeakMap = new WeakMap<LibraryObject, Set<WeakRef<ExpressionNode>>>();
   /** The current nesting depth of evaluations. */

@@ -22,7 +22,10 @@ const PREVIEW_FRAME_MS = 1000 / 60;
 
 /** The textures of a scene, and the players of the animated ones. */
 export class TextureLibrary extends KeyedLibrary<QeltTexture> {
-  /** For the whole page: the canvas or vector player that previews each slot of an animated texture. Customizers fill it. */
+  /**
+   * The canvas or vector player that previews each slot of an animated texture. Customizers fill it and empty it again.
+   * Viewers can share it, since each has textures of its own.
+   */
   static readonly cashedAnimatedTextures = new Map<AnimatedTexture, Map<TextureConfig, object>>();
 
   readonly textureAnimator = new TextureAnimator();

@@ -13,7 +13,7 @@ export type LogType = (typeof LogType)[keyof typeof LogType];
 const PREFIXES = ["", "# Error #: ", "# Warning #: ", "[√] ", "[X] ", "[!] ", "[i] "];
 const FOLD_MARKER = "...truncated ";
 
-/** The log that was constructed last. GPU objects report to it. */
+/** The log that was constructed last. GPU objects report to it, whichever viewer they draw for: it is for developers. */
 export let currentRenderLog: RenderLog | null = null;
 
 /** Writes to the current log, and starts one if there is none. */

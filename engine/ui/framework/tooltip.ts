@@ -73,7 +73,9 @@ export class __Tooltip {
   }
 }
 
-/** Owns the one tooltip of the page. It lies outside every viewer, so it brings its own styles. */
+/**
+ * Owns the one tooltip of the page, which has one pointer. It lies outside every viewer, so it brings its own styles.
+ */
 export class TooltipWrapper {
   static instance: TooltipWrapper | null = null;
   static element: HTMLElement;

@@ -167,5 +167,5 @@ export class Track {
   }
 }
 
-/** A page has one ruler, which all its rows follow. */
+/** A page has one timeline editor, and so one ruler, which all its rows follow. Viewers have none. */
 export const TrackController = new Track();

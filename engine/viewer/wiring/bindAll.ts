@@ -34,6 +34,7 @@ const WIRING: readonly ((app: App) => void)[] = [
 
 /** Connects the services of a new `App`. Call it once, before anything is loaded. */
 export function bindAll(app: App): void {
-  Object.assign(globalThis, { qelt: { cameraTransitionTime: 1 } }); // for scripts of the hosting page
+  // For scripts of the hosting page. No viewer reads it, so all can share it.
+  Object.assign(globalThis, { qelt: { cameraTransitionTime: 1 } });
   for (const bind of WIRING) bind(app);
 }

@@ -92,7 +92,7 @@ export interface ColorPassOptions {
 
 /** Shades PBR items into the bound target, over the depth that the depth pass has left there. */
 export class ColorPassPBR {
-  /** 1 blends the finished colour towards an item's highlight, 2 adds the highlight to its diffuse light. */
+  /** A choice of the host for all its viewers. 1 blends the finished colour towards an item's highlight, 2 adds the highlight to its diffuse light. */
   static highlightMode: 1 | 2 = 1;
 
   private readonly shader: ShaderVariants<Name>;

@@ -13,7 +13,7 @@ interface CubemapCacheEntry extends CacheEntry {
 
 /** The filtered cube maps of HDR images. Any change of an image drops its entry, and the next request filters anew. */
 export class CubemapCache {
-  /** A lower bound for the roughness of the sharpest level, on top of each image's own. */
+  /** A lower bound for the roughness of the sharpest level, on top of each image's own. The host sets it for all viewers. */
   static minRoughness = 0;
 
   private readonly entries = new AgingCache<string, CubemapCacheEntry>(CUBEMAP_UNUSED_FRAME_LIMIT);

@@ -29,6 +29,7 @@ const CORNERS: Readonly<Record<string, readonly string[]>> = {
   [Alignment.BOTTOM_RIGHT]: ["bottom", "right"],
 };
 
+/** That of the viewer which is being built. */
 export const getArOrigin = (): string => AppContext.conf.origin || location.origin;
 
 /** A button in a corner of the canvas. It reports "open". */
@@ -36,6 +37,7 @@ export class ArButton extends Component {
   protected readonly button = new Button({ css: "ar_button-elem", icon: DEFAULT_ICON });
   /** The URL or the file name of the image; null for the icon. */
   protected shown: { readonly url: string } | { readonly name: string } | null = null;
+  private readonly origin = getArOrigin();
   private readonly spinner = generateDefaultSpinner();
   private corner = CORNERS[Alignment.TOP_LEFT];
   private padding = 20;
@@ -98,7 +100,7 @@ export class ArButton extends Component {
   /** Null keeps the image. A project has one image URL, whose query holds its version. */
   protected resolveImageUrl(image: string): string | null {
     const { shown } = this;
-    const url = image.includes("https") ? image : `${getArOrigin()}/ar/data/${image.replace(/^\//, "")}`;
+    const url = image.includes("https") ? image : `${this.origin}/ar/data/${image.replace(/^\//, "")}`;
     const version = (text: string) => text.split("?")[1];
     return shown && "url" in shown && version(shown.url) === version(url) ? null : url;
   }

@@ -26,6 +26,7 @@ export const isPhoneOrTablet = (): boolean => BrowserInfo.isMobile() || BrowserI
 
 /** The AR button with its popups: a QR code on a desktop, a notice on a device without AR or after a failure. */
 export class ArUI extends Component {
+  private readonly origin = getArOrigin();
   private readonly arButton = new ArButton();
   private readonly qrPopup: QRPopup;
   private readonly unsupportedPopup: ARUnsupportedPopup;
@@ -111,7 +112,7 @@ export class ArUI extends Component {
       domain: "ar",
       lang: this.translator.getLangauge().toLowerCase(),
     });
-    this.qrPopup.setQrCode(`${getArOrigin()}/viewer-ar/v1/?${query}`);
+    this.qrPopup.setQrCode(`${this.origin}/viewer-ar/v1/?${query}`);
     this.setVisible(true);
   }
 }
