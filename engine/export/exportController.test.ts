@@ -123,8 +123,9 @@ describe("glTF", () => {
     expect([nodes[3].scale, nodes[3].rotation?.map(Math.abs)]).toEqual([near(1, 1, 1), near(0, 0, 0, 1)]);
 
     const all = await exportGltf(glb({ additionalLights: true, includeCamera: false }), { camera });
-    expect([all.extensionsRequired, all.cameras]).toEqual([
-      ["KHR_lights_punctual", "QELT_lights"],
+    expect([all.extensionsUsed, all.extensionsRequired, all.cameras]).toEqual([
+      ["KHR_texture_transform", "KHR_lights_punctual", "QELT_lights"],
+      undefined,
       undefined,
     ]);
   });

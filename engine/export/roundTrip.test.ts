@@ -5,9 +5,12 @@ import type { Box3 } from "../core/math";
 import { TestGltf } from "../import/testing/testGltf";
 import { materialOf, TestImport } from "../import/testing/testImport";
 import { Camera } from "../scene/cameras/camera";
+import { EmptyObject } from "../scene/groups/emptyObject";
 import { Light } from "../scene/lights/light";
+import { PointLight } from "../scene/lights/pointLight";
 import { measureModel } from "./testing/independentReaders";
 import { exportScene, FORMATS, readGltfJson } from "./testing/testExport";
+import { addMesh, animate } from "./testing/testScenes";
 
 const HALF_TURN = [Math.SQRT1_2, 0, 0, Math.SQRT1_2];
 
@@ -49,6 +52,7 @@ function createModel(): TestGltf {
   json.scenes = [{ nodes: [0, 1] }];
   gltf.animate(3, "translation", [0, 2], [4, 0, 0, 0, 6, 0]);
   gltf.animate(5, "translation", [0, 2], [0, 1, 0, 0, 5, 0]);
+  gltf.animate(6, "translation", [0, 2], [9, 9, 9, 0, 0, 0]); // which a skin ignores
   return gltf;
 }
 
@@ -138,6 +142,17 @@ test("the colours of a material are linear in a file", async () => {
   expect(extensions?.KHR_materials_volume?.attenuationColor).toEqual(
     attenuationColor.map((value) => expect.closeTo(value, 2)),
   );
+});
+
+test("a light that is animated in a scaled group moves as far in a file", async () => {
+  const project = new TestImport();
+  const group = project.add(new EmptyObject());
+  group.setScale(new Vector3(5, 5, 5));
+  addMesh(project, "Box", { parent: group });
+  const lamp = project.add(new PointLight(), "Lamp", group);
+  animate(project, [[lamp, "position_x", [100, 300]]]);
+  const exported = await readWithThree((await exportScene(project, FORMATS.GLB))[0].blob);
+  for (const time of [0, 0.5]) expect(exported.show(time)[6]).toBeCloseTo(0.1 + 0.2 * time);
 });
 
 test("lights, cameras and skins below scaled groups survive import, save, reopening and export", async () => {

@@ -164,10 +164,15 @@ export class GltfDocument {
   private processAnimation({ name, channels }: GltfAnimation): GltfAnimationJson {
     const animation: GltfAnimationJson = { name: name || undefined, channels: [], samplers: [] };
     for (const { targetNodeIdx, targetPath: path, interpolation, time, values } of channels) {
-      const { index: node, mesh } = this.getNode(this.data.objects[targetNodeIdx]);
+      const record = this.data.objects[targetNodeIdx];
+      const { index: node, mesh } = this.getNode(record);
       const itemCount = time.length * (interpolation === "CUBICSPLINE" ? 3 : 1);
       const numbers =
-        path === "weights" ? fitWeights(values, itemCount, itemCount > time.length, mesh) : values;
+        path === "weights"
+          ? fitWeights(values, itemCount, itemCount > time.length, mesh)
+          : path === "translation"
+            ? fitTranslations(values, record)
+            : values;
       if (node === undefined || numbers.length === 0) continue;
       const input = this.buffer.addAccessor(Float32Array.from(time), "SCALAR", { hasBounds: true });
       const output = this.buffer.addAccessor(Float32Array.from(numbers), OUTPUT_TYPES[path], {
@@ -181,14 +186,21 @@ export class GltfDocument {
 
   private listExtensions(): void {
     const { json } = this;
-    const required: string[] = LIGHT_EXTENSIONS.filter((name) => json.extensions?.[name]);
-    if (this.options.compression) required.push("KHR_draco_mesh_compression");
+    const ofLights = LIGHT_EXTENSIONS.filter((name) => json.extensions?.[name]);
+    // Without the lights, a model is still worth showing.
+    const required = this.options.compression ? ["KHR_draco_mesh_compression"] : [];
     const ofMaterials = MATERIAL_EXTENSIONS.filter((name) =>
       json.materials?.some(({ extensions }) => extensions?.[name]),
     );
-    json.extensionsUsed = ["KHR_texture_transform", ...required, ...ofMaterials];
+    json.extensionsUsed = ["KHR_texture_transform", ...ofLights, ...required, ...ofMaterials];
     if (required.length > 0) json.extensionsRequired = required;
   }
+}
+
+/** The record of a light is scaled to undo the scale of its parents, which the scene doesn't count for its keys either. */
+function fitTranslations(values: readonly number[], record: ExportObjectData): readonly number[] {
+  if (!(record instanceof ExportLightData)) return values;
+  return values.map((value, i) => value * record.scale.getComponent(i % 3));
 }
 
 /** A channel ends at the last weight that it animates, but a file needs one for each morph target. */

@@ -137,6 +137,8 @@ class ImportSceneBuilder {
       object.setOrientationType(RotationType.QUATERNION);
       for (const [path, keyframes] of paths) {
         const target = (path === "weights" && this.meshes.get(index)) || object;
+        // In a file, only its joints move a skin.
+        if (path !== "weights" && target instanceof BufferObject && target.skinJoints.length > 0) continue;
         const keys = keysByTarget.get(target) ?? new Map<string, PackedKeyframes>();
         for (const [field, channel] of importedToQeltChannel(path, keyframes)) keys.set(field, channel);
         keysByTarget.set(target, keys);

@@ -1,6 +1,7 @@
 import { describe, expect, it, vi } from "vitest";
 import { Euler, type Matrix4, Quaternion, Vector3 } from "../../core/math";
 import { UndoRedo } from "../../core/undoRedo";
+import { SpotLight } from "../lights/spotLight";
 import { recordChanges, TestObject } from "../testing/testObjects";
 import { ProjectionAxis, ProjectionType } from "../uvProjection/uv0Projection";
 import type { Plugin } from "./plugin";
@@ -41,6 +42,9 @@ describe("pivot bakes", () => {
     const child = makeBox([0, 0, 0], [1, 1, 1]);
     child.setPosition(new Vector3(1, 2, 3));
     group.setChild(child);
+    const light = new SpotLight();
+    light.setPosition(new Vector3(4, 5, 6));
+    group.setChild(light);
     return group;
   }
 
@@ -63,11 +67,15 @@ describe("pivot bakes", () => {
   ])("of the %s move nothing in the world, and can be undone", (_, bake, [translation, rotation, scale]) => {
     for (const undoredo of [new UndoRedo(), null]) {
       const group = makeGroup();
-      const [child] = group.getChildren();
-      const [before, world] = [describeTransforms(group), child.getMatrix()];
+      const before = describeTransforms(group);
+      const worlds = group.getChildren().map((child) => child.getMatrix());
+      const expectStill = () =>
+        group.getChildren().forEach((child, i) => {
+          expectMatrix(child.getMatrix(), worlds[i]);
+        });
       const takeChanges = recordChanges(group);
       bake(group, undoredo);
-      expectMatrix(child.getMatrix(), world);
+      expectStill();
       const [type, data] = takeChanges().at(-1) as [string, Record<string, Vector3 | Quaternion>];
       expect(type).toBe("BAKE_TRANSFORMATION");
       expect((data.translation as Vector3).distanceTo(translation)).toBeCloseTo(0);
@@ -77,7 +85,7 @@ describe("pivot bakes", () => {
       undoredo.endBlock().undo();
       expect(describeTransforms(group)).toEqual(before);
       undoredo.redo();
-      expectMatrix(child.getMatrix(), world);
+      expectStill();
     }
   });
 

@@ -5,7 +5,13 @@ import { Command, runStep, type UndoRedo } from "../../core/undoRedo";
 import { getPlacement, type UV0Projection } from "../uvProjection/uv0Projection";
 import type { Plugin } from "./plugin";
 import { PluginChangeType } from "./pluginEnums";
-import { recordTransform, restoreTransform, type TransformRecord, type VectorInput } from "./pluginTransform";
+import {
+  recordTransform,
+  restoreTransform,
+  setTransformFromMatrix,
+  type TransformRecord,
+  type VectorInput,
+} from "./pluginTransform";
 
 /** Where a new pivot goes on the object's box; all are in the middle of its width and depth. */
 export type PivotPreset = "top" | "center" | "bottom";
@@ -85,12 +91,21 @@ function bake(
 ): void {
   if (plugin.isTransformationHidden()) return; // its pivot can't move
   const inverse = matrix.clone().invert();
+  // The object's scale doesn't count for lights and cameras, so they don't move with the rest of the content.
+  const unscaled = plugin.children
+    .filter((child) => !child.canBeScaled())
+    .map((child) => [child, child.getMatrix()] as const);
+  const movePivotOnly = () => {
+    plugin.changeWithoutSkin(movePivot);
+    for (const [child, world] of unscaled)
+      setTransformFromMatrix(child, child.getParentMatrix().invert().multiply(world));
+  };
   const steps = [
     new Command(plugin, plugin.applyMatrixOnSubObjects, [matrix], restoreContent, [
       inverse,
       recordContent(plugin),
     ]),
-    new Command(plugin, plugin.changeWithoutSkin, [movePivot], restorePivot, [recordTransform(plugin)]),
+    new Command(plugin, movePivotOnly, [], restorePivot, [recordTransform(plugin)]),
   ];
   for (const step of steps) {
     runStep(undoredo, step);
