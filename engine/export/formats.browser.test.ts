@@ -9,8 +9,11 @@ import {
   WebGLRenderer,
 } from "three";
 import { beforeAll, describe, expect, test, vi } from "vitest";
+import { blobToDataUrl } from "../core/files/binary";
 import { NamedBlob } from "../core/files/files";
 import { type Box3, Vector3 } from "../core/math";
+import type { GltfMaterial } from "../formats/gltf/gltfJson";
+import { TestGltf } from "../import/testing/testGltf";
 import { file, TestImport } from "../import/testing/testImport";
 import { describeScene } from "../loading/testing/describeScene";
 import { buildEveryKind } from "../loading/testing/everyKind";
@@ -356,6 +359,66 @@ test.for(["GLB", "USDZ"] as const)(
     }
   },
 );
+
+test.for<[string, GltfMaterial]>([
+  ["emission", { emissiveFactor: [0.5, 0.2, 0.05], pbrMetallicRoughness: { baseColorFactor: [0, 0, 0, 1] } }],
+  [
+    "an emissive texture",
+    {
+      emissiveFactor: [0.5, 1, 0.2],
+      emissiveTexture: { index: 0 },
+      pbrMetallicRoughness: { baseColorFactor: [0, 0, 0, 1] },
+    },
+  ],
+  [
+    "an unlit colour",
+    {
+      pbrMetallicRoughness: { baseColorFactor: [0.5, 0.2, 0.05, 1] },
+      extensions: { KHR_materials_unlit: {} },
+    },
+  ],
+  [
+    "an unlit texture beside an emissive one",
+    {
+      pbrMetallicRoughness: { baseColorTexture: { index: 0 } },
+      emissiveFactor: [1, 1, 1],
+      emissiveTexture: { index: 1 },
+      extensions: { KHR_materials_unlit: {} },
+    },
+  ],
+])("%s looks as in three, and again after an export", async ([, material]) => {
+  const gltf = new TestGltf([-1, -1, 0, 3, -1, 0, -1, 3, 0]);
+  gltf.primitive.attributes.TEXCOORD_0 = gltf.add("VEC2", [0, 1, 2, 1, 0, -1]);
+  gltf.primitive.material = 0;
+  gltf.json.materials = [material];
+  const images = [await ramp("ramp", { size: 64 }), await ramp("other", { size: 8 })];
+  gltf.json.images = await Promise.all(
+    images.map(async (image) => ({ uri: await blobToDataUrl(image.getBlob()!) })),
+  );
+  gltf.json.textures = images.map((_, source) => ({ source }));
+  gltf.json.extensionsUsed = ["KHR_materials_unlit"];
+  const files = [new NamedBlob(gltf.toGlb(), "sheet.glb")];
+
+  const three = new WebGLRenderer();
+  three.setSize(32, 32);
+  const camera = new OrthographicCamera(-1000, 1000, 1000, -1000);
+  camera.up.set(0, 0, 1);
+  camera.position.set(0, -500, 0);
+  camera.lookAt(0, 0, 0);
+  three.render(await readWithThree(files), camera);
+  const theirs = new Uint8Array(4 * 32 * 32);
+  const gl = three.getContext();
+  gl.readPixels(0, 0, 32, 32, gl.RGBA, gl.UNSIGNED_BYTE, theirs);
+  three.dispose();
+
+  const project = await importFiles(files);
+  for (const scene of [project, await importFiles(await write(project, FORMATS.GLB))]) {
+    const stage = new TestStage(renderer, 32).lookAt([0, -500, 0], [0, 0, 0], { halfHeight: 1000 });
+    for (const object of scene.library.getAll()) stage.add(object);
+    const ours = stage.render().data;
+    expect(Math.max(...ours.map((value, i) => Math.abs(value - theirs[i])))).toBeLessThan(5); // three has the exact sRGB curve
+  }
+});
 
 test("compressed meshes are read back, and skins stay uncompressed", async () => {
   const project = buildArm();
