@@ -1,4 +1,11 @@
+import { getCssUrls } from "../../core/files/cssUrls";
+import {
+  getAttributeReferences,
+  getSheetReferences,
+  ReferenceTargets,
+} from "../../core/files/drawingReferences";
 import { createSVGBlobFromSVGElement } from "../../core/files/svgFile";
+import { FileBudget } from "../../core/limits/fileBudget";
 import { type Box2, Color, Matrix3, Vector2, Vector3 } from "../../core/math";
 import { SVGTexture } from "../../textures/svg/svgTexture";
 import { SVG_NAMESPACE } from "./svgLoader";
@@ -18,13 +25,12 @@ export interface MaterialData {
   readonly texture?: SVGTexture;
 }
 
-export type PaintUnits = "userSpaceOnUse" | "objectBoundingBox";
-
 /** What the paints of one drawing have in common. */
 export interface PaintContext {
-  readonly defsIdToUnitsMap: ReadonlyMap<string, PaintUnits>;
-  /** Returns a new copy of the root without its drawing. */
-  createRoot(): SVGSVGElement;
+  /** Returns the gradient or pattern that a paint refers to. */
+  findServer(paint: string): Element | undefined;
+  /** Returns a new copy of the root with nothing in it but the style sheets, the server and all that it refers to. */
+  createRoot(server: Element | undefined): SVGSVGElement;
 }
 
 export interface Paint {
@@ -37,7 +43,6 @@ export interface Paint {
   getBBox(matrix: Matrix3): Box2;
 }
 
-const DRAWING_TAGS = new Set(["g", "path", "rect", "polygon", "polyline", "circle", "ellipse", "line"]);
 const UNITS_ATTRIBUTES = new Map([
   ["pattern", "patternUnits"],
   ["linearGradient", "gradientUnits"],
@@ -48,24 +53,30 @@ const BORDER = 50;
 /** Until the asset knows how many textures it has. */
 const FIRST_RESOLUTION = 256;
 
-/** Only the paint servers of the first `defs` count. */
-export function createPaintContext(xml: Element, root: SVGSVGElement): PaintContext {
-  const defsIdToUnitsMap = new Map<string, PaintUnits>();
-  for (const server of xml.querySelector(":scope > defs")?.children ?? []) {
-    const attribute = UNITS_ATTRIBUTES.get(server.localName);
-    if (attribute)
-      defsIdToUnitsMap.set(
-        server.id,
-        server.getAttribute(attribute) === "userSpaceOnUse" ? "userSpaceOnUse" : "objectBoundingBox",
-      );
-  }
-  const kept = [...root.children].filter(({ localName }) => !DRAWING_TAGS.has(localName));
-  const createRoot = () => {
-    const copy = root.cloneNode(false) as SVGSVGElement;
-    for (const child of kept) copy.append(child.cloneNode(true));
-    return copy;
+export function createPaintContext(root: SVGSVGElement): PaintContext {
+  const elements = [...root.querySelectorAll("*")];
+  const targets = new ReferenceTargets(root);
+  const sheetReferences = getSheetReferences(elements, new FileBudget("The drawing"));
+  const collect = (part: Element, found = new Set<Element>()) => {
+    found.add(part);
+    for (const element of [part, ...part.querySelectorAll("*")]) {
+      for (const { url } of [...getAttributeReferences(element), ...(sheetReferences.get(element) ?? [])]) {
+        const target = targets.get(url);
+        if (target && !found.has(target)) collect(target, found);
+      }
+    }
+    return found;
   };
-  return { defsIdToUnitsMap, createRoot };
+  return {
+    findServer: (paint) => getCssUrls(paint).flatMap((url) => targets.get(url) ?? [])[0],
+    createRoot(server) {
+      const copy = root.cloneNode() as SVGSVGElement;
+      for (const sheet of root.querySelectorAll("style")) copy.append(sheet.cloneNode(true));
+      const definitions = copy.appendChild(root.ownerDocument.createElementNS(SVG_NAMESPACE, "defs"));
+      for (const part of server ? collect(server) : []) definitions.append(part.cloneNode(true));
+      return copy;
+    },
+  };
 }
 
 export function createMaterialData(context: PaintContext, source: Paint): MaterialData {
@@ -77,10 +88,12 @@ export function createMaterialData(context: PaintContext, source: Paint): Materi
       opacityValue,
     };
   }
-  const id = /\((.*?)\)/s.exec(paint)?.[1].replace("#", "").replace(/["']/g, "").trim();
-  const units = context.defsIdToUnitsMap.get(id ?? "");
-  const root = context.createRoot();
-  const uvsBRect = units && (units === "userSpaceOnUse" ? paintUserSpace : paintBoundingBox)(root, source);
+  const server = context.findServer(paint);
+  const root = context.createRoot(server);
+  const units = UNITS_ATTRIBUTES.get(server?.localName ?? "");
+  const paintInto =
+    units && server?.getAttribute(units) === "userSpaceOnUse" ? paintUserSpace : paintBoundingBox;
+  const uvsBRect = units ? paintInto(root, source) : undefined;
   const { width, height } = root.viewBox.baseVal;
   setAttributes(root, { width, height });
   const texture = new SVGTexture(

@@ -1,4 +1,6 @@
 import { SVGLoader } from "three/examples/jsm/loaders/SVGLoader.js";
+import { parseDrawing } from "../../core/files/drawingCost";
+import { ReferenceTargets } from "../../core/files/drawingReferences";
 import { Box2, EllipseCurve, type Matrix3, type Path, Vector2 } from "../../core/math";
 import type { FillRule } from "../shapes/fillShapes";
 import { isSamePoint } from "../shapes/loops";
@@ -37,19 +39,18 @@ export interface LoadedDrawing {
 export type ParseWarning = "skewingEllipse" | "unsupportedNode";
 
 const UNSUPPORTED_NODES = "text, image, foreignObject, symbol[viewBox]";
-/** References to references can multiply a small file without bound. */
-const MAX_COPIED_ELEMENTS = 50_000;
+const OUTLINES = "path, rect, polygon, polyline, circle, ellipse, line";
+/** The loader looks for the end of a number from each of its digits. */
+const ENDLESS_NUMBER = /\d{100}/;
 const USE_ATTRIBUTES = new Set(["href", "x", "y", "width", "height", "transform"]);
 
 export async function createShapePathsFromSVGBlob(
   blob: Blob,
   warn: (warning: ParseWarning) => void,
 ): Promise<LoadedDrawing> {
-  const markup = expandReferences(await blob.text());
-  const loaded = new SVGLoader().parse(markup);
-  const xml = loaded.xml as unknown as Element;
-  const syntaxError = xml.ownerDocument.querySelector("parsererror");
-  if (syntaxError) throw new SyntaxError(syntaxError.textContent);
+  const svg = parseDrawing(await blob.text());
+  expandReferences(svg);
+  const { markup, loaded } = loadReadableParts(svg);
   const all = loaded.paths.map(({ subPaths, userData }) => ({
     subPaths,
     ...(userData as Omit<DrawnPath, "subPaths">),
@@ -57,8 +58,34 @@ export async function createShapePathsFromSVGBlob(
   replaceTransformedArcs(all, markup);
   const paths = all.filter(({ style }) => style.visibility !== "hidden" && style.visibility !== "collapse");
   if (paths.some((path) => !path.transform.determinant() && hasArc(path))) warn("skewingEllipse");
+  const xml = loaded.xml as unknown as Element;
   if (xml.querySelector(UNSUPPORTED_NODES)) warn("unsupportedNode");
   return { paths, xml };
+}
+
+/** The loader fails on a single element without usable data, so such elements are taken out. */
+function loadReadableParts(svg: SVGSVGElement) {
+  const load = (root: Element) => {
+    const markup = new XMLSerializer().serializeToString(root);
+    return { markup, loaded: new SVGLoader().parse(markup) };
+  };
+  const isReadable = (element: Element) => {
+    const alone = svg.cloneNode() as Element;
+    alone.append(element.cloneNode());
+    try {
+      return Boolean(load(alone));
+    } catch {
+      return false;
+    }
+  };
+  for (const element of svg.querySelectorAll("polygon, polyline"))
+    if (ENDLESS_NUMBER.test(element.getAttribute("points") ?? "")) element.remove();
+  try {
+    return load(svg);
+  } catch {
+    for (const element of svg.querySelectorAll(OUTLINES)) if (!isReadable(element)) element.remove();
+    return load(svg);
+  }
 }
 
 function hasArc({ subPaths }: DrawnPath): boolean {
@@ -101,15 +128,10 @@ function replaceTransformedArcs(paths: readonly DrawnPath[], markup: string): vo
 }
 
 /** Replaces each `use` by a group around a copy of its target, so that every drawn path has an element of its own. */
-function expandReferences(markup: string): string {
-  if (!/<use\b/.test(markup)) return markup;
-  const svg = new DOMParser().parseFromString(markup, "image/svg+xml");
-  const targets = new Map(
-    Array.from(svg.querySelectorAll("[id]"), (element) => [element.id, element] as const).reverse(),
-  );
-  const pending = [...svg.querySelectorAll("use")];
+function expandReferences(svg: SVGSVGElement): void {
+  const targets = new ReferenceTargets(svg);
   const createGroup = (source: Element, children: readonly Node[]) => {
-    const group = svg.createElementNS(source.namespaceURI, "g");
+    const group = svg.ownerDocument.createElementNS(source.namespaceURI, "g");
     for (const { localName, value, namespaceURI } of source.attributes) {
       if (namespaceURI === null && !USE_ATTRIBUTES.has(localName)) group.setAttribute(localName, value);
     }
@@ -117,11 +139,12 @@ function expandReferences(markup: string): string {
     return group;
   };
 
-  let copied = 0;
+  // Those inside copies follow.
+  const pending = [...svg.querySelectorAll("use")];
   for (const use of pending) {
     const href = use.getAttribute("href") ?? use.getAttributeNS("http://www.w3.org/1999/xlink", "href") ?? "";
-    const target = href.startsWith("#") ? targets.get(href.slice(1)) : undefined;
-    if (!target || target.contains(use)) {
+    const target = targets.get(href.replace(/[\t\n\r]/g, ""));
+    if (!target) {
       use.remove();
       continue;
     }
@@ -130,12 +153,9 @@ function expandReferences(markup: string): string {
     ]);
     const [x, y] = ["x", "y"].map((name) => Number.parseFloat(use.getAttribute(name) ?? "") || 0);
     group.setAttribute("transform", `${use.getAttribute("transform") ?? ""} translate(${x} ${y})`);
-    copied += group.getElementsByTagName("*").length;
-    if (copied > MAX_COPIED_ELEMENTS) throw new RangeError("The drawing refers to its own parts too often");
     use.replaceWith(group);
     for (const inner of group.querySelectorAll("use")) pending.push(inner);
   }
-  return new XMLSerializer().serializeToString(svg);
 }
 
 /** Returns the corners of the triangles that cover a stroke, three numbers each. They run counter-clockwise. */

@@ -134,12 +134,27 @@ const multiplying = Array.from(
 it.each([
   ["no drawing", new Blob(["\x89PNG"]), "can't be shown"],
   ["broken markup", drawing("<g><path"), "unexpected error"],
-  ["broken path data", drawing('<path d="M 1,,2"/>'), "unexpected error"],
   ["references that multiply", drawing(`<g id="g0">${SQUARE}</g>${multiplying}`), "unexpected error"],
 ])("fails on a file with %s", async (_, file, text) => {
   const { object, warnings } = create(file);
   await expect(object.waitTillReady()).rejects.toThrow();
   expect([warnings, collectTasks(object)]).toEqual([[expect.stringContaining(text)], []]);
+});
+
+it("leaves out elements without usable data, and finds gradients anywhere", async () => {
+  const broken = `<path d="M 1,,2"/><path d="1 2"/><polygon/><polyline points="${"1".repeat(200_000)}"/>`;
+  const stops = '<stop stop-color="red"/><stop offset="1" stop-color="red"/>';
+  const gradients = `<g><linearGradient id="a">${stops}</linearGradient></g><defs/><defs><radialGradient id="b" href="#a"/></defs>`;
+  const object = await load(`${broken}${gradients}<rect id="c" width="9" height="9" fill="url(#a)"/>
+    <style>.d { fill: url(#b) }</style><rect id="d" class="d" x="20" width="9" height="9"/>`);
+  const parts = getParts(object).map((part) => {
+    const { texture } = (part.getMaterial() as MaterialPBR).colorConfig;
+    return [part.name, ...texture!.getTextureImageData().data.slice(0, 4)];
+  });
+  expect(parts).toEqual([
+    ["c", 255, 0, 0, 255],
+    ["d", 255, 0, 0, 255],
+  ]);
 });
 
 it("imports, saves, loads and bakes a hostile file without running it", async () => {

@@ -41,7 +41,7 @@ const WARNINGS: readonly (readonly [ParseWarning, string])[] = [
   ],
   ["unsupportedNode", "Unsupported objects in SVG. Make sure all objects are properly outlined."],
 ];
-const PARSE_FAILURE = "Geometry parser: An unexpected error occurred while parsing svg nodes.";
+export const PARSE_FAILURE = "Geometry parser: An unexpected error occurred while parsing svg nodes.";
 
 /** Resolves with null when the file can't be parsed, which is reported like a warning. */
 export async function loadSVGShapes(
@@ -70,7 +70,7 @@ async function parseNodes(
   root: SVGSVGElement,
   name: string,
 ): Promise<ShapeNode[]> {
-  const context = createPaintContext(xml, root);
+  const context = createPaintContext(root);
   const drawn = new Map<Element, GeometryObject>();
   for (const path of paths) {
     await yieldWhenBusy();

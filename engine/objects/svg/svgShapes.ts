@@ -59,9 +59,14 @@ export class SVGShapes {
   }
 
   private async parse(): Promise<string[]> {
-    this.svgElement = await readSvgFileAsSVGElement(this.svgBlob);
+    const { loadSVGShapes, PARSE_FAILURE } = await import("./svgParsing");
+    try {
+      this.svgElement = await readSvgFileAsSVGElement(this.svgBlob);
+    } catch {
+      this.shapes = null;
+      return [PARSE_FAILURE];
+    }
     if (!this.svgElement) throw new Error(`The file of "${this.name}" holds no SVG drawing`);
-    const { loadSVGShapes } = await import("./svgParsing");
     const warnings: string[] = [];
     this.shapes = await loadSVGShapes(this.svgBlob, this.svgElement, this.name, (text) =>
       warnings.push(text),

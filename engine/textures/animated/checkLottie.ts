@@ -1,3 +1,4 @@
+import { isAffordableUrl } from "../../core/files/drawingCost";
 import { FileBudget } from "../../core/limits/fileBudget";
 
 /** What the player makes of a part of an animation, with everything that the part refers to. */
@@ -28,6 +29,10 @@ function getLargest(property: unknown): number {
 export function checkLottie(json: object): number {
   const budget = new FileBudget("The vector animation");
   const { assets } = json as { readonly assets?: readonly (Json | null)[] };
+  for (const { u = "", p = "" } of Array.isArray(assets) ? assets.filter(Boolean) : []) {
+    if (![`${p}`, `${u}${p}`].every(isAffordableUrl))
+      throw new Error("The vector animation has an image that takes too long to draw.");
+  }
   const compositions = new Map(
     (Array.isArray(assets) ? assets : []).map((asset) => [asset?.id, asset?.layers] as const).reverse(),
   );

@@ -1,4 +1,6 @@
+import { parseDrawing } from "../../core/files/drawingCost";
 import { NamedBlob } from "../../core/files/files";
+import { createSVGBlobFromSVGElement } from "../../core/files/svgFile";
 import { FileBudget } from "../../core/limits/fileBudget";
 import { createHTMLCanvasElement, createHTMLImageElement } from "../../core/page/dom";
 
@@ -96,7 +98,9 @@ export function loadImageFromUrl(url: string, name = ""): Promise<HTMLImageEleme
 }
 
 export async function loadImageFromNamedBlob({ blob, name }: NamedBlob): Promise<HTMLImageElement> {
-  const url = URL.createObjectURL(blob);
+  const isDrawing = blob.type.startsWith("image/svg");
+  const file = isDrawing ? createSVGBlobFromSVGElement(parseDrawing(await blob.text())) : blob;
+  const url = URL.createObjectURL(file);
   try {
     const image = await loadImageFromUrl(url, name);
     // The browser knows the size before it decodes the pixels.

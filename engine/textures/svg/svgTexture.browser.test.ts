@@ -27,6 +27,20 @@ it("fails for files without a drawing", async () => {
   expect([texture.isReady(), texture.getSvgElement()]).toEqual([false, null]);
 });
 
+it("gives up on a drawing that takes too long, while the page goes on", async () => {
+  const mask = '<mask id="m"><rect width="9" height="9" fill="#fff"/></mask>';
+  const masked = '<rect width="9" height="9" mask="url(#m)"/>'.repeat(2000);
+  const texture = new SVGTexture(createSvg('viewBox="0 0 9 9"', mask + masked), "a", null, 4096);
+  let [longest, last] = [0, performance.now()];
+  const timer = setInterval(() => {
+    longest = Math.max(longest, performance.now() - last);
+    last = performance.now();
+  }, 10);
+  await expect(texture.load()).rejects.toThrow("takes too long to draw");
+  clearInterval(timer);
+  expect([texture.isReady(), longest < 3000]).toEqual([false, true]);
+});
+
 it("puts a view box around drawings that have none", async () => {
   const drawing = '<rect x="10" y="20" width="200" height="100"/>';
   const measured = await createValidSVGElement(createSvg("", drawing));

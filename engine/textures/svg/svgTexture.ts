@@ -1,11 +1,11 @@
-import { blobToDataUrl } from "../../core/files/binary";
 import { createSVGBlobFromSVGElement, readSvgFileAsSVGElement } from "../../core/files/svgFile";
 import type { Size } from "../../core/files/svgSize";
-import { getReadableContext, loadImageFromUrl, MAX_DRAWN_SIDE } from "../image/pixelBuffers";
+import { getReadableContext, MAX_DRAWN_SIDE } from "../image/pixelBuffers";
 import { createOwnedObjectUrl } from "../ownedObjectUrl";
 import { QeltTexture, TextureType } from "../qeltTexture";
 import { StillTexture } from "../still/stillTexture";
 import { sanitizeSvg } from "./sanitizeSvg";
+import { checkDrawingTime, loadSvgImage } from "./svgImage";
 
 const DEFAULT_RESOLUTION = 1024;
 /** The size of an SVG that declares none. */
@@ -43,15 +43,16 @@ export class SVGTexture extends StillTexture {
     return this.blob;
   }
 
-  /** The URL of the file, for image elements alone: opened as a page, it would run the scripts in it. */
+  /** The URL of the loaded drawing, for image elements alone: opened as a page, it would run the scripts in it. */
   getObjectUrl(): string {
-    this.objectUrl ??= createOwnedObjectUrl(this, this.blob);
+    if (!this.isLoaded || !this.svg) throw new Error(`The drawing "${this.name}" hasn't loaded`);
+    this.objectUrl ??= createOwnedObjectUrl(this, createSVGBlobFromSVGElement(this.svg));
     return this.objectUrl;
   }
 
   /** The drawing as an element that is safe in the page; null until it is loaded. */
   getSvgElement(): SVGSVGElement | null {
-    if (this.svg !== null) this.safeSvg ??= sanitizeSvg(this.svg);
+    if (this.isLoaded && this.svg) this.safeSvg ??= sanitizeSvg(this.svg);
     return this.safeSvg;
   }
 
@@ -61,6 +62,10 @@ export class SVGTexture extends StillTexture {
 
   getOriginalSize(): Size {
     return this.size;
+  }
+
+  override updateResolution(): void {
+    if (this.isLoaded) this.startLoad(this.redraw());
   }
 
   protected draw(canvas: HTMLCanvasElement): void {
@@ -84,13 +89,21 @@ export class SVGTexture extends StillTexture {
   private async decode(): Promise<void> {
     const svg = await readSvgFileAsSVGElement(this.blob);
     if (svg === null) throw new Error(`The file of "${this.name}" holds no SVG drawing`);
-    // A data URL, because an SVG from another URL can taint the canvas.
-    const url = await blobToDataUrl(createSVGBlobFromSVGElement(svg));
-    this.image = await loadImageFromUrl(url, this.name);
-    if (hasSize(svg)) this.size = { width: this.image.naturalWidth, height: this.image.naturalHeight };
+    const image = await loadSvgImage(svg, this.name);
+    if (hasSize(svg)) this.size = { width: image.naturalWidth, height: image.naturalHeight };
     this.svg = svg;
-    this.isLoaded = true;
-    this.updateResolution();
+    this.image = image;
+    await this.redraw();
     this.setAlphaType(QeltTexture.detectAlphaTypeFromImageData(this.getImageData()));
+  }
+
+  /** Replaces the pixels, once it is known that this won't keep the page busy. */
+  private async redraw(): Promise<void> {
+    const { resolution, svg } = this;
+    if (svg) await checkDrawingTime(svg, this.getDrawnSize(), this.name);
+    if (resolution !== this.resolution) return this.redraw();
+    this.isLoaded = true;
+    super.updateResolution();
+    this.getElement();
   }
 }

@@ -1,22 +1,27 @@
+import { getCssUrls } from "../../../core/files/cssUrls";
+import { isAffordableUrl } from "../../../core/files/drawingCost";
 import { QeltCustomCssEvent, sendFrom } from "../../elements/events";
 import type { WebCompPopup } from "../../panels/webCompPopup";
 
 const COMMENT = /\/\*[\s\S]*?(?:\*\/|$)/g;
 /** A selector with its "{", a declaration with its ";", or the rest of a block with its "}". */
 const STATEMENT = new RegExp(
-  `(?:${COMMENT.source}|"[^"\\n]*"|'[^'\\n]*'|url\\([^)"']*\\)|[^{};])*[{};]?`,
+  `(?:${COMMENT.source}|"[^"\\n]*"|'[^'\\n]*'|url\\([^)"']*\\)?|[^{};])*[{};]?`,
   "g",
 );
-/** A class selector up to the brace. The excluded letters keep ":host.a" and ":host(.a)" as they are. */
-const CLASS_RULE = /(?:^|[^:sot(])\.(.*?)\{/gm;
+/** A line, or what there is of it up to a brace. Both expressions match at once or not at all, however long it is. */
+const LINE = /[^{\n]*\{?/g;
+/** The first class selector. The excluded letters keep ":host.a" and ":host(.a)" as they are. */
+const CLASS_RULE = /(?:^|[^:sot(])\.([^{]*)\{$/;
 
 function toHostRule(prelude: string): string {
   const selector = prelude.replace(COMMENT, "");
   if (/^\s*[@\d]/.test(selector)) return prelude; // an at-rule or a keyframe
-  return selector.replace(CLASS_RULE, (_, rest: string) => {
+  const toHost = (_: string, rest: string) => {
     const [className, ...others] = rest.trim().split(" ");
     return `:host(.${className})${others.join("")}{`;
-  });
+  };
+  return selector.replace(LINE, (line) => (line.endsWith("{") ? line.replace(CLASS_RULE, toHost) : line));
 }
 
 /**
@@ -33,8 +38,13 @@ export function rewriteCustomCss(css: string): string {
   });
 }
 
-/** Sends the style sheet to the customizer's popup, which must be in the page. */
+/**
+ * Sends the style sheet to the customizer's popup, which must be in the page. One with a drawing that would take too
+ * long to draw stays out.
+ */
 export function postCustomCss({ customCss }: { readonly customCss: string }, popup: WebCompPopup): void {
-  const data = JSON.stringify(rewriteCustomCss(customCss));
+  const isAffordable = getCssUrls(customCss).every(isAffordableUrl);
+  if (!isAffordable) console.warn("A panel's custom CSS contains a drawing that takes too long to draw");
+  const data = JSON.stringify(isAffordable ? rewriteCustomCss(customCss) : "");
   sendFrom(popup.element(), QeltCustomCssEvent, { target: popup.getDatabaseId(), data });
 }

@@ -52,3 +52,14 @@ it.each([
 ])("rewrites the selectors of %s", (css, expected) => {
   expect(rewriteCustomCss(css)).toBe(expected);
 });
+
+it.each([
+  ["url(", 50_000],
+  [".", 200_000],
+  ["/*", 100_000],
+  ["\"a'", 70_000],
+])("rewrites %j, repeated %i times, at once", (part, count) => {
+  const start = performance.now();
+  rewriteCustomCss(`${part.repeat(count)}\n{`);
+  expect(performance.now() - start).toBeLessThan(2000);
+});

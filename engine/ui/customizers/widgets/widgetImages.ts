@@ -87,7 +87,10 @@ export class WidgetImages {
   }
 
   private async load(texture: QeltTexture, slot: TextureConfig, animate: boolean): Promise<ImageContent> {
-    if (texture instanceof SVGTexture) return texture.getObjectUrl();
+    if (texture instanceof SVGTexture) {
+      await texture.load();
+      return texture.getObjectUrl();
+    }
     if (!(texture instanceof AnimatedTexture)) return texture.getDataUri();
     if (texture instanceof GIFTexture && !animate) {
       texture.changeFrame(0);
