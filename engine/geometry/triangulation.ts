@@ -21,7 +21,10 @@ const QUAD_CUT_FROM_1_TO_3: readonly IndexTriple[] = [
 ];
 
 const MAX_TRIES = 10;
-/** How far each further try may move a corner, so that repeated points and touching sides come apart. */
+/**
+ * How far each further try may move a corner, so that repeated points and touching sides come apart. In an outline
+ * smaller than 1, it is this share of the outline's size.
+ */
 const JITTER = 0.001;
 
 /** Outlines are triangulated at one size, because the library treats very small areas as zero. */
@@ -100,8 +103,7 @@ function getQuadTriangulation([a, b, c, d]: readonly Vector3Like[]): readonly In
 
 function getPolygonTriangulation(points: readonly Vector3Like[]): readonly IndexTriple[] {
   const outline = getProjectionsAlongNormal(points);
-  const random = new MersenneTwister(0);
-  const jitter = (k: number) => k * (random.random() * JITTER - JITTER / 2);
+  const jitter = createJitter(outline);
   for (let k = 0; k < MAX_TRIES; k++) {
     const triangles = triangulateOutline(
       outline.map(({ x, y }) => new Vector2(x + jitter(k), y + jitter(k))),
@@ -110,6 +112,18 @@ function getPolygonTriangulation(points: readonly Vector3Like[]): readonly Index
   }
   console.error(`Triangulation was not able to finish with ${MAX_TRIES} tries`);
   return points.slice(2).map((_, i) => [0, i + 1, i + 2]);
+}
+
+/** Returns a function that gives the next random shift for a coordinate, by the number of the try. */
+export function createJitter(outline: readonly Vector2[]): (attempt: number) => number {
+  const { x: width, y: height } = getSize(outline);
+  const range = JITTER * Math.min(1, Math.max(width, height));
+  const random = new MersenneTwister(0);
+  return (attempt) => attempt * (random.random() * range - range / 2);
+}
+
+function getSize(outline: readonly Vector2[]): Vector2 {
+  return new Box2().setFromPoints([...outline]).getSize(new Vector2());
 }
 
 /** A corner of an outline in its plane, with its index in the polygon's corner list. */
@@ -125,7 +139,7 @@ export function triangulateOutline(
   outline: readonly Vector2[],
   holes: readonly (readonly Vector2[])[] = [],
 ): IndexTriple[] | null {
-  const { x: width, y: height } = new Box2().setFromPoints([...outline]).getSize(new Vector2());
+  const { x: width, y: height } = getSize(outline);
   const scale = OUTLINE_SIZE / Math.max(width, height);
   let index = 0;
   const [corners, ...holeCorners] = [outline, ...holes].map((loop) =>
@@ -212,8 +226,12 @@ export function getTangentAtTriangleVertex(
   alongU.copy(u).multiplyScalar(t2).addScaledVector(v, -t1).multiplyScalar(scale);
   alongV.copy(v).multiplyScalar(s1).addScaledVector(u, -s2).multiplyScalar(scale);
   if (Math.abs(determinant) < TANGENT_EPSILON && alongU.length() < TANGENT_EPSILON) {
-    alongU.copy(alongV);
-    alongV.set(0, 0, 0);
+    // Both sums shrink with the triangle and with its UVs. Only v that is the same everywhere says nothing about u.
+    const size = Math.max(u.length(), v.length()) * Math.max(Math.hypot(s1, t1), Math.hypot(s2, t2));
+    if (alongU.length() < TANGENT_EPSILON * size) {
+      alongU.copy(alongV);
+      alongV.set(0, 0, 0);
+    }
   }
   alongU.addScaledVector(normal, -normal.dot(alongU)).normalize();
   if (alongU.length() < TANGENT_EPSILON) alongU.copy(getPerpendicularUnitVector(normal));

@@ -4,7 +4,7 @@ import type { Face } from "../polygonMesh/face";
 import { StructuredGeometry } from "../polygonMesh/structuredGeometry";
 import { TextureGeometry } from "../polygonMesh/textureGeometry";
 import { Vertex } from "../polygonMesh/vertex";
-import { weld } from "../polygonMesh/welding/weld";
+import { getWeldDistance, weld } from "../polygonMesh/welding/weld";
 import {
   boxProjectStructured,
   cylindricalProjectStructured,
@@ -84,7 +84,7 @@ export function createStructuredBox(options: Sharp<BoxOptions>): StructuredGeome
       }
     }
   }
-  weld(mesh);
+  weld(mesh, null, undefined, getWeldDistance(mesh.getBoundaryBox()));
   if (options.createUVs) {
     mesh.atomicAddTextureGeometry(TEXCOORD0, new TextureGeometry());
     boxProjectStructured(

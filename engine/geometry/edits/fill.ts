@@ -1,5 +1,4 @@
 import { Vector2, type Vector3Like } from "../../core/math";
-import { MersenneTwister } from "../../core/math/mersenneTwister";
 import type { Recorder } from "../../core/undoRedo";
 import type { Selection } from "../../scene/selection/selection";
 import type { Edge } from "../polygonMesh/edge";
@@ -10,12 +9,16 @@ import type { Vertex } from "../polygonMesh/vertex";
 import { growFull } from "../tools/growFull";
 import { getEdgesFromFaces } from "../tools/impliedElements";
 import { getVertexLoopFromEdges } from "../tools/vertexLoops";
-import { getNormal, getProjectionsAlongNormal, type IndexTriple, triangulateOutline } from "../triangulation";
+import {
+  createJitter,
+  getNormal,
+  getProjectionsAlongNormal,
+  type IndexTriple,
+  triangulateOutline,
+} from "../triangulation";
 import { quadify } from "./quadify";
 
 const MAX_TRIES = 42;
-/** How far each further try may move a corner, so that repeated points and touching sides come apart. */
-const JITTER = 0.001;
 
 export interface PolygonToFill {
   /** The outer loop. */
@@ -69,11 +72,10 @@ export function insertTriangulatedPolygon(
 
 function triangulateLoops(loops: readonly (readonly Vertex[])[], normal: Vector3Like): IndexTriple[] | null {
   const flatLoops = loops.map((loop) => getProjectionsAlongNormal(loop, normal, loops[0][0]));
-  const random = new MersenneTwister(0);
+  const jitter = createJitter(flatLoops[0]);
   for (let attempt = 0; attempt < MAX_TRIES; attempt++) {
-    const jitter = () => attempt * (random.random() * JITTER - JITTER / 2);
     const [outline, ...holes] = flatLoops.map((loop) =>
-      loop.map(({ x, y }) => new Vector2(x + jitter(), y + jitter())),
+      loop.map(({ x, y }) => new Vector2(x + jitter(attempt), y + jitter(attempt))),
     );
     const triangles = triangulateOutline(outline, holes);
     if (triangles !== null) return triangles;

@@ -4,10 +4,11 @@ import type { Edge } from "../polygonMesh/edge";
 import type { Face } from "../polygonMesh/face";
 import type { StructuredGeometry } from "../polygonMesh/structuredGeometry";
 import type { Vertex } from "../polygonMesh/vertex";
+import { getWeldDistance } from "../polygonMesh/welding/weld";
 import { splitEdge, splitFaceBySimplePath } from "./split";
 
-/** A cut this near to an end of its edge goes through that vertex. */
-const EPSILON = 1e-4;
+/** A cut nearer than this to an end of its edge goes through that vertex, as a share of what is welded. */
+const MERGE_SHARE = 0.1;
 const PARALLEL_DOT = 1e-5;
 
 export interface SliceOptions {
@@ -84,6 +85,7 @@ function planSplits(geometry: StructuredGeometry, { origin, normal, edgesToCutSe
   const splits: Split[] = [];
   const placesByVertex = new Map<Vertex, number>();
   const offset = new Vector3();
+  const mergeDistance = MERGE_SHARE * getWeldDistance(geometry.getBoundaryBox());
   for (const edge of geometry.edgesSet) {
     const { start, end } = edge;
     const startHeight = offset.subVectors(start, origin).dot(normal);
@@ -93,7 +95,7 @@ function planSplits(geometry: StructuredGeometry, { origin, normal, edgesToCutSe
 
     const param = Math.abs(startHeight) / (Math.abs(startHeight) + Math.abs(endHeight));
     const position = new Vector3().lerpVectors(start, end, param);
-    const mergeToVertex = [start, end].find((vertex) => vertex.distanceTo(position) < EPSILON) ?? null;
+    const mergeToVertex = [start, end].find((vertex) => vertex.distanceTo(position) < mergeDistance) ?? null;
     const isFake = edgesToCutSet ? !edgesToCutSet.has(edge) : false;
     const place = (mergeToVertex && placesByVertex.get(mergeToVertex)) ?? splits.length;
     if (mergeToVertex) placesByVertex.set(mergeToVertex, place);

@@ -6,7 +6,7 @@ import { getVerticesCenter } from "../polygonMesh/getVerticesCenter";
 import type { StructuredGeometry } from "../polygonMesh/structuredGeometry";
 import type { ReplacedFaces } from "../polygonMesh/structuredGeometryTemplate";
 import { Vertex } from "../polygonMesh/vertex";
-import { weld } from "../polygonMesh/welding/weld";
+import { getWeldDistance, weld } from "../polygonMesh/welding/weld";
 import { getPositionKey } from "./cleanUp";
 import type { ElementPoints } from "./elementPoints";
 
@@ -147,6 +147,14 @@ export function postprocess(
   }
 
   const replacedFaces: ReplacedFaces = new Map();
-  weld(geometry, undoredo, verticesToWeld, undefined, undefined, undefined, replacedFaces);
+  weld(
+    geometry,
+    undoredo,
+    verticesToWeld,
+    getWeldDistance(geometry.getBoundaryBox()),
+    undefined,
+    undefined,
+    replacedFaces,
+  );
   return replacedFaces;
 }

@@ -13,7 +13,7 @@ export interface TreeTriangle {
 const AXES = ["x", "y", "z"] as const;
 type Axis = (typeof AXES)[number];
 
-/** Boxes overlap a little, so that no triangle is lost between them. */
+/** Boxes overlap a little, so that no triangle is lost between them. Below a size of 1, this is a share of theirs. */
 const BOX_MARGIN = 0.001;
 const SPLIT_COUNT = 8;
 /** A split that puts too many triangles on both sides isn't worth it. */
@@ -46,7 +46,8 @@ export class KDTTree<T extends TreeTriangle> {
   private readonly splitPosition: number = 0;
 
   constructor(triangles: readonly T[], depthLeft: number, boundingBox: Readonly<Box3>) {
-    this.boundingBox = boundingBox.clone().expandByScalar(BOX_MARGIN);
+    const margin = BOX_MARGIN * Math.min(1, Math.max(...boundingBox.getSize(size)));
+    this.boundingBox = boundingBox.clone().expandByScalar(margin);
     const split =
       depthLeft > 0 && triangles.length > 2 ? classifyTriangles(triangles, this.boundingBox) : null;
     if (split === null) {

@@ -40,8 +40,9 @@ describe("rays", () => {
     const start = new Vector3(0.2, 0.2, -3);
     expect(getRayTriangleIntersection(start, new Vector3(0, 0, 2), TRIANGLE, 0, 9)).toBe(1.5);
     expect(getRayTriangleIntersection(start, new Vector3(1, 0, 0), TRIANGLE, 0, 9)).toBeNull();
-    const tiny = toTriangle([0, 0, 0], [9e-4, 0, 0], [0, 9e-4, 0]);
-    expect(getRayTriangleIntersection(new Vector3(1e-4, 1e-4, 1), DOWN, tiny, 0, 9)).toBeNull();
+    const tiny = toTriangle([0, 0, 0], [1e-6, 0, 0], [0, 1e-6, 0]);
+    expect(getRayTriangleIntersection(new Vector3(1e-7, 1e-7, 1), DOWN, tiny, 0, 9)).toBe(1);
+    expect(getRayTriangleIntersection(start, new Vector3(1, 0, 1e-13), TRIANGLE, 0, 9e13)).toBeNull();
   });
 });
 

@@ -2,12 +2,13 @@ import { Vector3, type Vector3Like } from "../../core/math";
 
 export type TriangleCorners = readonly [Vector3Like, Vector3Like, Vector3Like];
 
-/** Rays count as parallel to a triangle below this determinant, which shrinks with the triangle's size. */
-const MIN_DETERMINANT = 1e-6;
+/** The least sine of the angle between a ray and a triangle that it hits. A triangle without area is never hit. */
+const MIN_SINE = 1e-12;
 /** Hits count up to this far outside a triangle, as a share of its size. */
 const EDGE_TOLERANCE = 1e-4;
 const MIN_RAY_PARAMETER = 1e-6;
 
+/** How far from a box a triangle still touches it. Below a size of 1, this is a share of the box's. */
 const BOX_TOLERANCE = 1e-4;
 const BOX_AXES = [new Vector3(1, 0, 0), new Vector3(0, 1, 0), new Vector3(0, 0, 1)] as const;
 
@@ -32,8 +33,6 @@ export function getRayTriangleIntersection(
   toThird.subVectors(third, first);
   cross.crossVectors(direction, toThird);
   const determinant = toSecond.dot(cross);
-  if (Math.abs(determinant) < MIN_DETERMINANT) return null;
-
   offset.subVectors(start, first);
   const u = offset.dot(cross) / determinant;
   if (u < -EDGE_TOLERANCE || u > 1 + EDGE_TOLERANCE) return null;
@@ -43,7 +42,13 @@ export function getRayTriangleIntersection(
 
   const parameter = toThird.dot(cross) / determinant;
   const isHit = parameter > MIN_RAY_PARAMETER && parameter >= minParameter && parameter <= maxParameter;
-  return isHit ? parameter : null;
+  return isHit && !isParallel(determinant, direction) ? parameter : null;
+}
+
+/** The determinant shrinks with the triangle and with the length of the direction. */
+function isParallel(determinant: number, { x, y, z }: Vector3Like): boolean {
+  const size = (x * x + y * y + z * z) * toSecond.lengthSq() * toThird.lengthSq();
+  return determinant ** 2 < MIN_SINE ** 2 * size;
 }
 
 /**
@@ -106,7 +111,8 @@ export function getTriangleBoundingBoxIntersection(
   boxHalfSize: Vector3Like,
   triangleNormal?: Vector3Like | null,
 ): boolean {
-  halfBox.copy(boxHalfSize).addScalar(BOX_TOLERANCE);
+  halfBox.copy(boxHalfSize);
+  halfBox.addScalar(BOX_TOLERANCE * Math.min(1, Math.max(halfBox.x, halfBox.y, halfBox.z)));
   for (let i = 0; i < 3; i++) boxCorners[i].subVectors(triangle[i], boxCenter);
   if (BOX_AXES.some(isBoxApartAlong)) return false;
 

@@ -5,7 +5,10 @@ import type { QeltBufferGeometry } from "./bufferGeometry";
 import { gatherElements } from "./cornerArrays";
 import { type DenseIndices, groupByIndex, toDenseIndices } from "./cornerIndices";
 
-/** Areas and squared lengths up to this count as none. */
+/**
+ * Areas and squared lengths up to this count as none. Those of triangles and polygons that are smaller than 1 are judged
+ * by their size, so that a fine mesh in metres is as smooth as in millimetres.
+ */
 const EPSILON = 1e-12;
 
 /** Polygons are numbered from 1, so that new arrays need no filling. */
@@ -47,7 +50,7 @@ function writeMeanNormals(
 ): Uint8Array | null {
   for (let i = 0; i < sums.length; i += 4) {
     const squaredLength = sums[i] * sums[i] + sums[i + 1] * sums[i + 1] + sums[i + 2] * sums[i + 2];
-    const scale = squaredLength > EPSILON ? 1 / Math.sqrt(squaredLength) : Number.NaN; // near no polygon
+    const scale = squaredLength > 0 ? 1 / Math.sqrt(squaredLength) : Number.NaN; // near no polygon
     sums[i] *= scale;
     sums[i + 1] *= scale;
     sums[i + 2] *= scale;
@@ -123,7 +126,7 @@ class PolygonsAtCorners {
     const i = 4 * polygon;
     if (tree) tree.addNear(direction.fromArray(planes, i), minDot, normal.set(0, 0, 0));
     else this.add(start, end, planes[i], planes[i + 1], planes[i + 2], minDot);
-    if (normal.lengthSq() > EPSILON) normal.normalize();
+    if (normal.lengthSq() > EPSILON * Math.min(1, planes[i + 3] ** 2)) normal.normalize();
     else normal.fromArray(planes, i);
   }
 
@@ -219,7 +222,7 @@ class Polygons {
     this.count = polygon;
 
     const squaredLength = x * x + y * y + z * z;
-    if (squaredLength > EPSILON) {
+    if (squaredLength > EPSILON * Math.min(1, weight * weight)) {
       const scale = 1 / Math.sqrt(squaredLength);
       x *= scale;
       y *= scale;
@@ -228,7 +231,10 @@ class Polygons {
       setToTriangleNormal(positions, 9 * first);
       ({ x, y, z } = normal);
     }
-    if (weight <= EPSILON) weight = 1;
+    if (weight <= EPSILON) {
+      const square = readSides(positions, 9 * first);
+      if (weight <= EPSILON * square) weight = square;
+    }
     planes[4 * polygon] = x;
     planes[4 * polygon + 1] = y;
     planes[4 * polygon + 2] = z;
@@ -251,9 +257,16 @@ class Polygons {
 }
 
 function setToTriangleNormal(vertices: Float32Array, i: number): void {
+  const square = readSides(vertices, i);
+  normal.cross(side);
+  if (normal.length() / 2 > EPSILON * square) normal.normalize();
+  else normal.set(1, 0, 0);
+}
+
+/** Leaves the sides at a triangle's first corner in `normal` and `side`. Returns the product of their lengths, at most 1. */
+function readSides(vertices: Float32Array, i: number): number {
   origin.fromArray(vertices, i);
   normal.fromArray(vertices, i + 3).sub(origin);
-  normal.cross(side.fromArray(vertices, i + 6).sub(origin));
-  if (normal.length() / 2 > EPSILON) normal.normalize();
-  else normal.set(1, 0, 0);
+  side.fromArray(vertices, i + 6).sub(origin);
+  return Math.min(1, normal.length() * side.length());
 }

@@ -58,7 +58,7 @@ it("gives islands the sizes that their faces have in the scene", () => {
   packRects(meshes, matrices, makeOptions());
   const [one, two, tiny] = meshes.map((mesh) => getIslands(mesh)[0].getBoxWidth());
   expect(two / one).toBeCloseTo(2, 12);
-  expect(tiny / one).toBeCloseTo(1, 12); // too small to be given its size
+  expect(tiny / one).toBeCloseTo(1e-3, 12);
 });
 
 it.each([

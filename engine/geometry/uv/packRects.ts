@@ -34,6 +34,9 @@ export const separationDistanceByImageResolution: ReadonlyMap<number, number> = 
 
 /** Islands with less area, in the scene or in the texture, keep their size. */
 const MIN_AREA = 1e-5;
+/** What counts in a small mesh, as a share of the area of all its islands. Files in metres have such meshes. */
+const MIN_SCENE_SHARE = 1e-9;
+const MIN_UV_SHARE = 1e-4;
 
 const PACKER_NAME = "skyline";
 
@@ -46,16 +49,22 @@ export function packInitIslands(
   for (const island of islands) {
     if (options.align === IslandsAlign.TO_MIN_AABB) island.alignToMinAABB();
     else if (options.align === IslandsAlign.TO_WORLD) island.alignToWorld();
-    if (options.normalizeAreas) normalizeArea(island, matrix);
-    island.initStructures(options.intersectionDetail);
   }
+  if (options.normalizeAreas) normalizeAreas(islands, matrix);
+  for (const island of islands) island.initStructures(options.intersectionDetail);
 }
 
-function normalizeArea(island: Island, matrix?: Matrix4 | null): void {
-  const geometricArea = island.getFaceAreaGeometric(matrix);
-  const uvArea = island.getFaceArea();
-  if (geometricArea > MIN_AREA && uvArea > MIN_AREA)
-    island.scale(Math.sqrt(geometricArea) / Math.sqrt(uvArea));
+function normalizeAreas(islands: readonly Island[], matrix?: Matrix4 | null): void {
+  const sceneAreas = islands.map((island) => island.getFaceAreaGeometric(matrix));
+  const uvAreas = islands.map((island) => island.getFaceArea());
+  const getMinArea = (areas: readonly number[], share: number) =>
+    Math.min(MIN_AREA, share * areas.reduce((sum, area) => sum + area, 0));
+  const minSceneArea = getMinArea(sceneAreas, MIN_SCENE_SHARE);
+  const minUVArea = getMinArea(uvAreas, MIN_UV_SHARE);
+  islands.forEach((island, i) => {
+    if (sceneAreas[i] > minSceneArea && uvAreas[i] > minUVArea)
+      island.scale(Math.sqrt(sceneAreas[i]) / Math.sqrt(uvAreas[i]));
+  });
 }
 
 /**

@@ -1,9 +1,8 @@
-import { equalsFloat } from "../../core/math/scalars";
 import type { BakedShape, FlattenedGeometryBake, GeometryBake } from "../../core/model/geometryBake";
 import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
 import { withFields } from "../../core/settings/fields";
 import type { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
-import { weld } from "../../geometry/polygonMesh/welding/weld";
+import { getWeldDistance, isCollapsed, weld } from "../../geometry/polygonMesh/welding/weld";
 import { MeshObject } from "../../scene/meshes/meshObject";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { BakeSettings } from "../../scene/plugin/pluginBakes";
@@ -123,9 +122,10 @@ function estimateNewFaces(selection: Selection, steps: number): number {
 
 /** Welding dissolves the faces without area, but for slivers along a line. Those stay where they keep the mesh closed. */
 function removeCollapsedFaces(mesh: StructuredGeometry): void {
-  weld(mesh);
+  const weldDistance = getWeldDistance(mesh.getBoundaryBox());
+  weld(mesh, null, undefined, weldDistance);
   for (const face of [...mesh.facesSet]) {
     const isLoose = face.edges.some((edge) => !edge.isManifold());
-    if (isLoose && equalsFloat(face.getSurfaceArea(), 0)) mesh.removeFace(null, face);
+    if (isLoose && isCollapsed(face, weldDistance)) mesh.removeFace(null, face);
   }
 }

@@ -97,7 +97,8 @@ export function getMoveLimit(node: BevelMoveNode, other: BevelMoveNode, normal: 
   const [gap, own, others] = [offset, node.direction, other.direction].map(flattenInto(normal));
   const ownAmount = gap.cross(others) / own.cross(others);
   const otherAmount = gap.cross(own) / own.cross(others);
-  return ownAmount > 0.0001 && otherAmount > 0.0001 ? ownAmount : Infinity;
+  const least = 0.0001 * Math.min(1, offset.length());
+  return ownAmount > least && otherAmount > least ? ownAmount : Infinity;
 }
 
 /** The amount at which a node reaches the moving segment between two others. */
@@ -120,7 +121,8 @@ export function getOffsetOnIntersectionWithOpposite(
   if (amount === Infinity) return Infinity;
   point.addScaledVector(pointMove, amount);
   side.addScaledVector(sideMove, amount);
-  const axis = (["x", "y"] as const).find((axis) => Math.abs(side[axis]) > 0.01);
+  const least = 0.01 * Math.min(1, side.length());
+  const axis = (["x", "y"] as const).find((axis) => Math.abs(side[axis]) > least);
   const place = axis ? point[axis] / side[axis] : Infinity;
   return place > -0.001 && place < 1.001 ? amount : Infinity;
 }

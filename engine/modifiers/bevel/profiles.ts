@@ -8,7 +8,7 @@ import type { BevelMoveNode } from "./bevelMoveNode";
 /** The cross-section of a strip, from the parameter 0 to 1. */
 export type Profile = (parameter: number) => Vector3;
 
-/** A profile that is no deeper than this is a straight line. */
+/** A profile that is no deeper than this, or than this share of its chord, is a straight line. */
 const MIN_DEPTH = 0.001;
 
 export const cross = (a: Vector3, b: Vector3) => new Vector3().crossVectors(a, b);
@@ -28,6 +28,10 @@ export function getMeetPoint(a: Vector3, alongA: Vector3, b: Vector3, alongB: Ve
 /** New vertices at equal steps of a profile, both ends included. */
 export function sampleProfile(profile: Profile, steps: number): Vertex[] {
   return Array.from({ length: steps + 1 }, (_, step) => new Vertex().copy(profile(step / steps)));
+}
+
+function isStraight(depth: number, chord: Vector3): boolean {
+  return !(Math.abs(depth) > MIN_DEPTH * Math.min(1, chord.length()));
 }
 
 function getChord(from: Vector3, to: Vector3): Profile {
@@ -61,9 +65,9 @@ export function getStartFunction(options: ProfileOptions): Profile {
   const xAxis = cross(normal, yAxis).normalize();
   const xScale = -top.direction.dot(xAxis) * top.clampAmount(amount, margin);
   const yScale = -bottom.direction.dot(yAxis) * bottom.clampAmount(amount, margin);
-  if (!(Math.abs(yScale) > MIN_DEPTH)) return getChord(from, to);
-
   const chord = subtract(to, from);
+  if (isStraight(yScale, chord)) return getChord(from, to);
+
   const shear = chord.dot(xAxis) - xScale;
   const plane = flat ? cross(chord, normal).cross(chord) : cross(top.direction, bottom.direction).normalize();
   return (parameter) => {
@@ -112,7 +116,7 @@ export function getGapProfiles(
       .addScaledVector(side, yScale * y)
       .addScaledVector(up, -chord.dot(up) * y);
   };
-  const arc = Math.abs(yScale) > MIN_DEPTH ? round : getChord(from, to);
+  const arc = isStraight(yScale, chord) ? getChord(from, to) : round;
 
   const topTurn = getLookQuaternion(getPartAcross(topIn, top.node.direction), up);
   const bottomTurn = getLookQuaternion(getPartAcross(bottomIn, bottom.node.direction), up);

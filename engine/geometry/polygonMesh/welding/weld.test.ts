@@ -105,6 +105,7 @@ it("removes faces without area and welds what is left", () => {
     [0.01, 0],
     [0.01, 0.004],
     [0, 1.0005],
+    [200, 0], // in a small mesh, what counts as no area and as near is less
   ];
   const mesh = makeMesh(base, [
     [0, 1, 2],
@@ -117,5 +118,5 @@ it("removes faces without area and welds what is left", () => {
   const isLeft = [large, sliver, small, touching].map((face) => mesh.facesSet.has(face));
   // The last face is there, but made anew on a vertex of the first.
   expect(isLeft).toEqual([true, false, true, false]);
-  expect(mesh.getStats()).toMatchObject({ vertexCount: 6, faceCount: 3 });
+  expect(mesh.getStats()).toMatchObject({ vertexCount: 7, faceCount: 3 });
 });

@@ -1,12 +1,29 @@
-import { Matrix4, Vector3 } from "../../../core/math";
+import { type Box3, Matrix4, Vector3 } from "../../../core/math";
 import { getSubMatrix3 } from "../../../core/math/mathHelpers";
-import { equalsFloat } from "../../../core/math/scalars";
 import type { Recorder } from "../../../core/undoRedo";
+import type { Face } from "../face";
 import type { StructuredGeometry } from "../structuredGeometry";
 import type { ReplacedFaces } from "../structuredGeometryTemplate";
 import type { Vertex } from "../vertex";
 import { ProximityGrid } from "./proximityGrid";
 import { WeldCandidates } from "./weldCandidates";
+
+const WELD_DISTANCE = 1e-3;
+/**
+ * That of a mesh of size 1, from which it grows with the square: a part in metres, a thousandth as large, needs about a
+ * thousandth of the distance, while in millimetres all but the smallest meshes are welded alike.
+ */
+const UNIT_WELD_DISTANCE = 1e-5;
+
+/** How close the vertices of a mesh in a box have to lie to count as one. */
+export function getWeldDistance({ min, max }: Box3): number {
+  return Math.min(WELD_DISTANCE, UNIT_WELD_DISTANCE * min.distanceToSquared(max));
+}
+
+/** Whether a face has no more area than a sliver between vertices that count as one. */
+export function isCollapsed(face: Face, weldDistance: number): boolean {
+  return face.getSurfaceArea() < 10 * weldDistance ** 2;
+}
 
 /** Merges the vertices of a set that lie close together. */
 export function weld(
@@ -31,7 +48,7 @@ export function weldTwoSets(
   undoredo: Recorder = null,
   vertexSet1: ReadonlySet<Vertex> = geometry.verticesSet,
   vertexSet2: ReadonlySet<Vertex> = vertexSet1,
-  threshold = 1e-3,
+  threshold = WELD_DISTANCE,
   bins = 80,
   objectMatrix = new Matrix4(),
   oldToNewFaces: ReplacedFaces | null = null,
@@ -94,8 +111,9 @@ export function weldTwoSets(
 
 /** Removes the faces without area, which leaves their vertices, and welds the mesh. */
 export function removeFacesWithZeroSurfaceAreaFromStructuredGeometry(geometry: StructuredGeometry): void {
+  const weldDistance = getWeldDistance(geometry.getBoundaryBox());
   for (const face of [...geometry.facesSet]) {
-    if (equalsFloat(face.getSurfaceArea(), 0)) geometry.removeFace(null, face);
+    if (isCollapsed(face, weldDistance)) geometry.removeFace(null, face);
   }
-  weld(geometry);
+  weld(geometry, null, undefined, weldDistance);
 }

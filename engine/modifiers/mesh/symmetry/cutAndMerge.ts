@@ -6,6 +6,7 @@ import type { Edge } from "../../../geometry/polygonMesh/edge";
 import type { Face } from "../../../geometry/polygonMesh/face";
 import { StructuredGeometry } from "../../../geometry/polygonMesh/structuredGeometry";
 import type { Vertex } from "../../../geometry/polygonMesh/vertex";
+import { getWeldDistance } from "../../../geometry/polygonMesh/welding/weld";
 import { QeltBufferGeometry } from "../../../geometry/triangleArrays/bufferGeometry";
 import { copyAsSurface, copyAsTriangles } from "../polygonCopies";
 
@@ -14,20 +15,19 @@ export interface Mirror {
   readonly reflection: Matrix4;
 }
 
-/** What lies behind the plane is kept, and what is no further than this in front of it. */
-const KEPT_DISTANCE = 0.001;
-
 /**
- * Returns the part of a mesh behind the plane together with its mirror image, or null when there is none. The matrix
+ * Returns the part of a mesh behind the plane, or no further in front of it than vertices are welded, together with its mirror image, or null when there is none. The matrix
  * places the mesh, and the result, in the plane's space.
  */
 export function cutAndMerge(geometry: BakedShape, matrix: Matrix4, mirror: Mirror): BakedShape | null {
   const box = geometry.getBoundaryBox(new Box3(), matrix);
+  const tolerance = getWeldDistance(box);
   const isCut = box.intersectsPlane(mirror.plane);
-  if (!isCut && !(mirror.plane.distanceToPoint(box.max) < KEPT_DISTANCE)) return null;
+  if (!isCut && !(mirror.plane.distanceToPoint(box.max) < tolerance)) return null;
   const copy = isCut ? copyAsSurface(geometry) : copyAsTriangles(geometry);
   copy.applyMatrix(matrix);
-  const result = copy instanceof StructuredGeometry ? weldHalves(copy, mirror) : addMirrorImage(copy, mirror);
+  const result =
+    copy instanceof StructuredGeometry ? weldHalves(copy, mirror, tolerance) : addMirrorImage(copy, mirror);
   result.applyMatrix(matrix.clone().invert());
   return result;
 }
@@ -40,11 +40,15 @@ function addMirrorImage(geometry: QeltBufferGeometry, { reflection }: Mirror): Q
   return merged;
 }
 
-function weldHalves(mesh: StructuredGeometry, { plane, reflection }: Mirror): StructuredGeometry {
-  const seam = slice(mesh, plane);
+function weldHalves(
+  mesh: StructuredGeometry,
+  { plane, reflection }: Mirror,
+  tolerance: number,
+): StructuredGeometry {
+  const seam = slice(mesh, plane, tolerance);
   const walls = findInnerWalls(mesh, seam);
   for (const vertex of [...mesh.verticesSet]) {
-    if (!(plane.distanceToPoint(vertex) < KEPT_DISTANCE)) mesh.removeVertex(null, vertex);
+    if (!(plane.distanceToPoint(vertex) < tolerance)) mesh.removeVertex(null, vertex);
   }
   removeWalls(mesh, walls);
 
@@ -59,13 +63,13 @@ function weldHalves(mesh: StructuredGeometry, { plane, reflection }: Mirror): St
 }
 
 /** Returns the vertices on the cut. */
-function slice(mesh: StructuredGeometry, plane: Plane): Set<Vertex> {
+function slice(mesh: StructuredGeometry, plane: Plane, tolerance: number): Set<Vertex> {
   const outCutVertices: Vertex[] = [];
   const options = { origin: plane.coplanarPoint(new Vector3()), normal: plane.normal, outCutVertices };
   sliceByPlane(mesh, null, options);
   // A concave face with a side in the plane stays whole, and would leave a hole. Its triangles can be cut.
   const uncut = [...mesh.facesSet].filter(({ vertices }) =>
-    [-1, 1].every((side) => vertices.some((vertex) => side * plane.distanceToPoint(vertex) >= KEPT_DISTANCE)),
+    [-1, 1].every((side) => vertices.some((vertex) => side * plane.distanceToPoint(vertex) >= tolerance)),
   );
   for (const face of uncut) {
     const triangles = face.getTriangulatedIndices().map((corners) => corners.map((i) => face.vertices[i]));

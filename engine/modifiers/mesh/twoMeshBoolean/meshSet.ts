@@ -1,4 +1,4 @@
-import { Plane, Vector3 } from "../../../core/math";
+import { Box3, Plane, Vector3 } from "../../../core/math";
 import { getNormal } from "../../../geometry/triangulation";
 import { BOOL_OPS } from "../boolean/boolOps";
 
@@ -8,8 +8,9 @@ export type Polygon = readonly Vector3[];
 
 type Side = "inside" | "outside";
 
-/** Points nearer than this to a plane lie in it. */
+/** Points nearer than this to a plane lie in it. In solids smaller than 10 units, it is a share of their size. */
 const THICKNESS = 1e-5;
+const THICKNESS_SHARE = 1e-6;
 
 /** A binary space partition of a solid. Without a subtree, the front of a plane is outside and its back inside. */
 interface Partition {
@@ -21,7 +22,8 @@ interface Partition {
 /** An open operand, such as a sheet, encloses nothing: it is cut by the other one, and adds no caps to it. */
 export function computeBoolean(a: MeshSet, b: MeshSet, operation: BOOL_OPS): MeshSet {
   if (operation === BOOL_OPS.B_MINUS_A) return computeBoolean(b, a, BOOL_OPS.A_MINUS_B);
-  const cutter = new Cutter();
+  const { min, max } = new Box3().setFromPoints([...a, ...b].flat());
+  const cutter = new Cutter(Math.min(THICKNESS, THICKNESS_SHARE * min.distanceTo(max)));
   // Where faces of both lie in one plane, the directions let at most A's survive.
   if (operation === BOOL_OPS.A_MINUS_B) {
     const walls = cutter.clip(b, a, "inside", [1, -1]).map((polygon) => polygon.toReversed());
@@ -47,6 +49,8 @@ function isClosed(mesh: MeshSet): boolean {
 class Cutter {
   /** Where each plane has cut an edge, by the edge's front and back end, so that neighbours share the new point. */
   private readonly cuts = new Map<Vector3, { plane: Plane; back: Vector3; point: Vector3 }[]>();
+
+  constructor(private readonly thickness: number) {}
 
   /**
    * Returns the parts of a mesh on one side of a solid. A part in the solid's surface is kept when it gets to that side by
@@ -98,7 +102,7 @@ class Cutter {
     for (const polygon of polygons) {
       const signs = polygon.map((point) => {
         const distance = plane.distanceToPoint(point);
-        return Math.abs(distance) < THICKNESS ? 0 : Math.sign(distance);
+        return Math.abs(distance) < this.thickness ? 0 : Math.sign(distance);
       });
       const [hasFront, hasBack] = [signs.includes(1), signs.includes(-1)];
       if (!hasFront || !hasBack) {

@@ -5,7 +5,7 @@ import { UV_TYPE } from "../../../geometry/geometry";
 import type { Face } from "../../../geometry/polygonMesh/face";
 import type { StructuredGeometry } from "../../../geometry/polygonMesh/structuredGeometry";
 import { TextureGeometry } from "../../../geometry/polygonMesh/textureGeometry";
-import { weld } from "../../../geometry/polygonMesh/welding/weld";
+import { getWeldDistance, weld } from "../../../geometry/polygonMesh/welding/weld";
 import { growFull } from "../../../geometry/tools/growFull";
 import { getPointToTriangleDistance } from "../../../geometry/tools/triangles";
 import type { QeltBufferGeometry } from "../../../geometry/triangleArrays/bufferGeometry";
@@ -39,7 +39,7 @@ export function simpleDecalGeometry(
   const [fullLeft, fullUp] = [left, up].map((axis) => axis.clone().multiplyScalar(2));
   planarProjectStructured(mesh, mesh.facesSet, origin, fullLeft, fullUp, UV_TYPE.TEXCOORD0);
   for (const face of mesh.facesSet) if (face.getNormal().dot(normal) < 0) mesh.removeFace(null, face);
-  weld(mesh);
+  weld(mesh, null, undefined, getWeldDistance(mesh.getBoundaryBox()));
   keepNearestPiece(mesh, origin);
 
   const direction = new Vector3();
