@@ -18,6 +18,8 @@ export interface ObjectThumbnail {
 export const THUMBNAIL_ASPECT = 4 / 3;
 const FIELD_OF_VIEW = 25;
 const DEFAULT_HEIGHT = 330;
+const CLIP_NEAR = 1;
+const CLIP_FAR = 20_000;
 const UP = new Vector3(0, 0, 1);
 
 /** Renders some objects from the front, or the whole scene. */
@@ -83,5 +85,6 @@ export class ObjectThumbnailer {
     const { center, radius } = box.getBoundingSphere(new Sphere());
     const distance = (radius > 0 ? radius : 1) / Math.tan(toRad(FIELD_OF_VIEW / 2));
     this.camera.setView(center.clone().setY(center.y - distance), center, UP);
+    this.camera.setClipPlanes(CLIP_NEAR, Math.max(CLIP_FAR, 2 * distance));
   }
 }

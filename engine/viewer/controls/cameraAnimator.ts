@@ -54,7 +54,8 @@ export class CameraAnimator {
   /** A new camera between the source and the target, or the target itself. */
   getCamera(target: Camera): Camera {
     const mixed = this.sourceCamera?.getMixedCamera(target, this.parameter, this.interpolationType) ?? target;
-    if (mixed !== target) setClipPlanes(mixed, Math.min(getZoomFraction(mixed.getTargetDistance()), 1));
+    if (mixed !== target)
+      setClipPlanes(mixed, getZoomFraction(mixed.getTargetDistance()), mixed.settingsCommon.clipFar);
     return mixed;
   }
 

@@ -28,7 +28,7 @@ export const VIEW_SWITCH_DURATION = 0.3;
 export const CAMERA_TRANSITION_DURATION = 1;
 export const SAME_VIEW_TRANSITION_DURATION = 0.05;
 
-/** 0 at the smallest distance and 1 at `MAX_CAMERA_DISTANCE`. */
+/** 0 at `MIN_CAMERA_DISTANCE` and 1 at `MAX_CAMERA_DISTANCE`. */
 export function getZoomFraction(distance: number): number {
   return Math.max((distance - MIN_CAMERA_DISTANCE) / (MAX_CAMERA_DISTANCE - MIN_CAMERA_DISTANCE), 0);
 }
@@ -41,7 +41,8 @@ export function getClipPlanes(fraction: number): { near: number; far: number } {
   };
 }
 
-export function setClipPlanes(camera: Camera, fraction: number): void {
+/** The far plane is no nearer than a given distance. */
+export function setClipPlanes(camera: Camera, fraction: number, leastFar = 0): void {
   const { near, far } = getClipPlanes(fraction);
-  camera.setClipPlanes(near, far);
+  camera.setClipPlanes(near, Math.max(far, leastFar));
 }

@@ -23,8 +23,10 @@ export interface ViewAngles {
 }
 
 const TURN = 2 * Math.PI;
-/** Pending dolly and pan below this are dropped. */
+/** Pending dolly and pan below this are dropped. Nearer than 10 units, it is a thousandth of the distance. */
 const DEAD_BAND = 0.01;
+/** How near the user can get to something small, as a share of the distance that shows all of it. */
+const NEAREST_SHARE = 0.01;
 const ANGLES = ["polarAngle", "azimuthalAngle"] as const;
 
 const rotation = new Euler(0, 0, 0, "ZYX");
@@ -39,6 +41,7 @@ const ORIGIN = new Vector2();
 export class Orbit {
   readonly orbitPoint = new Vector3();
   distance = DEFAULT_CAMERA_DISTANCE;
+  private minDistance = MIN_CAMERA_DISTANCE;
   readonly currentViewCoords: ViewAngles = { polarAngle: -0.5, azimuthalAngle: 2 };
   /** The roll, in the view's own Y-Z plane; (0, 1) is none. */
   readonly currentViewUp = new Vector2(0, 1);
@@ -90,29 +93,36 @@ export class Orbit {
     const { limits, distance, originalDistance } = this;
     if (limits.isLockedDollying()) return false;
     // A fast zoom must not carry the camera through the orbit point.
-    const wanted = Math.max(this.dollyDelta + distance * amount, MIN_CAMERA_DISTANCE - distance);
+    const wanted = Math.max(this.dollyDelta + distance * amount, this.minDistance - distance);
     this.dollyDelta = wanted;
     if (limits.isEnabledDollying()) {
       const { inLimit, outLimit } = limits.dollyLimits;
-      const nearest = originalDistance - inLimit * (originalDistance - MIN_CAMERA_DISTANCE);
+      const nearest = originalDistance - inLimit * (originalDistance - this.minDistance);
       const farthest = originalDistance + outLimit * (MAX_CAMERA_DISTANCE - originalDistance);
       this.dollyDelta = clamp(wanted, nearest - distance, farthest - distance);
-      if (Math.abs(this.dollyDelta - wanted) >= DEAD_BAND) return Math.abs(this.dollyDelta) >= DEAD_BAND;
+      const deadBand = this.getDeadBand();
+      if (Math.abs(this.dollyDelta - wanted) >= deadBand) return Math.abs(this.dollyDelta) >= deadBand;
     }
     if (ray && !limits.isLockedPanning())
       this.dollyPan.copy(this.toWorld(ray.x, ray.y)).multiplyScalar(-this.dollyDelta);
     return true;
   }
 
+  /** Takes the distance that shows all of something, which may be small. */
+  fit(distance: number): void {
+    this.distance = distance;
+    this.minDistance = Math.min(MIN_CAMERA_DISTANCE, NEAREST_SHARE * distance);
+  }
+
   /** Applies a fraction of what is pending. */
   advance(fraction: number, rotationFraction: number): void {
     this.distance = clamp(
       this.distance + this.dollyDelta * fraction,
-      MIN_CAMERA_DISTANCE,
+      this.minDistance,
       Number.MAX_SAFE_INTEGER,
     );
     this.dollyDelta *= 1 - fraction;
-    if (Math.abs(this.dollyDelta) < DEAD_BAND) this.dollyDelta = 0;
+    if (Math.abs(this.dollyDelta) < this.getDeadBand()) this.dollyDelta = 0;
     this.shift(this.dollyPan, fraction);
     this.shift(this.panOffset, fraction);
 
@@ -156,7 +166,7 @@ export class Orbit {
   /** Without `tilting`, the camera's roll is dropped. */
   readView(view: CameraViewData, tilting: boolean, maxDistance = MAX_CAMERA_DISTANCE): void {
     const { target, distance, directionVector: v, upVector: u } = view;
-    this.distance = clamp(distance, MIN_CAMERA_DISTANCE, maxDistance);
+    this.distance = clamp(distance, this.minDistance, maxDistance);
     this.orbitPoint.copy(target);
     const isVertical = equalsFloat(Math.abs(v.z), 1);
     const isUpright = u.z >= 0;
@@ -204,7 +214,11 @@ export class Orbit {
 
   private shift(pending: Vector3, fraction: number): void {
     this.orbitPoint.addScaledVector(pending, fraction);
-    if (pending.multiplyScalar(1 - fraction).length() < DEAD_BAND) pending.set(0, 0, 0);
+    if (pending.multiplyScalar(1 - fraction).length() < this.getDeadBand()) pending.set(0, 0, 0);
+  }
+
+  private getDeadBand(): number {
+    return Math.min(DEAD_BAND, this.distance / 1000);
   }
 
   /** From the view's frame, in which X points at the camera and Z is up, to the world. */

@@ -63,6 +63,8 @@ const GESTURE_END_DELAY_MS = 100;
 const TURNTABLE_RESUME_DELAY_MS = 250;
 const MAX_MEASURED_STEP_S = 0.2;
 const INSTANT_FIT_S = 0.0001;
+/** How far all is drawn, in the distances from which the scene was last shown as a whole. */
+const REACH = 4;
 
 /**
  * The viewer's navigation. Gestures add motion to an `Orbit`, and `update` applies it, damped, to a camera that the
@@ -83,6 +85,8 @@ export class OrbitControls {
   private attachedCamera = new Camera();
   private activeCameraId: string | null = null;
   private fitting = new ViewFitting(this.attachedCamera);
+  /** The distance of the last view that a camera or a fit gave, and not the user. */
+  private givenDistance = 0;
   private controlsEnabled = true;
   private mouseFollowActive = false;
   private previousUpdateMs = performance.now();
@@ -197,6 +201,7 @@ export class OrbitControls {
       options.tilting ?? false,
       isBounded ? constants.MAX_CAMERA_DISTANCE : Number.MAX_SAFE_INTEGER,
     );
+    this.givenDistance = orbit.distance;
     orbit.anchorLimits(options.keepLimitAnchor ?? false);
 
     this.fitting = new ViewFitting(camera);
@@ -258,7 +263,8 @@ export class OrbitControls {
       orbit.orbitPoint.set(0, 0, 0);
     } else {
       box.getCenter(orbit.orbitPoint).applyMatrix4(viewMatrix.invert());
-      if (fitDistance) orbit.distance = getFitDistance(box, this.attachedCamera);
+      if (fitDistance) orbit.fit(getFitDistance(box, this.attachedCamera));
+      this.givenDistance = orbit.distance;
       if (direction) {
         const [azimuth, elevation] = getSphericalAngles(direction);
         orbit.setCurrentView(-azimuth, -elevation);
@@ -452,7 +458,8 @@ export class OrbitControls {
 
   private writeView(): boolean {
     if (!this.orbit.writeView(this.attachedCamera)) return false;
-    constants.setClipPlanes(this.attachedCamera, constants.getZoomFraction(this.orbit.distance));
+    const fraction = constants.getZoomFraction(this.orbit.distance);
+    constants.setClipPlanes(this.attachedCamera, fraction, REACH * this.givenDistance);
     return true;
   }
 

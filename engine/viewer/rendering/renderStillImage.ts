@@ -3,12 +3,16 @@ import type { RenderImageOptions } from "../../library/settings/renderImageOptio
 import type { SceneView } from "../../render/frame/renderInfo";
 import { RenderViewport } from "../../render/frame/renderViewport";
 import type { RendererBase } from "../../render/rendererBase";
+import type { RenderMeshTask } from "../../render/scene/renderTasks";
 import type { RenderedImage } from "../../render/thumbnails/imageRenderer";
 import { Viewport } from "../../render/viewport";
+import { adaptNearPlane } from "../controls/nearPlane";
 import { STATIC_FRAME_COUNT } from "./frameLoop";
 import { updateConstantScreenSizeItems, updateRenderViewport } from "./viewSetup";
 
 export interface StillImageRequest extends Omit<SceneView, "viewport"> {
+  /** What the scene was made of. */
+  readonly tasks: readonly RenderMeshTask[];
   readonly options: RenderImageOptions;
   readonly thumbnail: boolean;
   readonly showAspectRatioBars: boolean;
@@ -19,10 +23,11 @@ const WARM_UP_FRAMES = 2;
 
 /** Draws a processed scene off-screen, through a camera and at a size of its own. */
 export function renderStillImage(renderer: RendererBase, request: StillImageRequest): RenderedImage {
-  const { scene, settings, thumbnail, options } = request;
+  const { scene, tasks, settings, thumbnail, options } = request;
   const height = options.heightPixels;
   const width = Math.round(height * options.camera.settingsAspectRatio.cameraAspect);
   const viewport = new Viewport({ x: width, y: height }, options.camera.cloneWithParent());
+  adaptNearPlane(viewport.camera, tasks);
   const renderViewport = new RenderViewport();
   updateRenderViewport(renderViewport, viewport);
   renderViewport.showAspectRatioBars = request.showAspectRatioBars;

@@ -244,10 +244,17 @@ export class ViewerRenderer implements ImageRenderer {
     if (!renderScene) this.emitPreRender();
     const glRenderer = this.prepareView();
     if (!glRenderer) throw new Error("No image can be rendered: the graphics context is lost.");
-    const scene = (renderScene ?? this.renderScene).glScene;
+    const { glScene: scene, renderMeshTasks: tasks } = renderScene ?? this.renderScene;
     scene.process(this.getUv1Library());
     const { showAspectRatioBars } = this;
-    const image = renderStillImage(glRenderer, { scene, settings, options, thumbnail, showAspectRatioBars });
+    const image = renderStillImage(glRenderer, {
+      scene,
+      tasks,
+      settings,
+      options,
+      thumbnail,
+      showAspectRatioBars,
+    });
     if (this.hybernating) this.releaseGPUResources();
     this.requestRender();
     onBlob?.(image.blob);

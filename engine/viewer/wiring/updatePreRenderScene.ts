@@ -8,6 +8,7 @@ import { Selection } from "../../scene/selection/selection";
 import { AnimatedTexture } from "../../textures/animated/animatedTexture";
 import type { XRView } from "../../ui/customizers/placement/canvasProjection";
 import type { App } from "../app";
+import { adaptNearPlane } from "../controls/nearPlane";
 import type { PreRenderEvent } from "../rendering/preRenderEvent";
 
 const IDENTITY = new Matrix4();
@@ -78,6 +79,7 @@ function collectScene({ library, renderer }: App, { renderScene, xrView }: PreRe
   for (const object of library.getObjectsToRender(NOTHING, !renderer.isInXR).keys())
     object.collectRenderTasks(renderScene, IDENTITY, reflecting);
   library.highlightController.createSelectionTasks(renderScene);
+  adaptNearPlane(activeCamera, renderScene.renderMeshTasks);
 }
 
 function getReflectionFilter(library: SceneLibrary): ReflectionSelection | null {
