@@ -53,10 +53,12 @@ export class Viewport {
     return ((2 * Math.tan(toRad(camera.fov) / 2)) / height) * camera.position.distanceTo(position);
   }
 
-  getCanvasCSSCoordinatesFromViewportCoordinates({ x, y }: Vector2Like): Vector2 {
+  getCanvasCSSCoordinatesFromViewportCoordinates(
+    { x, y }: Vector2Like,
+    pixelRatio = globalThis.devicePixelRatio || 1,
+  ): Vector2 {
     const { min } = this.dimensions;
-    const ratio = globalThis.devicePixelRatio || 1;
-    return new Vector2((x + min.x) / ratio, (this.canvasSize.y - (y + min.y)) / ratio).floor();
+    return new Vector2(x + min.x, this.canvasSize.y - (y + min.y)).divideScalar(pixelRatio).floor();
   }
 
   getCanvasCSSCoordinatesFromWorldPosition(

@@ -156,7 +156,7 @@ export class App {
     this.ui = ui;
     this.library = library;
     connections.add(() => releaseScene(this));
-    if (appOptions.useVisualBounds) library.previewControlsSettings.useVisualBounds = true;
+    library.previewControlsSettings.useVisualBounds = appOptions.useVisualBounds ?? true;
     library.connectChangesTracker(this.defaultChangesTracker);
 
     try {

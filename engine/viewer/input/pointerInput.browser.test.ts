@@ -6,6 +6,7 @@ import { Animation } from "../../interactions/animation/animation";
 import { InteractionAction } from "../../interactions/model/interactionAction";
 import { ref, timing } from "../../interactions/testing/testParts";
 import { TransformationState } from "../../interactions/transitions/transformationState";
+import { Hotspot } from "../../objects/hotspot/hotspot";
 import { TestApp } from "../testing/testApp";
 import { enableTouch } from "../testing/testInput";
 import { colorName, TestScene } from "../testing/testScene";
@@ -54,6 +55,28 @@ describe.each(["mouse", "pen"] as const)("a %s", (pointerType) => {
     expect(azimuth(viewer)).toBeCloseTo(0.1 * 1.4 * 360, 0);
     expect(document.querySelector("[data-qelt-mouse-event-breaker]")).toBeNull();
   });
+});
+
+it("measures drags and places markers by what the user sees when the page scales the viewer", async () => {
+  const scene = new TestScene();
+  scene.add(new Hotspot(), "Marker").setPosition(scene.red.getPosition());
+  const viewer = await TestApp.open(scene, { width: 320, height: 240 });
+  viewer.host.style.transform = "scale(0.5)";
+  viewer.app.renderer.requestRender();
+  await viewer.settle();
+  const canvas = viewer.app.renderer.canvas.getBoundingClientRect();
+  const marker = viewer.host.shadowRoot
+    ?.querySelector("[aria-label=Marker]")
+    ?.getBoundingClientRect() as DOMRect;
+  const red = viewer.locate("Red");
+  expect(canvas.width).toBe(160);
+  expect(Math.abs(marker.x + marker.width / 2 - canvas.x - red.x)).toBeLessThan(2);
+  expect(Math.abs(marker.y + marker.height / 2 - canvas.y - red.y)).toBeLessThan(2);
+
+  await viewer.input.hover(SKY);
+  await viewer.input.drag(SKY, { x: 96, y: 15 });
+  await viewer.settle();
+  expect(azimuth(viewer)).toBeCloseTo(0.1 * 1.4 * 360, 0);
 });
 
 it("pans with the right button, dollies with the middle one, and follows a drag out of the canvas", async () => {

@@ -6,6 +6,7 @@ import type { App } from "../app";
 export function bindHotspots(app: App): void {
   const { renderer, connections } = app;
   const hotspots = new HotspotController({
+    canvas: renderer.canvas,
     wrapper: app.ui.getHotspotsWrapper(),
     viewport: renderer.viewport,
     interactionDispatcher: app.interactionsController,

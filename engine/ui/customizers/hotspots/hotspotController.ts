@@ -17,6 +17,7 @@ import type { LoggerGetter } from "../widgets/customizerEventBinder";
 import { HotspotImageMarker } from "./hotspotImageMarker";
 
 export interface HotspotControllerOptions {
+  readonly canvas: HTMLElement;
   readonly wrapper: SystemUIsWrapper;
   readonly viewport: Viewport;
   readonly interactionDispatcher: InteractionEventDispatcher;
@@ -62,6 +63,8 @@ export class HotspotController {
   /** By hotspot id. */
   private readonly entries = new Map<string, Entry>();
   private readonly connections = new Listeners();
+  /** As of the last frame. */
+  private canvasWidth = 0;
   private xrVisible = true;
   private xrView: XRView | null = null;
 
@@ -153,6 +156,7 @@ export class HotspotController {
   }
 
   updatePositions(): void {
+    if (this.entries.size > 0) this.canvasWidth = this.options.canvas.clientWidth;
     for (const { hotspot } of this.entries.values()) this.refresh(hotspot);
   }
 
@@ -182,7 +186,8 @@ export class HotspotController {
   }
 
   getPosition(hotspot: Hotspot): CanvasPoint {
-    return projectToCanvas(hotspot, this.options.viewport, this.xrView);
+    this.canvasWidth ||= this.options.canvas.clientWidth;
+    return projectToCanvas(hotspot, this.options.viewport, this.canvasWidth, this.xrView);
   }
 
   interactionOnHover(id: string, entered: boolean): void {

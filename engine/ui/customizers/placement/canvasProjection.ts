@@ -12,7 +12,7 @@ export interface XRView {
   readonly viewport: Vector4;
 }
 
-/** In CSS pixels from the top left corner of the canvas. */
+/** In CSS pixels from the top left corner of the canvas, as it was laid out before the page scaled it. */
 export interface CanvasPoint {
   readonly x: number;
   readonly y: number;
@@ -23,12 +23,18 @@ export interface CanvasPoint {
 const origin = new Vector3();
 const clip = new Vector4();
 
-/** Where an object's origin shows on the canvas. */
-export function projectToCanvas(object: Plugin, viewport: Viewport, xrView: XRView | null): CanvasPoint {
+/** Where an object's origin shows on a canvas that was laid out with this width. */
+export function projectToCanvas(
+  object: Plugin,
+  viewport: Viewport,
+  canvasWidth: number,
+  xrView: XRView | null,
+): CanvasPoint {
   origin.setFromMatrixPosition(readWorldMatrix(object));
   if (xrView) return projectInXR(origin, xrView);
   const [point] = viewport.camera.projectTo2D(viewport, [origin]);
-  const { x, y } = viewport.getCanvasCSSCoordinatesFromViewportCoordinates(point);
+  const pixelRatio = viewport.canvasSize.x / canvasWidth;
+  const { x, y } = viewport.getCanvasCSSCoordinatesFromViewportCoordinates(point, pixelRatio);
   return {
     x,
     y,

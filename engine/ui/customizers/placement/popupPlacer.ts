@@ -63,7 +63,7 @@ export class PopupPlacer {
       const { x, y, width, height } = boxes[index];
       if (!(x || y || width || height)) return; // not laid out
       const size = { x: width / scale, y: height / scale };
-      const anchor = this.getAnchor(customizer, canvasSize, scale);
+      const anchor = this.getAnchor(customizer, canvasSize);
       popup.updatePosition(
         canvasSize,
         getPositionVectorByAnchor(canvasSize, customizer.settings, size, anchor),
@@ -109,11 +109,10 @@ export class PopupPlacer {
     return { x: width / devicePixelRatio, y: height / devicePixelRatio };
   }
 
-  private getAnchor(customizer: Customizer, canvasSize: Vector2Like, scale: number): Vector2Like | null {
+  private getAnchor(customizer: Customizer, canvasSize: Vector2Like): Vector2Like | null {
     const target = this.positionRelativeToInteraction.get(customizer);
     if (!target || this.getOperationMode() === CUSTOMIZER_MODE.EDIT) return null;
     if (target === "POINTER") return { x: this.pointer.x * canvasSize.x, y: this.pointer.y * canvasSize.y };
-    const { x, y } = projectToCanvas(target, this.viewport, this.xrView);
-    return { x: x / scale, y: y / scale };
+    return projectToCanvas(target, this.viewport, canvasSize.x, this.xrView);
   }
 }
