@@ -6,7 +6,10 @@ import { InteractionAction } from "../interactions/model/interactionAction";
 import { ref, timing } from "../interactions/testing/testParts";
 import { RenderImageOptions } from "../library/settings/renderImageOptions";
 import { buildEveryKind } from "../loading/testing/everyKind";
+import { TestProject } from "../loading/testing/testProject";
 import type { MaterialPBR } from "../materials/materialPbr";
+import { LinearCloner } from "../modifiers/cloners/linearCloner";
+import { cubeAt, wrap } from "../modifiers/testing/testModifiers";
 import { glowing } from "../render/testing/testModels";
 import { createEnvironment } from "../render/testing/testRenderer";
 import { ObjectSwitcher } from "../scene/groups/objectSwitcher";
@@ -235,6 +238,19 @@ describe("loading", () => {
     await viewer.settle();
     const { x, y } = viewer.locate(app.library.objects[0].getName());
     expect(Math.hypot(x - 80, y - 60)).toBeLessThan(2);
+  });
+
+  it("refuses a small project of endless clones, and stays usable", { timeout: 60_000 }, async () => {
+    vi.spyOn(console, "error").mockImplementation(() => {});
+    onTestFinished(() => void vi.restoreAllMocks());
+    const project = new TestProject();
+    for (let i = 0; i < 40; i++) project.add(wrap(new LinearCloner(), cubeAt(2), { count: 1e5 }), `Row ${i}`);
+    const viewer = new TestApp();
+    await viewer.app.loadProject();
+    const loading = viewer.app.loadExternalProject({ files: await toArchive(project) });
+    await expect(loading).rejects.toThrow("The scene has more than 500,000 meshes");
+    expect(viewer.app.library.objects).toEqual([]);
+    await viewer.settle();
   });
 });
 

@@ -11,6 +11,10 @@ export const FILE_LIMITS = {
   "HDR pixels": 8192 * 4096,
   /** Points that curves, outlines and letters are divided into. */
   points: 10_000_000,
+  /** That a scene shows, with all clones. Each keeps a matrix and more. */
+  meshes: 500_000,
+  /** That a scene keeps, at about 100 bytes each. */
+  triangles: 50_000_000,
   /** Of the sounds that play at once, in two channels. Half an hour takes 700 MB. */
   samples: 2 * 1800 * 48_000,
   /** Of parts within parts. Trees are walked recursively, so the call stack limits their depth. */
