@@ -28,6 +28,8 @@ export interface Letter {
 const ADVANCE_FACTOR = 0.9;
 /** Files may ask for any number. */
 const MAX_BEVEL_SEGMENTS = 32;
+/** More points can't be seen, and the time to connect them grows with their square. */
+const MAX_CURVE_SEGMENTS = 100;
 /** Measuring curves that are many times longer never reaches its precision, and never finishes. */
 const MAX_CONTOUR_OFFSET = 1e5;
 const UPRIGHT = new Matrix4().makeRotationX(Math.PI / 2);
@@ -47,7 +49,6 @@ export function createShapesFromOpenTypePath({ commands }: GlyphPath): Promise<S
   return createFillShapes(path.subPaths);
 }
 
-/** A character that the font lacks gets its missing glyph. */
 export async function createLetterShape(
   character: string,
   font: ParsedFont,
@@ -74,7 +75,7 @@ export async function createLetterGeometry(
     : await bufferGeometryFromShapes(shapes, {
         depth,
         offset: clamp(style.contourOffset, -MAX_CONTOUR_OFFSET, MAX_CONTOUR_OFFSET),
-        divisions: style.curveSegments,
+        divisions: Math.min(style.curveSegments, MAX_CURVE_SEGMENTS),
       });
   geometry.applyMatrix(UPRIGHT);
   const center = geometry.getBoundaryBox().getCenter(new Vector3());

@@ -122,6 +122,22 @@ describe.each<readonly [string, boolean, () => Promise<QeltFont>]>([
   });
 });
 
+it("leaves out what the font lacks, and gives it no room", async () => {
+  const [plain, mixed] = [
+    await build("A B\nC"),
+    await build("A\u{1F33F}\uFE0F B\nC\u{1F468}\u200D\u{1F680}"),
+  ];
+  expect(getLetters(mixed).map(({ letter, pen }) => [letter, ...pen])).toEqual(
+    getLetters(plain).map(({ letter, pen }) => [letter, ...pen]),
+  );
+});
+
+it("builds a long text with the finest curves in time", async () => {
+  const start = performance.now();
+  await build("ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789&@", { curveSegments: 10_000 });
+  expect(performance.now() - start).toBeLessThan(60_000);
+});
+
 it("builds a letter again only when its mesh would differ", async () => {
   const text = await build("AAB");
   const [first, second] = getLetters(text);

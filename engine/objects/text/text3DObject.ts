@@ -57,7 +57,8 @@ export class Text3DObject {
     const text = setTextHeight(settings.text, fontSettings.textHeight);
     const cache = this.getCache(settings);
     const letters = new Map<string, Letter>();
-    for (const character of new Set(` ${text.replaceAll("\n", "")}`.split(""))) {
+    for (const character of new Set(` ${text.replaceAll("\n", "")}`)) {
+      if (character !== " " && !font.hasChar(character)) continue; // it would be a box
       let letter = cache.letters.get(character);
       if (!letter) {
         await yieldWhenBusy();

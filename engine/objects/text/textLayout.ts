@@ -14,7 +14,7 @@ export interface LetterPlacement {
 
 export interface TextLayout {
   readonly text: string;
-  /** Has every UTF-16 unit of the text, and the space. */
+  /** Has every character that shows, and the space. Others take no room. */
   readonly letters: ReadonlyMap<string, Letter>;
   readonly fontSettings: FontSettings;
   readonly matrix: Matrix4;
@@ -48,14 +48,20 @@ export function layOutText({ text, letters, fontSettings, matrix, baseId }: Text
   const lines = text.split("\n").map((line, lineIndex, { length }): Line => {
     const z = (length - 1 - lineIndex) * (fontSize + distanceY);
     let [pen, min, max] = [0, Infinity, -Infinity];
-    const placements = line.split("").map((letter, index) => {
-      const [{ geometry, advanceWidth }, span] = [letters.get(letter) as Letter, spans.get(letter) as Span];
-      const m = new Matrix4().makeTranslation(pen, 0, z).premultiply(matrix);
-      min = Math.min(min, m.elements[12] + span.min);
-      max = Math.max(max, m.elements[12] + span.max);
-      pen += advanceWidth + distanceX;
-      return geometry && { g: geometry, m, letter, id: `${baseId}:${lineIndex};${index}` };
-    });
+    const placements: (LetterPlacement | null)[] = [];
+    let index = 0;
+    for (const letter of line) {
+      const [shape, span] = [letters.get(letter), spans.get(letter)];
+      if (shape && span) {
+        const m = new Matrix4().makeTranslation(pen, 0, z).premultiply(matrix);
+        min = Math.min(min, m.elements[12] + span.min);
+        max = Math.max(max, m.elements[12] + span.max);
+        pen += shape.advanceWidth + distanceX;
+        const g = shape.geometry;
+        placements.push(g && { g, m, letter, id: `${baseId}:${lineIndex};${index}` });
+      }
+      index += letter.length;
+    }
     return { placements, min, max };
   });
   allignGeometries(lines, textAlign);
