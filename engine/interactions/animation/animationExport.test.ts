@@ -4,7 +4,8 @@ import type { InterpolationType } from "../../core/math/interpolation";
 import { BufferObject } from "../../scene/meshes/bufferObject";
 import { RotationType } from "../../scene/plugin/pluginTransform";
 import { Animation } from "./animation";
-import type { KeyframeValue } from "./keyframe";
+import { Keyframe, type KeyframeValue } from "./keyframe";
+import { KeyframeChannel } from "./keyframeChannel";
 
 type Track = readonly [path: string, type: InterpolationType, keys: Readonly<Record<number, KeyframeValue>>];
 
@@ -77,6 +78,27 @@ test.for<[string, Track[], object, object]>([
 ])("an exported channel %s", ([, tracks, options, channel]) => {
   expect(exportTracks(tracks, options)).toMatchObject([channel]);
 });
+
+test.for<InterpolationType>(["HERMITE_NORMALIZED", "EASE_IN_OUT_CUBIC"])(
+  "a channel with %s keeps its curve when another has more keys",
+  (type) => {
+    const wave = { 0: 0, 1: 10, 2: 0 };
+    const often = Object.fromEntries(Array.from({ length: 41 }, (_, i) => [i / 20, i]));
+    const [{ time, values, interpolation }] = exportTracks([
+      ["position_x", type, wave],
+      ["scale_x", "LINEAR", often],
+    ])!;
+    const alone = new KeyframeChannel();
+    for (const [at, value] of Object.entries(wave))
+      alone.atomicAdd(new Keyframe({ time: Number(at), value, interpolationType: type }));
+    const width = values.length / time.length;
+    const xAt = (key: number) => values[key * width + (interpolation === "CUBICSPLINE" ? 3 : 0)];
+    expect(time.map((_, key) => xAt(key))).toEqual(
+      time.map((at) => expect.closeTo(Number(alone.getValue(at)), 5)),
+    );
+    expect(time).toHaveLength(41);
+  },
+);
 
 test("all channels get the same times, and other fields give none", () => {
   const visibility: Track = ["visibility", "CONSTANT", { 1.5: 1 }];

@@ -44,8 +44,6 @@ const POSITION = [FIELDS.POSITION_X, FIELDS.POSITION_Y, FIELDS.POSITION_Z];
 const SCALE = [FIELDS.SCALE_X, FIELDS.SCALE_Y, FIELDS.SCALE_Z];
 const EULER: readonly string[] = [FIELDS.EULER_X, FIELDS.EULER_Y, FIELDS.EULER_Z];
 const KEY_TYPES = { STEP: CONSTANT, LINEAR, CUBICSPLINE: HERMITE_NORMALIZED } as const;
-/** Saved tangents are rounded. */
-const TANGENT_TOLERANCE = 1e-3;
 /** Between two keys. A damaged angle would ask for more keys than there is memory. */
 const MAX_QUARTER_TURNS = 2 ** 12;
 
@@ -73,7 +71,7 @@ export function buildGltfAnimation(
   const channels = sources.flatMap(([object, paths]) => {
     const indices = targets.get(object.getDatabaseId());
     if (!indices) return [];
-    const keys = new Map(paths.map(([path, channel]) => [path, resample(channel, times, sortedTimes)]));
+    const keys = new Map(paths.map(([path, channel]) => [path, resample(channel, sortedTimes)]));
     const getBase = (field: string) => {
       const value = getBaseValue(object, field);
       // The base state holds a formula where the user typed one.
@@ -98,54 +96,22 @@ function isExported(object: Plugin, path: string): boolean {
   );
 }
 
-/** The keys of a channel at the sorted times. Smooth curves depend on the order in which all times are filled in. */
-function resample(
-  source: KeyframeChannel,
-  fillOrder: ReadonlySet<number>,
-  sortedTimes: readonly number[],
-): Keys {
+/** The keys of a channel at the sorted times. */
+function resample(source: KeyframeChannel, sortedTimes: readonly number[]): Keys {
   const keys = Array.from({ length: source.length }, (_, i) => source.keyAt(i));
-  if (keys.every(({ interpolationType }) => interpolationType === LINEAR || interpolationType === CONSTANT)) {
-    // Captured motion, whose millions of keys need no objects with signals.
-    let left = 0;
-    return sortedTimes.map((time) => {
-      while (keys[left + 1]?.time <= time) left++;
-      return {
-        time,
-        value: source.getValue(time) ?? 0,
-        interpolationType: keys[left]?.interpolationType ?? LINEAR,
-      };
-    });
-  }
-
-  const copy = new KeyframeChannel();
-  const add = (key: KeyframeValues | null) => key && copy.atomicAdd(new Keyframe(key));
-  for (const key of keys.toReversed()) if (!copy.getKeyframeByTime(key.time)) add(key);
-  const hasOwnTangents = (key: KeyframeValues) => !hasEqualTangents(key, copy.getKeyframeByTime(key.time));
-  if (getGltfInterpolation(keys) === "CUBICSPLINE" && keys.some(hasOwnTangents))
-    return splitCurve(keys, sortedTimes);
-
-  const hasSteps = getGltfInterpolation(keys) === "STEP";
-  for (const time of fillOrder) {
-    const key = copy.getKeyframeByTime(time) ? null : copy.getValuesForKeyframe(time);
-    // Beyond an eased key the value is held by a constant one, which would turn the whole sampler into steps.
-    add(key?.interpolationType === CONSTANT && !hasSteps ? { ...key, interpolationType: LINEAR } : key);
-  }
-  const kept = new Set(sortedTimes);
-  for (const key of copy.getKeyframes()) if (!kept.has(key.time)) copy.atomicDelete(key);
-  return copy.getKeyframes();
-}
-
-function hasEqualTangents(key: KeyframeValues, other: KeyframeValues | null): boolean {
-  return (["tangentIn", "tangentOut"] as const).every((part) => {
-    const expected = toNumbers(other?.[part], key.value);
-    return toNumbers(key[part], key.value).every(
-      (value, i) => Math.abs(value - expected[i]) <= TANGENT_TOLERANCE * (1 + Math.abs(value)),
-    );
+  if (keys.length > 0 && getGltfInterpolation(keys) === "CUBICSPLINE") return splitCurve(keys, sortedTimes);
+  let left = 0;
+  return sortedTimes.map((time) => {
+    while (keys[left + 1]?.time <= time) left++;
+    return {
+      time,
+      value: source.getValue(time) ?? 0,
+      interpolationType: keys[left]?.interpolationType ?? LINEAR,
+    };
   });
 }
 
-/** Adds keys without changing the curve. An imported one has its own tangents, which easing would replace. */
+/** Adds keys without changing the curve, as adding them to a channel would by easing the others anew. */
 function splitCurve(keys: Keys, sortedTimes: readonly number[]): Keys {
   // The value is held beyond the ends, whatever tangents point there.
   const own = keys.map(({ time, value, interpolationType, tangentIn, tangentOut }, i) => ({
