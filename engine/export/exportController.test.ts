@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { Quaternion, Vector3 } from "../core/math";
 import { TestGltf } from "../import/testing/testGltf";
 import { file, TestImport } from "../import/testing/testImport";
+import type { MaterialPBR } from "../materials/materialPbr";
 import { GaussianSplatObject } from "../objects/splats/gaussianSplatObject";
 import { allocateSplats } from "../objects/splats/splatData";
 import { createTestFont } from "../objects/text/testing/testFont";
@@ -54,6 +55,22 @@ async function exportGltf(...args: [settings?: ExportSettings, request?: Paramet
 }
 
 const exportText = async (settings: ExportSettings) => (await exportScene(project, settings))[0].blob.text();
+
+test.each(["GLB", "OBJ", "binary FBX"] as const)("%s keeps every colour to the step", async (format) => {
+  for (let step = 0; step < 256; step += 3) {
+    const color = [step, step + 1, step + 2].map((value) => Math.min(value, 255) / 255) as [
+      number,
+      number,
+      number,
+    ];
+    addMesh(project, `Box ${step}`, { material: named(`Color ${step}`, pbr({ color })) });
+  }
+  const files = await exportScene(project, FORMATS[format]);
+  const imported = await TestImport.of(...files.map(({ name, blob }) => file(name, blob)));
+  const getColors = ({ meshes }: TestImport) =>
+    meshes.map((mesh) => (mesh.getActiveMaterial() as MaterialPBR).baseColorInput);
+  expect(getColors(imported)).toEqual(getColors(project));
+});
 
 describe("glTF", () => {
   test("needs a material", async () => {

@@ -96,6 +96,14 @@ async function ramp(
   return texture;
 }
 
+async function solid(...rgba: number[]): Promise<ImageTexture> {
+  const image = new ImageData(8, 8);
+  for (let i = 0; i < 64; i++) image.data.set(rgba, 4 * i);
+  const texture = new ImageTexture(await createBlobFromImageData(image, "image/png"), `solid ${rgba}`);
+  await texture.load();
+  return texture;
+}
+
 function expectBounds(actual: Box3, expected: Box3, tolerance = 0.02): void {
   const error = Math.max(actual.min.distanceTo(expected.min), actual.max.distanceTo(expected.max));
   expect(error, JSON.stringify({ actual, expected })).toBeLessThan(tolerance);
@@ -173,14 +181,6 @@ test.for(["GLB", "glTF", "USDZ", "OBJ", "DAE", "binary FBX", "text FBX"] as cons
 );
 
 describe("exportFile of the API", () => {
-  const solid = async (...rgba: number[]) => {
-    const image = new ImageData(8, 8);
-    for (let i = 0; i < 64; i++) image.data.set(rgba, 4 * i);
-    const texture = new ImageTexture(await createBlobFromImageData(image, "image/png"), `solid ${rgba}`);
-    await texture.load();
-    return texture;
-  };
-
   /** Each row fills some texture slots of a material that has a value for everything. */
   const SLOTS: Partial<Record<ConfigName, number[]>>[] = [
     {},
@@ -486,6 +486,23 @@ describe("images", () => {
       texture.getBlob()?.size,
     ]);
     expect(new Set(pixels[1].data.slice(0, 3)).size).toBe(1);
+  });
+
+  test("textures that are replaced meanwhile go out as they are then", async () => {
+    const [blue, project] = [(await solid(0, 0, 255, 255)).getBlob()!, new TestImport()];
+    for (let i = 0; i < 12; i++) {
+      const material = named("Screen");
+      const texture = await solid(255, i, 0, 255);
+      material.emissionConfig.texture = texture;
+      addMesh(project, `Box ${i}`, { material, at: [200 * i, 0, 0] });
+      // It is loaded once before its file is made, and once then.
+      vi.spyOn(texture, "load")
+        .mockResolvedValueOnce()
+        .mockImplementationOnce(() => texture.refreshBlob(blue).load());
+    }
+    const [, , ...images] = await write(project, FORMATS.glTF);
+    const pixels = await Promise.all(images.map(({ blob }) => getImageDataFromBlob(blob)));
+    expect(pixels.map(({ data }) => data[2])).toEqual(images.map(() => 255));
   });
 
   test("a size limit and a quality apply, and transparent images stay PNG", async () => {

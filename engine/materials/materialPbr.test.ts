@@ -68,15 +68,15 @@ describe("changes", () => {
   test("of colours keep the colour in step with its text", () => {
     const { material, takeTypes } = createMaterial();
     material.baseColor = new Vector3(0.3, 0.7, 0.9);
-    expect([material.baseColorInput, material.baseColor]).toEqual(["#4cb2e5", bytes(76, 178, 229)]);
+    expect([material.baseColorInput, material.baseColor]).toEqual(["#4db3e6", bytes(77, 179, 230)]);
     expect([takeTypes(), material.revision]).toEqual([[COLOR], 1]);
 
     material.baseColor = new Vector3(0.3, 0.7, 0.9);
-    material.baseColor = bytes(76, 178, 229);
+    material.baseColor = bytes(77, 179, 230);
     expect(takeTypes()).toEqual([]);
-    material.baseColorInput = "#4cb2e5";
-    material.baseColorInput = "#4cb";
-    expect([takeTypes(), material.baseColor]).toEqual([[COLOR, COLOR], bytes(76, 178, 229)]);
+    material.baseColorInput = "#4db3e6";
+    material.baseColorInput = "#4db";
+    expect([takeTypes(), material.baseColor]).toEqual([[COLOR, COLOR], bytes(77, 179, 230)]);
     material.baseColorInput = "[1, 0.5, 0]";
     material.emissionColorInput = "#000080";
     material.subsurfaceColor = new Vector3();
@@ -307,7 +307,7 @@ test("takes opacity from colours for want of an alpha channel", () => {
 test("a colour replaces a broken input, even if it rounds to the colour that is still shown", () => {
   const material = new MaterialPBR();
   material.baseColor = new Vector3(0.5, 0, 0);
-  material.baseColorInput = "#7f000";
+  material.baseColorInput = "#80000";
   material.baseColor = new Vector3(0.5, 0, 0);
-  expect(material.baseColorInput).toBe("#7f0000");
+  expect(material.baseColorInput).toBe("#800000");
 });

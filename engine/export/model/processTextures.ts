@@ -1,3 +1,4 @@
+import { limitConcurrency } from "../../core/async/limitConcurrency";
 import { ErrorExport } from "../../core/errors";
 import { NamedBlob } from "../../core/files/files";
 import { getImageBlobMimeType } from "../../core/files/fileTypes";
@@ -11,7 +12,6 @@ import {
   loadImageFromNamedBlob,
 } from "../../textures/image/pixelBuffers";
 import { type QeltTexture, TextureType } from "../../textures/qeltTexture";
-import { queueDecoding } from "../../textures/still/decodeQueue";
 import type { ExportTextureSettings } from "../exportSettings";
 import type { ProcessedTexture } from "./exportData";
 import type { ExportMaterialData } from "./exportMaterialData";
@@ -23,6 +23,9 @@ import {
   type TextureOptions,
 } from "./packMaterialTextures";
 import { replaceWhitespace, toFileName, UniqueNames } from "./uniqueNames";
+
+/** A few images at a time: each may take hundreds of megabytes. They wait for textures that are still being decoded. */
+const queueFile = limitConcurrency(4);
 
 /** How far into a JPEG file its EXIF segment is looked for. */
 const EXIF_SEARCH_BYTES = 256;
@@ -40,8 +43,7 @@ export async function processTextures(
   const names = new UniqueNames();
   const process = async (id: string, sourceName: string, getFile: () => Blob | Promise<Blob>) => {
     const name = names.take(replaceWhitespace(toFileName(sourceName)) || "texture");
-    // A few at a time: a decoded image may take hundreds of megabytes.
-    const file = await queueDecoding(async () => prepareFile(new NamedBlob(await getFile(), name), options));
+    const file = await queueFile(async () => prepareFile(new NamedBlob(await getFile(), name), options));
     return [id, { file, mimeType: await getImageBlobMimeType(file), name }] as const;
   };
   const separateFiles = separate.map((entry) =>

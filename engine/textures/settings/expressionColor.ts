@@ -3,9 +3,9 @@ import { clamp01 } from "../../core/math/scalars";
 import { isList } from "../../expressions/expressionValue";
 import { TypedExpression } from "../../expressions/typedExpression";
 
-/** A channel as a byte, rounded down. */
+/** Rounds, because a colour that has been through linear light may lie just below its byte. */
 function toByte(channel: number): number {
-  return Math.trunc(clamp01(channel) * 255);
+  return Math.round(clamp01(channel) * 255);
 }
 
 /** "#" and six digits. */
