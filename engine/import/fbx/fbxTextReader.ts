@@ -38,7 +38,7 @@ export class FbxTextReader extends TextScanner {
       if (value !== null) values.push(value);
       this.skipSpace();
       if (!this.skipByte(COMMA)) return values;
-      this.skipSpace();
+      this.skipComments();
     }
   }
 

@@ -28,16 +28,16 @@ export function createLight(json: GltfJson, node: GltfNode): ImportedLight | nul
   const definition = findDefinition(json, node);
   const Light = definition && LIGHT_CLASSES.get(definition.type);
   if (!Light) return null;
-  const { name, color, intensity, range, spot, rectangle } = definition;
+  const { name, color, intensity, range, spot = {}, rectangle } = definition;
   const light = new Light();
   if (name) light.setName(String(name));
   if (color) light.settings.color = toDisplayColor(color);
-  if (intensity !== undefined) light.settings.intensity = numberOr(intensity, 1);
+  light.settings.intensity = numberOr(intensity, 1);
   if (range !== undefined && !(light instanceof DirectionalLight))
     light.settings.maxDistance = range * MILLIMETERS_PER_UNIT;
   if (light instanceof SpotLight) {
-    if (spot?.innerConeAngle !== undefined) light.settings.coneWidthDegreesInner = toDeg(spot.innerConeAngle);
-    if (spot?.outerConeAngle !== undefined) light.settings.coneWidthDegreesOuter = toDeg(spot.outerConeAngle);
+    light.settings.coneWidthDegreesInner = toDeg(numberOr(spot.innerConeAngle, 0));
+    light.settings.coneWidthDegreesOuter = toDeg(numberOr(spot.outerConeAngle, Math.PI / 4));
   }
   if (light instanceof RectangleLight && rectangle?.size)
     light.settings.size = new Vector2().copy(rectangle.size);
