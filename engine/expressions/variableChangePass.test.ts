@@ -66,6 +66,14 @@ it("goes through chains of any length", () => {
   expect(variables[4999].value).toBe(5001);
 });
 
+it("evaluates sums of any length", () => {
+  const a = add("a", "1");
+  const sum = join(new Expression({ input: `a${" + a - 1".repeat(50_000)}` }));
+  sum.interpret();
+  a.input = "2";
+  expect(sum.value).toBe(50_002);
+});
+
 it("passes on what a listener changes meanwhile", () => {
   const a = add("a", "1");
   const other = add("other", "0");

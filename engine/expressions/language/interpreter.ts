@@ -49,7 +49,15 @@ import {
   type NamedValue,
   UnaryExpressionNode,
 } from "./operatorNodes";
-import { type AstCall, type AstIdentifier, type AstIndex, type AstNode, AstNodeType, Parser } from "./parser";
+import {
+  type AstCall,
+  type AstIdentifier,
+  type AstIndex,
+  type AstNode,
+  AstNodeType,
+  flattenRow,
+  Parser,
+} from "./parser";
 import { type Token, Tokenizer, type TokenizerOptions, TokenType } from "./tokenizer";
 
 type Call = [start: number, end: number, args: readonly ExpressionNode[], context: ExpressionContext];
@@ -111,8 +119,8 @@ export class ExpressionTransformer {
       case AstNodeType.COLOR_LITERAL:
         return new LiteralExpressionNode(start, end, node.value, context);
       case AstNodeType.BINARY: {
-        const [left, right] = [transform(node.left), transform(node.right)];
-        return new BinaryExpressionNode(start, end, node.operator, left, right, allowDefaults, context);
+        const { operators, operands } = flattenRow(node);
+        return new BinaryExpressionNode(start, end, operators, operands.map(transform), context);
       }
       case AstNodeType.UNARY:
         return new UnaryExpressionNode(start, end, node.operator, transform(node.operand), context);

@@ -66,56 +66,66 @@ function isSame(left: ExpressionValue, right: ExpressionValue): boolean {
   return left === right;
 }
 
-/** An operator between two operands; on lists it works element by element. */
+/**
+ * Operators between operands, from left to right; on lists they work element by element. A row of any length is one node,
+ * so that only brackets make a tree deep.
+ */
 export class BinaryExpressionNode extends ExpressionNode {
+  /** The one that is being applied. */
+  private operator = "";
+
   constructor(
     start: number,
     end: number,
-    private operator: string,
-    private readonly left: ExpressionNode,
-    private readonly right: ExpressionNode,
-    private readonly allowDefaults: boolean,
+    private operators: readonly string[],
+    private readonly operands: readonly ExpressionNode[],
     context: ExpressionContext,
   ) {
     super(start, end, EXP_TYPE.BINARY, context);
-    this.follow(this.getChildren());
+    this.follow(operands);
   }
 
   getChildren(): readonly ExpressionNode[] {
-    return [this.left, this.right];
+    return this.operands;
   }
 
   equals(other: ExpressionNode): boolean {
     return (
       other instanceof BinaryExpressionNode &&
-      this.operator === other.operator &&
-      this.left.equals(other.left) &&
-      this.right.equals(other.right)
+      this.operators.join() === other.operators.join() &&
+      this.operands.every((operand, i) => operand.equals(other.operands[i]))
     );
   }
 
   copy(other: BinaryExpressionNode): this {
-    this.operator = other.operator;
-    this.left.copy(other.left);
-    this.right.copy(other.right);
+    this.operators = other.operators;
+    for (const [i, operand] of this.operands.entries()) operand.copy(other.operands[i]);
     return this;
   }
 
   clone(): BinaryExpressionNode {
-    const { start, end, operator, left, right, allowDefaults, context } = this;
+    const { start, end, operators, operands, context } = this;
     return new BinaryExpressionNode(
       start,
       end,
-      operator,
-      left.clone(),
-      right.clone(),
-      allowDefaults,
+      operators,
+      operands.map((operand) => operand.clone()),
       context,
     );
   }
 
+  /** Applies the operators up to the first operand in error, so that all errors are found. */
   protected evalDef(): void {
-    if (this.evalChildren()) this.setBoundedResult(this.execOperation(this.left.value, this.right.value));
+    const { operators, operands } = this;
+    for (const operand of operands) operand.eval();
+    let { value } = operands[0];
+    for (let i = 0; i < operators.length && !this.hasErrors(); i++) {
+      if (operands[i].hasErrors() || operands[i + 1].hasErrors()) break;
+      this.operator = operators[i];
+      value = this.execOperation(value, operands[i + 1].value);
+      this.setBoundedResult(value);
+    }
+    for (const operand of operands) if (operand.hasErrors()) this.addErrors(operand.getErrors());
   }
 
   private execOperation(left: ExpressionValue, right: ExpressionValue): ExpressionValue {

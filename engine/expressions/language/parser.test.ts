@@ -105,7 +105,6 @@ it.each([
   ["signs", `${"-".repeat(100_000)}1`],
   ["lists", "[".repeat(100_000)],
   ["templates", "`${".repeat(100_000)],
-  ["terms", `1${"+1".repeat(100_000)}`],
   ["indexes", `a${"[0]".repeat(100_000)}`],
 ])("refuses endless %s", (_, text) => {
   expect(() => parser.parse(text)).toThrow("levels deep");
@@ -113,5 +112,5 @@ it.each([
 
 it("parses what is long without being deep", () => {
   expect(parser.parse(`[${"1,".repeat(100_000)}1]`).type).toBe("ARRAY");
-  expect(parser.parse(`1${"+1".repeat(400)}`).type).toBe("BINARY");
+  expect(parser.parse(`1${"+1".repeat(100_000)}`).type).toBe("BINARY");
 });

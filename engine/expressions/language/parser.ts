@@ -30,6 +30,7 @@ type AstLiteral =
 
 export type AstCall = Ast<"CALL", { callee: AstNode; args: readonly AstNode[] }>;
 export type AstIndex = Ast<"INDEX", { object: AstNode; index: AstNode }>;
+type AstBinary = Ast<"BINARY", { operator: string; left: AstNode; right: AstNode }>;
 export type AstIdentifier = Ast<"IDENTIFIER", { name: string }>;
 
 /** A node of the syntax tree; `start` and `end` are offsets into the input, as the tokens' are. */
@@ -38,7 +39,7 @@ export type AstNode =
   | AstCall
   | AstIndex
   | AstIdentifier
-  | Ast<"BINARY", { operator: string; left: AstNode; right: AstNode }>
+  | AstBinary
   | Ast<"UNARY", { operator: string; operand: AstNode }>
   | Ast<"ARRAY", { elements: readonly AstNode[] }>
   | Ast<"ERROR", { chunk: string }>
@@ -59,7 +60,7 @@ const BINARY_LEVELS: readonly TokenType[] = [
 const COMPONENT_LETTERS = "XYZW";
 
 /**
- * The maximum depth of a syntax tree. Trees are traversed recursively, so this is what keeps a project's expressions
+ * The maximum depth of a syntax tree, in which a row of operators counts as one level. Trees are traversed recursively, so this is what keeps a project's expressions
  * from exhausting the stack.
  */
 export const MAX_DEPTH = 500;
@@ -268,7 +269,20 @@ function tooDeepError(): SyntaxError {
   return new SyntaxError(`The expression is nested more than ${MAX_DEPTH} levels deep`);
 }
 
-/** Iterates level by level: a long chain of operators makes a deep tree without any brackets. */
+/** Operators group from the left, so a row of them is a chain of left operands. */
+export function flattenRow(row: AstBinary): { operators: string[]; operands: AstNode[] } {
+  const operators: string[] = [];
+  const operands: AstNode[] = [];
+  let node: AstNode = row;
+  for (; node.type === AstNodeType.BINARY; node = node.left) {
+    operators.push(node.operator);
+    operands.push(node.right);
+  }
+  operands.push(node);
+  return { operators: operators.reverse(), operands: operands.reverse() };
+}
+
+/** Iterates level by level: a long chain of indexes makes a deep tree without any brackets. */
 function isTooDeep(root: AstNode): boolean {
   let level: readonly AstNode[] = [root];
   for (let depth = 0; depth < MAX_DEPTH; depth++) {
@@ -281,7 +295,7 @@ function isTooDeep(root: AstNode): boolean {
 function getChildren(node: AstNode): readonly AstNode[] {
   switch (node.type) {
     case AstNodeType.BINARY:
-      return [node.left, node.right];
+      return flattenRow(node).operands;
     case AstNodeType.UNARY:
       return [node.operand];
     case AstNodeType.CALL:

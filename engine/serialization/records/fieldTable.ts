@@ -71,9 +71,21 @@ export function converted<Name extends string, Value, Stored>(
   );
 }
 
-/** The stored value in the type of the held one, or undefined if it has no such form. Numbers and numerals convert. */
+/** What files of other writers hold for a switch. */
+const SWITCH_VALUES: ReadonlyMap<unknown, boolean> = new Map<unknown, boolean>([
+  ["true", true],
+  ["false", false],
+  [1, true],
+  [0, false],
+]);
+
+/**
+ * The stored value in the type of the held one, or undefined if it has no such form. Numbers and numerals convert, and so
+ * do the usual forms of a switch.
+ */
 export function toTypeOf(held: unknown, stored: unknown): unknown {
   if (typeof stored === typeof held) return stored;
+  if (typeof held === "boolean") return SWITCH_VALUES.get(stored);
   if (typeof held === "string") return typeof stored === "number" ? String(stored) : undefined;
   if (typeof held !== "number") return stored;
   return typeof stored === "string" && stored !== "" && Number.isFinite(+stored) ? +stored : undefined;

@@ -72,6 +72,22 @@ describe("renderer settings", () => {
     );
   });
 
+  it.each<[unknown, held: boolean, read: boolean]>([
+    ["false", true, false],
+    ["true", false, true],
+    [0, true, false],
+    [1, false, true],
+    ["on", false, false],
+    [{}, false, false],
+    [null, true, true],
+  ])("reads the stored switch %j over %j as %j", (enabled, held, expected) => {
+    const settings = new RendererSettings();
+    const { pcssSettings } = settings.twoRendererSettings;
+    pcssSettings.enabled = held;
+    read({ pcssSettings: { enabled } } as never, settings);
+    expect(pcssSettings.enabled).toBe(expected);
+  });
+
   it("fills in what older projects lack", () => {
     const older = {
       ssrSettings: { enabled: true, visible: null, rays: 2, steps: 3, raysOnStatic: 0 },
