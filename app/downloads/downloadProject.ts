@@ -82,7 +82,7 @@ export async function downloadProject(
     arEnabled: ar.enabled,
     arAllowScaling: ar.scaling,
     arSceneScale: ar.sceneScale,
-    arButtonImage: arButtonImage || ar.buttonImage,
+    arButtonImage: arButtonImage || (ar.buttonImage?.startsWith("data:") ? undefined : ar.buttonImage),
     arButtonWidth: ar.buttonWidth,
     arButtonAlignment: ar.buttonAlignment,
     arButtonPadding: ar.buttonPadding,

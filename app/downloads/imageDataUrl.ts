@@ -32,7 +32,7 @@ export function mimeTypeFromPath(path: string): string | undefined {
 }
 
 /** A project's author chooses most images, which are stored with the list of downloads. */
-const MAX_BYTES = 4 * 1024 * 1024;
+const MAX_BYTES = 2 * 1024 * 1024;
 const TIMEOUT_MS = 10_000;
 
 function limitSize(maxBytes: number): TransformStream<Uint8Array, Uint8Array> {
@@ -52,7 +52,7 @@ export async function fetchImageAsDataUrl(
   credentials: RequestCredentials = "omit",
 ): Promise<string | null> {
   if (!url) return null;
-  if (url.startsWith("data:")) return url;
+  if (url.startsWith("data:")) return url.length <= 2 * MAX_BYTES ? url : null;
   try {
     const response = await fetch(url, { credentials, signal: AbortSignal.timeout(TIMEOUT_MS) });
     if (!response.ok) return null;

@@ -8,7 +8,6 @@ import { MAX_REDIRECTS, redirectTarget } from "../../shared/url/redirectTarget";
 import { summarizeDownloadUrl } from "../../shared/url/summarizeUrl";
 import type { HttpClient, HttpResponse } from "../shell/hostShell";
 import { assertFetchableUrl } from "./fetchableUrl";
-import { limitSize } from "./limitSize";
 import { type StoredZipEntry, storedZip } from "./storedZip";
 
 /** A project archive that is being downloaded. */
@@ -19,8 +18,11 @@ export interface IncomingArchive {
 }
 
 const MAX_INDIRECTIONS = 2;
-/** Of a response that is no archive: the JSON of a large project, for example. */
-const MAX_TEXT_BYTES = 256 * 1024 * 1024;
+/** What the JSON of a project may hold. Parsing blocks the process: a small text of nothing but `[]` does for minutes. */
+const MAX_TEXT_BYTES = 128 * 1024 * 1024;
+const MAX_TEXT_VALUES = 4_000_000;
+/** In JSON, each value but the first follows a comma or an opening bracket. */
+const startsValue = (byte: number): boolean => byte === 0x2c || byte === 0x5b || byte === 0x7b;
 const ZIP_SIGNATURE = [0x50, 0x4b, 0x03, 0x04];
 
 const isZipBuffer = (bytes: Uint8Array): boolean => ZIP_SIGNATURE.every((byte, i) => bytes[i] === byte);
@@ -46,9 +48,19 @@ async function* joined(first: Uint8Array, rest: AsyncIterable<Uint8Array>): Asyn
   yield* rest;
 }
 
+const noArchive = (): Error =>
+  new Error("Downloaded payload is not a valid .qelt3 archive (expected ZIP header)");
+
 async function readText(chunks: AsyncIterable<Uint8Array>): Promise<string> {
   const collected: Uint8Array[] = [];
-  for await (const chunk of limitSize(chunks, MAX_TEXT_BYTES)) collected.push(chunk);
+  let size = 0;
+  let values = 0;
+  for await (const chunk of chunks) {
+    collected.push(chunk);
+    size += chunk.length;
+    for (const byte of chunk) if (startsValue(byte)) values++;
+    if (size > MAX_TEXT_BYTES || values > MAX_TEXT_VALUES) throw noArchive();
+  }
   return Buffer.concat(collected).toString();
 }
 
@@ -110,7 +122,7 @@ export class ArchiveFetcher {
     if (sharedProject) return { chunks: this.buildZipFromSharedProject(sharedProject), origin: "built" };
     const next = namedUrl(text);
     if (next) return this.fetchArchive(next, depth + 1);
-    throw new Error("Downloaded payload is not a valid .qelt3 archive (expected ZIP header)");
+    throw noArchive();
   }
 
   /** A shared project's JSON from the first URL that returns it. */

@@ -192,10 +192,17 @@ describe("an endless response", () => {
     error.mockRestore();
   });
 
-  it("is refused once it is too large", { timeout: 30_000 }, async () => {
+  it.each([
+    ["text", 0],
+    ["JSON that would take minutes to parse", "[],"],
+  ])("is refused if it is %s", { timeout: 30_000 }, async (_, content) => {
+    chunk.fill(content);
     responses["https://a.example/x"] = endless(200, "{");
-    await expect(files.fetchProjectBuffer("https://a.example/x")).rejects.toThrow("too large");
+    await expect(files.fetchProjectBuffer("https://a.example/x")).rejects.toThrow(
+      "not a valid .qelt3 archive",
+    );
     await isHungUp();
+    expect(sent).toBeLessThan((content ? 20 : 200) * chunk.length);
   });
 
   it("ends with the time that a download may take", { timeout: 20_000 }, async () => {

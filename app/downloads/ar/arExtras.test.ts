@@ -96,6 +96,7 @@ it("gives up on an image without end", async () => {
   const url = "https://a.example/a.png";
   served = { [url]: new Response(new ReadableStream({ type: "bytes", pull })) };
   expect(await fetchImageAsDataUrl(url)).toBeNull();
+  expect(await fetchImageAsDataUrl(`data:image/png;base64,${"A".repeat(5e6)}`)).toBeNull();
 });
 
 it("stores images as data URLs and rejects other content", async () => {
