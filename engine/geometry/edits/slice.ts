@@ -4,7 +4,7 @@ import type { Edge } from "../polygonMesh/edge";
 import type { Face } from "../polygonMesh/face";
 import type { StructuredGeometry } from "../polygonMesh/structuredGeometry";
 import type { Vertex } from "../polygonMesh/vertex";
-import { getWeldDistance } from "../polygonMesh/welding/weld";
+import { getRoundingError, getWeldDistance } from "../polygonMesh/welding/weld";
 import { splitEdge, splitFaceBySimplePath } from "./split";
 
 /** A cut nearer than this to an end of its edge goes through that vertex, as a share of what is welded. */
@@ -85,7 +85,8 @@ function planSplits(geometry: StructuredGeometry, { origin, normal, edgesToCutSe
   const splits: Split[] = [];
   const placesByVertex = new Map<Vertex, number>();
   const offset = new Vector3();
-  const mergeDistance = MERGE_SHARE * getWeldDistance(geometry.getBoundaryBox());
+  const box = geometry.getBoundaryBox();
+  const mergeDistance = Math.max(MERGE_SHARE * getWeldDistance(box), getRoundingError(box));
   for (const edge of geometry.edgesSet) {
     const { start, end } = edge;
     const startHeight = offset.subVectors(start, origin).dot(normal);

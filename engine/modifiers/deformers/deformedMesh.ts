@@ -26,7 +26,7 @@ export class DeformedMesh {
     return source === this.source && source.getRevision() === this.sourceRevision;
   }
 
-  /** For deformations of positions and normals. Tangents, morph targets and the winding come back as they were. */
+  /** For deformations of positions and normals. Morph targets and the winding come back as they were. */
   deformCorners(matrix: Matrix4, deform: Deform): void {
     const { geometry, source } = this;
     this.undoOtherChanges();
@@ -41,7 +41,7 @@ export class DeformedMesh {
       deform(shape);
       shape.applyMatrix(matrix.clone().invert());
     }
-    geometry.markTransformed();
+    this.finish();
   }
 
   /** For deformations of positions alone, which move each vertex once. Normals are smoothed in the matrix's space. */
@@ -64,7 +64,12 @@ export class DeformedMesh {
     transformPoints(points.vertices, matrix.clone().invert());
     this.sharedVertices.writeCorners(geometry);
     if (isRigid) geometry.computeSmoothNormals(smoothThreshold); // its angles and areas are the same in both spaces
-    geometry.markTransformed();
+    this.finish();
+  }
+
+  private finish(): void {
+    this.geometry.tangents = null; // those of the former shape; materials that need them have them computed
+    this.geometry.markTransformed();
   }
 
   private smoothBeforeReturning(vertices: SharedVertices, matrix: Matrix4, smoothThreshold: number): void {

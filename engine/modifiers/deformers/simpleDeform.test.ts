@@ -125,6 +125,21 @@ it("rewrites one copy from the source each time, and takes a projection off agai
   expect(getArrays(drawn)).toEqual(getArrays(before));
 });
 
+it.each([() => new Twist(), () => new Skew()])("gives each pose of a child its own tangents", (create) => {
+  const child = cubeAt(2, [1, 0, 0]);
+  const deformer = withFittedCage(wrap<SimpleDeform>(create(), child, { angle: 90, strength: 1 } as object));
+  const getTangents = (object: SimpleDeform) => {
+    const drawn = getDrawn(object);
+    if (!drawn.hasTangents()) drawn.computeTangents(false); // as for a material with a normal map
+    return rounded(drawn.tangents ?? []);
+  };
+  const before = getTangents(deformer);
+  child.setEuler(new Euler(0.5, 0.3, 0.2));
+  const after = getTangents(deformer);
+  expect(after).not.toEqual(before);
+  expect(after).toEqual(getTangents(deformer.clone()));
+});
+
 it("smooths with the angle of the child, and follows its cage", () => {
   const child = cubeAt(2);
   child.setSmoothThreshold(180, true);

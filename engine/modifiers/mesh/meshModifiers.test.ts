@@ -77,13 +77,18 @@ describe("subdivision", () => {
     expect([drawn(surface), surface.subdividedGeometriesCache.size]).toEqual([[], 0]);
   });
 
-  it("reports a result that would be too large once, and shows the mesh as it is", () => {
-    const surface = wrap(new SubdivisionSurface(), meshAt(makeGrid(40, 40)), { level: 5 });
+  it("stops at the last level that isn't too large", () => {
+    const surface = wrap(new SubdivisionSurface(), meshAt(makeGrid(18, 18)), { level: 5 });
+    expect(drawn(surface)[0].getStats().faceCount).toBe(2 * 18 * 18 * 4 ** 4);
+  });
+
+  it("reports once that even the first level would be too large, and shows the mesh as it is", () => {
+    const surface = wrap(new SubdivisionSurface(), meshAt(makeGrid(274, 274)));
     const texts: string[] = [];
     surface.sigError.connect(({ text }) => texts.push(text));
-    expect([drawn(surface), drawn(surface)].flat().map((mesh) => mesh.getStats().faceCount)).toEqual([
-      3200, 3200,
-    ]);
+    expect([drawn(surface), drawn(surface)].flat().map((mesh) => mesh.getStats().faceCount)).toEqual(
+      Array(2).fill(2 * 274 ** 2),
+    );
     expect(texts).toEqual(["Mesh subdivisions failed."]);
   });
 });

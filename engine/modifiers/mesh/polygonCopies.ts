@@ -3,14 +3,11 @@ import { bufferGeometryToStructured, structuredGeometryToBuffer } from "../../ge
 import { getPositionKey } from "../../geometry/edits/cleanUp";
 import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
 import type { Vertex } from "../../geometry/polygonMesh/vertex";
-import { weld } from "../../geometry/polygonMesh/welding/weld";
+import { getRoundingError, weld } from "../../geometry/polygonMesh/welding/weld";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 
 /** The most faces that a modifier makes of one mesh. Polygons are objects, so far more would exhaust the memory. */
 export const MAX_RESULT_FACES = 300_000;
-
-/** Of 32-bit positions, relative to the size of their mesh. */
-const ROUNDING_ERROR = 1e-7;
 
 export function assertFaceCount(count: number): void {
   if (count > MAX_RESULT_FACES)
@@ -30,8 +27,7 @@ export function copyAsSurface(geometry: BakedShape): StructuredGeometry {
   const border = new Set<Vertex>();
   for (const { start, end, faces } of mesh.edgesSet) if (faces.length === 1) border.add(start).add(end);
   if (border.size === 0 || new Set(Array.from(border, getPositionKey)).size < border.size) return mesh;
-  const { min, max } = mesh.getBoundaryBox();
-  const threshold = ROUNDING_ERROR * min.distanceTo(max);
+  const threshold = getRoundingError(mesh.getBoundaryBox());
   if (threshold > 0) weld(mesh, null, border, threshold);
   return mesh;
 }

@@ -14,10 +14,10 @@ import type { UVProjectionTarget } from "../../scene/uvProjection/uv0Projection"
 import { Modifier } from "../modifier";
 import { ModifierSettings } from "../modifierSettings";
 import { createPiece, getLeafGeometry, type Piece } from "../piece";
-import { assertFaceCount, copyAsSurface } from "./polygonCopies";
+import { assertFaceCount, copyAsSurface, MAX_RESULT_FACES } from "./polygonCopies";
 
 export class SubdivisionSurfaceSettings extends withFields(ModifierSettings, {
-  /** The number of passes, rounded up. With NaN, which a node without a level has, there are none. */
+  /** The number of passes, rounded up, or as many as the face limit allows. With NaN, which a node without a level has, there are none. */
   level: field(1, { limit: (level) => Math.max(1, Math.min(5, level)), comparesBeforeLimit: true }),
 }) {}
 
@@ -104,12 +104,13 @@ export class SubdivisionSurface extends Modifier<SubdivisionSurfaceSettings> {
     if (!level) return mesh;
     try {
       const faces = [...mesh.facesSet];
-      assertFaceCount(
-        faces.reduce((sum, face) => sum + face.vertices.length, 0) * 4 ** (Math.ceil(level) - 1),
-      );
+      let faceCount = faces.reduce((sum, face) => sum + face.vertices.length, 0); // after the first pass
+      assertFaceCount(faceCount);
+      let subs = 1;
+      for (; subs < level && 4 * faceCount <= MAX_RESULT_FACES; subs++) faceCount *= 4;
       const selection = new Selection(); // with one, open borders are smoothed too
       selection.addFaces(faces);
-      subdivide(mesh, null, { subs: level, selection });
+      subdivide(mesh, null, { subs, selection });
       mesh.computeSmoothNormals(this.getSmoothThreshold());
     } catch (error) {
       this.sigError.emit({ self: this, error, text: notifications.PLUGINS.SUBDIVISIONS.RESULT_ERROR.text() });

@@ -15,9 +15,18 @@ const WELD_DISTANCE = 1e-3;
  */
 const UNIT_WELD_DISTANCE = 1e-5;
 
+/** Of 32-bit positions, relative to the size of their mesh. */
+const ROUNDING_ERROR = 1e-7;
+
+/** How far apart rounding can put two vertices that have the same place in a mesh in a box. */
+export function getRoundingError({ min, max }: Box3): number {
+  return ROUNDING_ERROR * min.distanceTo(max);
+}
+
 /** How close the vertices of a mesh in a box have to lie to count as one. */
-export function getWeldDistance({ min, max }: Box3): number {
-  return Math.min(WELD_DISTANCE, UNIT_WELD_DISTANCE * min.distanceToSquared(max));
+export function getWeldDistance(box: Box3): number {
+  const distance = Math.min(WELD_DISTANCE, UNIT_WELD_DISTANCE * box.min.distanceToSquared(box.max));
+  return Math.max(distance, getRoundingError(box));
 }
 
 /** Whether a face has no more area than a sliver between vertices that count as one. */
