@@ -22,13 +22,17 @@ export interface BooleanMesh {
 
 export interface BooleanModule {
   /**
-   * Applies the operands to the base, in order; throws when a mesh is not closed. The result is one closed mesh for each
-   * object of the base. With `separateByMaterial` it is split by the objects that its surfaces come from instead.
+   * Applies the operands to the base, in order. The result is one closed mesh for each object of the base. With
+   * `separateByMaterial` it is split by the objects that its surfaces come from instead.
+   *
+   * Meshes that aren't closed take no part and are reported. Those of the base, and of operands that would be added to
+   * it, are in the result as they are.
    */
   evalBoolean(
     baseGeometries: readonly FlattenedGeometryBake[],
     booleanGeometries: readonly BooleanOperand[],
     separateByMaterial: boolean,
+    onOpenMesh?: (leaf: FlattenedGeometryBake) => void,
   ): readonly BooleanMesh[];
 }
 

@@ -2,7 +2,7 @@ import { afterEach, beforeAll, expect, it, vi } from "vitest";
 import { Vector3 } from "../../../core/math";
 import { createCylinder } from "../../../geometry/builders/cylinder";
 import { createSphere } from "../../../geometry/builders/sphere";
-import { getTriangles, getVolume } from "../../../geometry/testing/measures";
+import { getBounds, getTriangles, getVolume } from "../../../geometry/testing/measures";
 import { makeSquare } from "../../../geometry/testing/testGeometries";
 import { QeltBufferGeometry } from "../../../geometry/triangleArrays/bufferGeometry";
 import { EmptyObject } from "../../../scene/groups/emptyObject";
@@ -96,19 +96,59 @@ it("gives cut surfaces the material of what was cut or, separated, of what cut t
   expect(volumeOf(operator)).toBeCloseTo(12);
 });
 
-it("keeps the former result for input that it can't combine, and reports an open mesh once", () => {
+it("keeps the former result for input that it can't combine", () => {
   const operator = wrap(new BooleanOperator(), [cubeAt(1), cubeAt(2)]);
-  const errors = recordErrors(operator);
   const [{ geometry }] = collectTasks(operator);
   const huge = meshAt(createSphere({ radius: 1, widthSegments: 320, heightSegments: 160 }));
-  for (const child of [new EmptyObject(), meshAt(new QeltBufferGeometry()), huge, meshAt(makeSquare())]) {
-    expect(errors).toEqual([]);
+  for (const child of [new EmptyObject(), meshAt(new QeltBufferGeometry()), huge]) {
     operator.setChild(child, operator.children[0]);
     for (const _frame of [1, 2]) expect(collectTasks(operator)[0].geometry).toBe(geometry);
     operator.unsetChildren([child]);
   }
-  expect(errors).toMatchObject([
-    { text: "Boolean was unable to generate a new object.", error: { message: "Not manifold" } },
+});
+
+it("reports a failure of the module once, and keeps the former result", async () => {
+  const operator = wrap(new BooleanOperator(), [cubeAt(1), cubeAt(2)]);
+  const errors = recordErrors(operator);
+  const [{ geometry }] = collectTasks(operator);
+  vi.spyOn(await WebAssemblyModuleBoolean.get(), "evalBoolean").mockImplementation(() => {
+    throw new WebAssembly.RuntimeError("unreachable");
+  });
+  operator.setChild(cubeAt(3));
+  for (const _frame of [1, 2]) expect(collectTasks(operator)[0].geometry).toBe(geometry);
+  expect(errors).toMatchObject([{ text: "Boolean was unable to generate a new object." }]);
+});
+
+it.each<[string, BOOL_OPS, (sheet: Plugin, cube: Plugin) => Plugin[], number, number]>([
+  ["an open base", BOOL_OPS.A_MINUS_B, (sheet) => [cubeAt(1), sheet], 0, 1],
+  [
+    "a sheet beside a cube in the base",
+    BOOL_OPS.A_MINUS_B,
+    (sheet, cube) => [cubeAt(2, [1, 1, 1]), wrap(new EmptyObject(), [sheet, cube])],
+    7,
+    1,
+  ],
+  ["a sheet to subtract", BOOL_OPS.A_MINUS_B, (sheet, cube) => [sheet, cube], 8, 0],
+  ["a sheet to intersect with", BOOL_OPS.INTERSECTION, (sheet, cube) => [sheet, cube], 8, 0],
+  ["a sheet to add", BOOL_OPS.UNION, (sheet, cube) => [sheet, cube], 8, 1],
+])("combines what is closed, and says what isn't: %s", (_name, operation, arrange, volume, sheets) => {
+  const logged = vi.spyOn(console, "error").mockReturnValue();
+  const sheet = meshAt(makeSquare(), [5, 0, 0]);
+  sheet.setName("Sheet");
+  const operator = wrap(new BooleanOperator(), arrange(sheet, cubeAt(2)));
+  operator.refreshChildrenOperator(
+    operator.children[0].databaseId,
+    { UNION: "Union", INTERSECTION: "Intersection" }[operation as string] ?? "Subtract",
+  );
+  const meshes = bakeMeshes(operator);
+  const open = meshes.filter((mesh) => mesh.getFacesLength() === 2);
+  expect(open.map(getBounds)).toEqual(Array(sheets).fill([5, 0, 0, 6, 1, 0]));
+  const closed = meshes.filter((mesh) => !open.includes(mesh));
+  expect(closed.reduce((sum, mesh) => sum + getVolume(mesh), 0)).toBeCloseTo(volume);
+  operator.children[0].setVisible(false);
+  expect(bakeMeshes(operator).length).toBeGreaterThan(0);
+  expect(logged.mock.calls).toEqual([
+    ["Boolean:", 'The mesh "Sheet" isn\'t closed: it neither cuts nor is cut.'],
   ]);
 });
 

@@ -1,5 +1,5 @@
 import { notifications } from "../../../core/messages/notifications";
-import type { GeometryBake } from "../../../core/model/geometryBake";
+import type { FlattenedGeometryBake, GeometryBake } from "../../../core/model/geometryBake";
 import { sceneObjects, sceneObjectsUiNames } from "../../../core/model/sceneObjects";
 import { copyFields, withFields } from "../../../core/settings/fields";
 import { UV_TYPE } from "../../../geometry/geometry";
@@ -164,8 +164,12 @@ export class BooleanOperator extends Modifier<BooleanOperatorSettings, QeltBuffe
     }));
     if (!base || validateBooleanInput(base, operands)) return this.pieces;
     try {
-      const meshes = module.evalBoolean(base, operands as BooleanOperand[], this.settings.separateByMaterial);
-      return meshes.map(toPiece);
+      const { separateByMaterial } = this.settings;
+      const onOpenMesh = ({ original }: FlattenedGeometryBake) =>
+        this.logFailure(`The mesh "${original.name}" isn't closed: it neither cuts nor is cut.`);
+      return module
+        .evalBoolean(base, operands as BooleanOperand[], separateByMaterial, onOpenMesh)
+        .map(toPiece);
     } catch (error) {
       this.reportError(error);
       return this.pieces;

@@ -1,6 +1,7 @@
 import loadManifold, { type Manifold, type ManifoldToplevel, type Mesh } from "manifold-3d";
 import { Matrix4 } from "../../../core/math";
 import type { FlattenedGeometryBake } from "../../../core/model/geometryBake";
+import { UV_TYPE } from "../../../geometry/geometry";
 import { getLeafGeometry } from "../../piece";
 import { expandCorners, indexMesh, VERTEX_SIZE } from "../indexedMesh";
 import type { BooleanMesh, BooleanModule, BooleanOperand } from "./booleanModule";
@@ -8,12 +9,17 @@ import { type BOOL_OPS, getOperationFromNumber } from "./boolOps";
 
 type Leaves = readonly FlattenedGeometryBake[];
 
+interface Solid {
+  readonly leaf: FlattenedGeometryBake;
+  readonly solid: Manifold;
+}
+
 export async function createModule(): Promise<BooleanModule> {
   const library = await loadManifold();
   library.setup();
   return {
-    evalBoolean(base, operands, separateByMaterial) {
-      const evaluation = new Evaluation(library);
+    evalBoolean(base, operands, separateByMaterial, onOpenMesh) {
+      const evaluation = new Evaluation(library, onOpenMesh);
       try {
         return evaluation.run(base, operands, separateByMaterial);
       } finally {
@@ -29,24 +35,33 @@ class Evaluation {
   /** By the ids that the library reports for the triangles of a result. */
   private readonly sources = new Map<number, FlattenedGeometryBake>();
 
-  constructor(private readonly library: ManifoldToplevel) {}
+  constructor(
+    private readonly library: ManifoldToplevel,
+    private readonly onOpenMesh?: (leaf: FlattenedGeometryBake) => void,
+  ) {}
 
   run(base: Leaves, operands: readonly BooleanOperand[], separateByMaterial: boolean): BooleanMesh[] {
-    const groups = separateByMaterial ? [base] : groupByMaterialSource(base, (leaf) => leaf);
-    let parts = groups.map((leaves) => this.unite(leaves));
-    for (const { geometries, operation } of operands) {
-      parts = this.apply(getOperationFromNumber(operation), parts, this.unite(geometries));
+    const [closedBase, unchanged] = this.separateOpenMeshes(base);
+    if (closedBase.length === 0) return unchanged.map(copyLeaf);
+    const groups = separateByMaterial ? [closedBase] : groupByMaterialSource(closedBase, ({ leaf }) => leaf);
+    let parts = groups.map((solids) => this.unite(solids));
+    for (const { geometries, operation: number } of operands) {
+      const operation = getOperationFromNumber(number);
+      const [closed, open] = this.separateOpenMeshes(geometries);
+      if (operation === "UNION") unchanged.push(...open);
+      if (closed.length > 0) parts = this.apply(operation, parts, this.unite(closed));
     }
-    return parts.flatMap((part, i) => {
+    const meshes = parts.flatMap((part, i) => {
       const mesh = part.getMesh();
       const runs = Array.from(mesh.runOriginalID, (_, run) => run).filter(
         (run) => mesh.runIndex[run] < mesh.runIndex[run + 1],
       );
       if (runs.length === 0) return [];
-      if (!separateByMaterial) return [readRuns(mesh, runs, groups[i][0])];
+      if (!separateByMaterial) return [readRuns(mesh, runs, groups[i][0].leaf)];
       const getSource = (run: number) => this.sources.get(mesh.runOriginalID[run]) ?? base[0];
       return groupByMaterialSource(runs, getSource).map((own) => readRuns(mesh, own, getSource(own[0])));
     });
+    return [...meshes, ...unchanged.map(copyLeaf)];
   }
 
   dispose(): void {
@@ -67,11 +82,27 @@ class Evaluation {
     }
   }
 
-  private unite(leaves: Leaves): Manifold {
-    return this.keep(this.library.Manifold.union(leaves.map((leaf) => this.toSolid(leaf))));
+  private separateOpenMeshes(leaves: Leaves): [closed: Solid[], open: FlattenedGeometryBake[]] {
+    const closed: Solid[] = [];
+    const open: FlattenedGeometryBake[] = [];
+    for (const leaf of leaves) {
+      const solid = this.toSolid(leaf);
+      if (solid) {
+        closed.push({ leaf, solid });
+      } else {
+        open.push(leaf);
+        this.onOpenMesh?.(leaf);
+      }
+    }
+    return [closed, open];
   }
 
-  private toSolid(leaf: FlattenedGeometryBake): Manifold {
+  private unite(solids: readonly Solid[]): Manifold {
+    return this.keep(this.library.Manifold.union(solids.map(({ solid }) => solid)));
+  }
+
+  /** Returns null for a mesh that isn't closed. */
+  private toSolid(leaf: FlattenedGeometryBake): Manifold | null {
     const { Manifold, Mesh } = this.library;
     const geometry = getLeafGeometry(leaf);
     const { vertices, indices, firstAtPoint } = indexMesh(geometry, leaf.matrix);
@@ -95,12 +126,16 @@ class Evaluation {
       runOriginalID: Uint32Array.of(id),
       faceID,
     });
+    // Imported meshes are often closed by their positions only, and have other vertices on each side of a seam.
+    return this.createSolid(mesh) ?? (mesh.merge() ? this.createSolid(mesh) : null);
+  }
+
+  private createSolid(mesh: Mesh): Manifold | null {
     try {
-      return this.keep(new Manifold(mesh));
+      return this.keep(new this.library.Manifold(mesh));
     } catch (error) {
-      // Imported meshes are often closed by their positions only, and have other vertices on each side of a seam.
-      if (!mesh.merge()) throw error;
-      return this.keep(new Manifold(mesh));
+      if ((error as { code?: string }).code === "NotManifold") return null;
+      throw error;
     }
   }
 
@@ -108,6 +143,19 @@ class Evaluation {
     this.solids.push(solid);
     return solid;
   }
+}
+
+function copyLeaf(source: FlattenedGeometryBake): BooleanMesh {
+  const geometry = getLeafGeometry(source).clone();
+  if (!geometry.normals?.length) geometry.computeNormals();
+  return {
+    positions: geometry.vertices,
+    normals: geometry.normals ?? new Float32Array(),
+    uvs: geometry.uvs.get(UV_TYPE.TEXCOORD0) ?? new Float32Array(2 * geometry.getVerticesLength()),
+    triangulation: geometry.getFullTriangulations(),
+    source,
+    matrix: source.matrix,
+  };
 }
 
 /** Groups by object and not by material, since an object can get another one without a new result. */
