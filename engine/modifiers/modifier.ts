@@ -184,10 +184,10 @@ export abstract class Modifier<
   }
 
   /** Logs a failure that the modifier recovered from. It would recur with every step of a slider, so it is logged once. */
-  protected logFailure(error: unknown): void {
+  protected logFailure(error: unknown, level: "error" | "warn" = "error"): void {
     if (this.loggedFailures.has(String(error))) return;
     this.loggedFailures.add(String(error));
-    console.error(`${this.getName()}:`, error);
+    console[level](`${this.getName()}:`, error);
   }
 
   /** Resolves once the kind's modules have loaded, or failed to. */

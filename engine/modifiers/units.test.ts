@@ -11,6 +11,7 @@ import type { QeltBufferGeometry } from "../geometry/triangleArrays/bufferGeomet
 import { IslandInitOptions, packRects } from "../geometry/uv/packRects";
 import { boxProjectStructured } from "../geometry/uv/structuredProjections";
 import { Bevel } from "./bevel/bevel";
+import { Twist } from "./deformers/twist";
 import { SubdivisionSurface } from "./mesh/subdivisionSurface";
 import { Symmetry } from "./mesh/symmetry/symmetry";
 import { bakeMeshes, meshAt, wrap } from "./testing/testModifiers";
@@ -68,12 +69,24 @@ function measureSteps(unit: number) {
     [...part.getTextureGeometry(TEXCOORD0)!.facesSet].reduce((area, face) => area + face.getSurfaceArea(), 0),
   );
 
+  const disc = createCylinder({
+    radiusTop: 10,
+    radiusBottom: 10,
+    height: 5,
+    radiusSegments: 8,
+    closeEnds: true,
+  });
+  const twist = wrap(new Twist(), meshAt(convert(disc)));
+  twist.resetBBox();
+  const twisted = bakeMeshes(twist)[0].vertices.map((value) => value / unit);
+
   const knob = () => meshAt(convert(createKnob()));
   return {
     rays,
     tangents,
     normals,
     packing,
+    twisted,
     bevel: bake(wrap(new Bevel(), knob(), { amount: 0.5 * unit, segments: 2 })),
     fullBevel: bake(wrap(new Bevel(), knob(), { amount: 50 * unit })),
     subdivision: bake(wrap(new SubdivisionSurface(), knob(), { level: 2 })),

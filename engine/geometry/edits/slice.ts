@@ -1,4 +1,4 @@
-import { Vector3, type Vector3Like } from "../../core/math";
+import { type Box3, Vector3, type Vector3Like } from "../../core/math";
 import type { Recorder } from "../../core/undoRedo";
 import type { Edge } from "../polygonMesh/edge";
 import type { Face } from "../polygonMesh/face";
@@ -80,13 +80,17 @@ export function sliceByPlane(
   return isComplete;
 }
 
+function getMergeDistance(box: Box3): number {
+  const [weldDistance, roundingError] = [getWeldDistance(box), getRoundingError(box)];
+  return weldDistance > roundingError ? MERGE_SHARE * weldDistance : roundingError; // as in a very large mesh
+}
+
 /** Returns the crossings in the order of the edges, with one for all edges that cross at a vertex. */
 function planSplits(geometry: StructuredGeometry, { origin, normal, edgesToCutSet }: SliceOptions): Split[] {
   const splits: Split[] = [];
   const placesByVertex = new Map<Vertex, number>();
   const offset = new Vector3();
-  const box = geometry.getBoundaryBox();
-  const mergeDistance = Math.max(MERGE_SHARE * getWeldDistance(box), getRoundingError(box));
+  const mergeDistance = getMergeDistance(geometry.getBoundaryBox());
   for (const edge of geometry.edgesSet) {
     const { start, end } = edge;
     const startHeight = offset.subVectors(start, origin).dot(normal);

@@ -10,8 +10,15 @@ export interface DeformFrame {
   readonly dims: Vector3;
 }
 
+const BOX_TOLERANCE = 0.0001;
+/** Of 32-bit positions, relative to the size of the cage that fits them. */
+const ROUNDING_ERROR = 1e-7;
+
 /** How far outside the cage a point still counts as inside. */
-export const BOX_TOLERANCE = 0.0001;
+export function getBoxTolerance({ x, y, z }: Vector3): number {
+  const size = Math.max(x, y, z);
+  return Math.max(BOX_TOLERANCE * Math.min(1, size), ROUNDING_ERROR * size);
+}
 
 const [X, Y] = [new Vector3(1, 0, 0), new Vector3(0, 1, 0)];
 
@@ -59,11 +66,12 @@ export function getStartFaceFrame(cage: Selectable, axis: SimpleDeformAxis): Def
 
 /** For a point in a frame on the start face. */
 export function isInsideHelperBox({ x, y, z }: Vector3, dims: Vector3): boolean {
+  const tolerance = getBoxTolerance(dims);
   return (
-    Math.abs(x) <= dims.x / 2 + BOX_TOLERANCE &&
-    Math.abs(y) <= dims.y / 2 + BOX_TOLERANCE &&
-    z >= -BOX_TOLERANCE &&
-    z <= dims.z + BOX_TOLERANCE
+    Math.abs(x) <= dims.x / 2 + tolerance &&
+    Math.abs(y) <= dims.y / 2 + tolerance &&
+    z >= -tolerance &&
+    z <= dims.z + tolerance
   );
 }
 

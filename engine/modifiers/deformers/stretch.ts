@@ -4,7 +4,7 @@ import { field, withFields } from "../../core/settings/fields";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { ModifierSettings } from "../modifierSettings";
 import { deformPositionsAndNormals } from "./deformCorners";
-import { BOX_TOLERANCE, getCenterFrame } from "./deformFrame";
+import { getBoxTolerance, getCenterFrame } from "./deformFrame";
 import { SimpleDeform } from "./simpleDeform";
 import { SimpleDeformAxis, SimpleDeformLimits } from "./simpleDeformEnums";
 
@@ -52,10 +52,11 @@ export class Stretch extends SimpleDeform<StretchSettings> {
 }
 
 function isInsideHelperStretch({ x, y, z }: Vector3, dims: Vector3): boolean {
+  const tolerance = getBoxTolerance(dims);
   return (
-    Math.abs(x) <= dims.x / 2 + BOX_TOLERANCE &&
-    Math.abs(y) <= dims.y / 2 + BOX_TOLERANCE &&
-    Math.abs(z) <= dims.z / 2 + BOX_TOLERANCE
+    Math.abs(x) <= dims.x / 2 + tolerance &&
+    Math.abs(y) <= dims.y / 2 + tolerance &&
+    Math.abs(z) <= dims.z / 2 + tolerance
   );
 }
 

@@ -132,7 +132,7 @@ it.each<[string, BOOL_OPS, (sheet: Plugin, cube: Plugin) => Plugin[], number, nu
   ["a sheet to intersect with", BOOL_OPS.INTERSECTION, (sheet, cube) => [sheet, cube], 8, 0],
   ["a sheet to add", BOOL_OPS.UNION, (sheet, cube) => [sheet, cube], 8, 1],
 ])("combines what is closed, and says what isn't: %s", (_name, operation, arrange, volume, sheets) => {
-  const logged = vi.spyOn(console, "error").mockReturnValue();
+  const logged = vi.spyOn(console, "warn").mockReturnValue();
   const sheet = meshAt(makeSquare(), [5, 0, 0]);
   sheet.setName("Sheet");
   const operator = wrap(new BooleanOperator(), arrange(sheet, cubeAt(2)));

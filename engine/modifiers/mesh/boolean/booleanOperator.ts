@@ -166,7 +166,7 @@ export class BooleanOperator extends Modifier<BooleanOperatorSettings, QeltBuffe
     try {
       const { separateByMaterial } = this.settings;
       const onOpenMesh = ({ original }: FlattenedGeometryBake) =>
-        this.logFailure(`The mesh "${original.name}" isn't closed: it neither cuts nor is cut.`);
+        this.logFailure(`The mesh "${original.name}" isn't closed: it neither cuts nor is cut.`, "warn");
       return module
         .evalBoolean(base, operands as BooleanOperand[], separateByMaterial, onOpenMesh)
         .map(toPiece);
