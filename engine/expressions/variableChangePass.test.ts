@@ -104,6 +104,17 @@ it("evaluates no replaced formulas and none of the variable itself", () => {
   expect([expression.value, count]).toEqual([4, 0]);
 });
 
+it("forgets former readings without waiting for a change", () => {
+  const a = add("a", "1");
+  const expression = join(new Expression({ input: "a + a" }));
+  for (let i = 0; i < 10_000; i++) expression.interpret();
+  const deref = vi.spyOn(WeakRef.prototype, "deref");
+  a.input = "2";
+  const count = deref.mock.calls.length;
+  deref.mockRestore();
+  expect([expression.value, count < 200]).toEqual([4, true]);
+});
+
 it("goes on after an evaluation that throws", () => {
   const a = add("a", "1");
   const expression = join(new Expression({ input: "a" }));

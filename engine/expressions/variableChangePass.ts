@@ -79,14 +79,8 @@ export class VariableChangePass {
   }
 }
 
-/** The nodes that name the variable, without those in its own formula. References to nodes that were collected are dropped. */
+/** The nodes that name the variable, without those in its own formula. */
 function getReaders(variable: Variable): ExpressionNode[] {
-  const readers: ExpressionNode[] = [];
-  const references = ExpressionNode.identifierToExpWeakMap.get(variable);
-  for (const reference of references ?? []) {
-    const node = reference.deref();
-    if (node === undefined || node.context.temporary) references?.delete(reference);
-    else if (node.context.id !== variable.expression.databaseId) readers.push(node);
-  }
-  return readers;
+  const readers = ExpressionNode.identifierToExpWeakMap.get(variable)?.getAll() ?? [];
+  return readers.filter((node) => node.context.id !== variable.expression.databaseId);
 }

@@ -40,6 +40,28 @@ export interface ExpressionContext {
   temporary?: boolean;
 }
 
+/** The nodes that name a variable or data set. It keeps none of them alive. */
+export class ReaderList {
+  private readonly references = new Set<WeakRef<ExpressionNode>>();
+  /** With more references than this, those to former trees are dropped. */
+  private limit = 32;
+
+  add(node: ExpressionNode): void {
+    this.references.add(new WeakRef(node));
+    if (this.references.size > this.limit) this.limit = 32 + 2 * this.getAll().length;
+  }
+
+  getAll(): ExpressionNode[] {
+    const nodes: ExpressionNode[] = [];
+    for (const reference of this.references) {
+      const node = reference.deref();
+      if (node === undefined || node.context.temporary) this.references.delete(reference);
+      else nodes.push(node);
+    }
+    return nodes;
+  }
+}
+
 /**
  * A part of an expression that evaluates itself. A successful evaluation emits a change, and so takes the parent
  * along, up to the root. Marks keep a node from evaluating twice before `freeVisitedNodes`.
@@ -48,7 +70,7 @@ export abstract class ExpressionNode {
   // Shared by all scenes: an evaluation runs in one piece, and a variable is in one scene.
 
   /** For each variable and data set, the nodes that read it by name. */
-  static readonly identifierToExpWeakMap = new WeakMap<LibraryObject, Set<WeakRef<ExpressionNode>>>();
+  static readonly identifierToExpWeakMap = new WeakMap<LibraryObject, ReaderList>();
   /** The current nesting depth of evaluations. */
   protected static depth = 0;
   /** The number of evaluations since the outermost one began. */

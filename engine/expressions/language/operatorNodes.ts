@@ -1,6 +1,7 @@
+import { getOrAdd } from "../../core/values/getOrAdd";
 import { type EntityObject, ExpressionEntity } from "../expressionEntity";
 import { type ExpressionValue, isList, Range, toText } from "../expressionValue";
-import { EXP_TYPE, type ExpressionContext, ExpressionNode } from "./expressionNode";
+import { EXP_TYPE, type ExpressionContext, ExpressionNode, ReaderList } from "./expressionNode";
 
 export const OPERATOR = {
   PLUS: "+",
@@ -398,12 +399,6 @@ export class IdentifierExpressionNode extends ExpressionNode {
   /** Subscribes the node to changes of what it reads. */
   private register(): void {
     if (this.context.temporary) return;
-    const { identifierToExpWeakMap } = ExpressionNode;
-    let readers = identifierToExpWeakMap.get(this.bound);
-    if (readers === undefined) {
-      readers = new Set();
-      identifierToExpWeakMap.set(this.bound, readers);
-    }
-    readers.add(new WeakRef(this));
+    getOrAdd(ExpressionNode.identifierToExpWeakMap, this.bound, () => new ReaderList()).add(this);
   }
 }
