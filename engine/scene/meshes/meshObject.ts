@@ -97,11 +97,12 @@ export abstract class MeshObject<
 
   override changeWithoutSkin(change: () => void): void {
     const { skinJoints } = this;
+    const isFixed = this.skinnedAt === null;
     this.skinnedAt = null;
     try {
       change();
     } finally {
-      this.skinJoints = skinJoints;
+      if (!isFixed) this.skinJoints = skinJoints;
     }
   }
 
