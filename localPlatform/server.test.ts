@@ -266,6 +266,7 @@ it("refuses requests that would multiply its data", { timeout: 10_000 }, async (
     repeat(300, `allNodes${scope} { id data }`),
     `{ allProjects { ${nested.repeat(5)} id ${"} } } } } }".repeat(5)} } }`,
     `{ ${"a ".repeat(30_000)} }`,
+    `mutation ${repeat(100, `createProjectState(projectId: "${projects[0].id}", state: {}) { id }`)}`,
   ]) {
     const { data, errors } = await (await ada()).query(query);
     expect([data, errors.length]).toEqual([undefined, 1]);

@@ -11,6 +11,9 @@ const DOMAIN_PATTERN = PLATFORM_DOMAIN.replaceAll(".", "\\.");
 const ENVIRONMENT_HOST = new RegExp(`^www\\.([a-z0-9-]+\\.)${DOMAIN_PATTERN}$`);
 const PUBLIC_CDN_URL = new RegExp(`//public\\.(?:[a-z0-9-]+\\.)?${DOMAIN_PATTERN}/shared_project/`, "i");
 
+/** A project's author chooses these, and each may take its time to fail. */
+const MAX_FILE_URLS = 10;
+
 /** The properties of a file entry that most likely hold its URL. */
 const PREFERRED_MEMBERS = ["qelt3", "download", "source", "original", "url"];
 
@@ -78,8 +81,8 @@ export function getDownloadCandidates(
     if (URL.canParse(sharedUrl)) secondary.push(new URL("download", sharedUrl).href);
   }
   const parsed = typeof fileUrls === "string" ? parseJson(fileUrls) : undefined;
-  const files = collectUrlCandidates([fileUrls, parsed]).filter(isLikelyProjectArchiveUrl);
-  return [...new Set([...primary, ...secondary, ...files])];
+  const files = new Set(collectUrlCandidates([fileUrls, parsed]).filter(isLikelyProjectArchiveUrl));
+  return [...new Set([...primary, ...secondary, ...[...files].slice(0, MAX_FILE_URLS)])];
 }
 
 /** The candidate URLs of a project's published JSON, which stored archives are compared with. */

@@ -31,6 +31,9 @@ uuid.parseLiteral = (node, variables) => uuid.parseValue(valueFromASTUntyped(nod
 /** The app's longest document has a few hundred; validating takes more than linear time. */
 const MAX_TOKENS = 4000;
 
+/** What a mutation costs as much as: it writes files. */
+const VALUES_PER_MUTATION = 20_000;
+
 /** Stores the files of a multipart request, and gives each one's variable its hash. */
 async function readMultipart({ binaries }: Platform, request: PlatformRequest, uploads: Map<string, string>) {
   const form = await request.formData();
@@ -60,9 +63,9 @@ async function run(
     ...options,
     schema,
     document,
-    fieldResolver(...field) {
-      caller.spend(1);
-      return defaultFieldResolver(...field);
+    fieldResolver(source, args, context, info) {
+      caller.spend(info.parentType.name === "Mutation" ? VALUES_PER_MUTATION : 1);
+      return defaultFieldResolver(source, args, context, info);
     },
   });
   return caller.isSpent ? { errors: [TOO_MUCH] } : result;
