@@ -1,4 +1,5 @@
 import { toBase64 } from "../../shared/base64";
+import { readBody } from "../lib/readBody";
 
 const IMAGE_MIME_TYPES: Readonly<Record<string, string>> = {
   svg: "image/svg+xml",
@@ -35,17 +36,6 @@ export function mimeTypeFromPath(path: string): string | undefined {
 const MAX_BYTES = 2 * 1024 * 1024;
 const TIMEOUT_MS = 10_000;
 
-function limitSize(maxBytes: number): TransformStream<Uint8Array, Uint8Array> {
-  let size = 0;
-  return new TransformStream({
-    transform(chunk, controller) {
-      size += chunk.length;
-      if (size > maxBytes) throw new Error("The image is too large");
-      controller.enqueue(chunk);
-    },
-  });
-}
-
 /** Fetches an image, by default without cookies, as a data URL; null if the request or the image fails. */
 export async function fetchImageAsDataUrl(
   url: string | null,
@@ -56,8 +46,7 @@ export async function fetchImageAsDataUrl(
   try {
     const response = await fetch(url, { credentials, signal: AbortSignal.timeout(TIMEOUT_MS) });
     if (!response.ok) return null;
-    const { headers } = response;
-    const body = await new Response(response.body?.pipeThrough(limitSize(MAX_BYTES)), { headers }).blob();
+    const body = await readBody(response, MAX_BYTES);
     const bytes = new Uint8Array(await body.arrayBuffer());
     const type = body.type.startsWith("image/")
       ? body.type

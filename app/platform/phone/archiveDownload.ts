@@ -10,12 +10,15 @@ import {
 import { isHttpUrl } from "../../../shared/url/external";
 import { MAX_REDIRECTS, redirectTarget } from "../../../shared/url/redirectTarget";
 import { summarizeUrl } from "../../../shared/url/summarizeUrl";
+import { readBody } from "../../lib/readBody";
 import type { PhoneShell } from "./phoneShell";
 import { isSuccess } from "./platformRequests";
 
 const CONNECT_TIMEOUT_MS = 60000;
 const READ_TIMEOUT_MS = 120000;
 const MAX_INDIRECTIONS = 2;
+/** An archive is held in memory. */
+const MAX_BYTES = 2 ** 30;
 
 /** The signatures of a normal, an empty and a spanned ZIP archive. */
 const ZIP_SIGNATURES = ["80,75,3,4", "80,75,5,6", "80,75,7,8"];
@@ -74,7 +77,8 @@ export class ArchiveDownloader {
         url = target;
       }
       const response = await fetch(url, { credentials: credentialsFor(url) });
-      return { status: response.status, bytes: new Uint8Array(await response.arrayBuffer()) };
+      const body = await readBody(response, MAX_BYTES);
+      return { status: response.status, bytes: new Uint8Array(await body.arrayBuffer()) };
     } catch (error) {
       const { message } = error as Error;
       throw new Error(`Download failed: ${message} (${summarizeUrl(url)})`, { cause: error });
@@ -105,9 +109,12 @@ export class ArchiveDownloader {
     const entries: Zippable = { "binaries/": new Uint8Array(), "nodes/": new Uint8Array() };
     const encoder = new TextEncoder();
     for (const { id, contents } of nodeFiles) entries[`nodes/${id}`] = encoder.encode(contents);
+    let size = 0;
     for (const [id, url] of binaryUrls) {
       const { status, bytes } = await this.nativeFetchBytes(url, () => "omit"); // the project's author chose it
       if (!isSuccess(status)) throw new Error(`Failed to fetch binary: ${status}`);
+      size += bytes.length;
+      if (size > MAX_BYTES) throw new Error("The project is too large to download");
       entries[`binaries/${id}`] = bytes;
     }
     return zipSync(entries, { level: 0 });
