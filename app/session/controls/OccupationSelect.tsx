@@ -1,5 +1,5 @@
 import { ChevronDown } from "lucide-react";
-import { useId } from "react";
+import { type PointerEvent, useId } from "react";
 import field from "../../ui/controls/TextField.module.css";
 import styles from "./OccupationSelect.module.css";
 
@@ -23,6 +23,11 @@ interface OccupationSelectProps {
   readonly onChange: (occupation: string) => void;
 }
 
+/** Focuses the option under the pointer, so that only one is marked, whether the keyboard or the pointer moved last. */
+function markOption({ target }: PointerEvent<HTMLSelectElement>): void {
+  (target as Element).closest("option")?.focus({ preventScroll: true });
+}
+
 export function OccupationSelect({ value, onChange }: OccupationSelectProps) {
   const id = useId();
   return (
@@ -36,6 +41,7 @@ export function OccupationSelect({ value, onChange }: OccupationSelectProps) {
           value={value}
           data-empty={value === "" ? "" : undefined}
           onChange={(event) => onChange(event.target.value)}
+          onPointerMove={markOption}
         >
           <option value="" disabled>
             Choose one

@@ -197,6 +197,26 @@ describe("choices", () => {
     expect(isOpen()).toBe(false);
   });
 
+  it("moves through an open list with the arrow keys, picks with Enter and leaves with Escape", async () => {
+    const options = listOptions("a", "b", "c");
+    const select = widget("SELECT", { selected: "a" }, options, "40px");
+    const { take } = await show(select);
+    const isOpen = () => getComputedStyle(options[0]).visibility === "visible";
+    await userEvent.keyboard("{Tab}{Enter}{ArrowDown}{ArrowDown}{ArrowDown}{ArrowUp}");
+    expect([isOpen(), take(), options[1].matches(":focus")]).toEqual([true, [], true]);
+    await userEvent.keyboard("{Enter}");
+    expect([isOpen(), take()]).toEqual([false, [["SELECT", "b"]]]);
+
+    await userEvent.keyboard("{Enter}{ArrowDown}");
+    await mouse.move(pointOf(options[0]));
+    const marked = options.filter(
+      (option) => getComputedStyle(option).backgroundColor !== "rgba(0, 0, 0, 0)",
+    );
+    expect([isOpen(), marked]).toEqual([true, [options[0]]]);
+    await userEvent.keyboard("{Escape}");
+    expect([isOpen(), take()]).toEqual([false, []]);
+  });
+
   // The button's top is at 100, and the list is 5 × 24 high.
   it.each([
     ["over the button", "c", 0, 400, 52],

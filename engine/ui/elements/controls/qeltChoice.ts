@@ -32,7 +32,7 @@ export abstract class QeltChoice extends QeltWebComponent {
   /** Options that were assigned while the element was out of the page are bound here. */
   override connectedCallback(): void {
     super.connectedCallback();
-    this.connections.on(this, "keydown", (event) => this.chooseByKey(event));
+    this.connections.on(this, "keydown", (event) => this.onKeyDown(event));
     this.listenToSlotChanges();
     this.onSlotChange();
   }
@@ -51,13 +51,17 @@ export abstract class QeltChoice extends QeltWebComponent {
     this.report(WebCompChangeType.SELECT, getUuid(option));
   }
 
-  private chooseByKey(event: KeyboardEvent): void {
-    const arrow = takeArrowKey(event);
-    if (!arrow) return;
-    const options = this.getOptions();
-    const index = options.indexOf(this.getSelectedOption() as HTMLElement);
-    const option = options[index < 0 ? 0 : index + Math.sign(arrow.x - arrow.y)];
+  protected onKeyDown(event: KeyboardEvent): void {
+    const option = this.takeStep(event, this.getSelectedOption());
     if (option) this.choose(option);
+  }
+
+  /** The option that an arrow key leads to from another one. */
+  protected takeStep(event: KeyboardEvent, from: HTMLElement | undefined): HTMLElement | undefined {
+    const arrow = takeArrowKey(event);
+    if (!arrow) return undefined;
+    const options = this.getOptions();
+    return options[from ? options.indexOf(from) + Math.sign(arrow.x - arrow.y) : 0];
   }
 
   protected reportHover(node: HTMLElement, listeners: Listeners): void {

@@ -3,7 +3,7 @@ import { CONTENT_BOX_FRAME } from "../qeltWebComponent";
 import { getObservedAttributes, WebCompType } from "../vocabulary";
 import { QeltChoice } from "./qeltChoice";
 
-/** A drop-down list that opens with its active option over the button. */
+/** A drop-down list that opens with its active option over the button. While it is open, the focus marks an option. */
 export class QeltSelect extends QeltChoice {
   static override get observedAttributes(): string[] {
     return getObservedAttributes(["selected", "close", "canvasoffset", "canvasheight"]);
@@ -47,16 +47,18 @@ export class QeltSelect extends QeltChoice {
 
   override onSlotChange(): void {
     super.onSlotChange();
+    for (const option of this.getOptions()) option.tabIndex = -1;
     this.buttonText.textContent = "";
     this.setActiveItem(this.getSelectedOption());
   }
 
   override connectedCallback(): void {
     super.connectedCallback();
-    this.connections.on(this.button, "click", () => this.setOpen(true));
-    this.connections.on(this.button, "keydown", ({ key }) => {
-      if (key === "Escape" || key === "Tab") this.setOpen(false);
+    this.connections.on(this.button, "click", () => {
+      this.setOpen(true);
+      this.mark(this.getSelectedOption() ?? this.getOptions()[0]);
     });
+    this.connections.on(this.list, "mousemove", ({ target }) => this.mark(target as HTMLElement));
     this.reportHover(this.button, this.connections);
     window.addEventListener("click", this.onWindowClick);
   }
@@ -71,8 +73,30 @@ export class QeltSelect extends QeltChoice {
   }
 
   protected override choose(option: HTMLElement): void {
-    this.setOpen(false);
+    this.close();
     super.choose(option);
+  }
+
+  protected override onKeyDown(event: KeyboardEvent): void {
+    const marked = this.getOptions().find((option) => option.matches(":focus"));
+    if (!this.wrapper.classList.contains("open")) super.onKeyDown(event);
+    else if (event.key === "Escape" || event.key === "Tab") this.close();
+    else if (marked && (event.key === "Enter" || event.key === " ")) {
+      event.preventDefault(); // this would open the list again
+      this.choose(marked);
+    } else this.mark(this.takeStep(event, marked ?? this.getSelectedOption()));
+  }
+
+  private mark(option: HTMLElement | undefined): void {
+    if (!option || !this.getOptions().includes(option) || option.matches(":focus")) return;
+    option.focus({ preventScroll: true });
+    option.scrollIntoView({ block: "nearest" });
+  }
+
+  /** Tab goes on from the button. */
+  private close(): void {
+    this.setOpen(false);
+    this.button.focus({ preventScroll: true });
   }
 
   /** Lays the active option, else the first, over the button as far as the list stays inside the canvas area. */
