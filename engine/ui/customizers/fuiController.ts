@@ -71,7 +71,7 @@ export class FuiController {
     const createCanvas = (material: MaterialInterface) => this.createMaterialCanvas(material);
     this.builder = new CustomizerBuilder(createCanvas, dockedWrapper.element(), getOperationMode);
     this.binder = new CustomizerEventBinder(library, getOperationMode, options.getLogger);
-    this.placer = new PopupPlacer(canvas, viewport, getOperationMode);
+    this.placer = new PopupPlacer(canvas, viewport, getOperationMode, () => this.panels.values());
     this.binder.sigRequestPositionUpdate.connect(({ customizer, floatingUi }) =>
       this.updatePopupPosition(floatingUi, customizer),
     );

@@ -6,6 +6,7 @@ import { getFlexAlignment, isDocked, splitPosition } from "../styling/cssValues"
 
 const { FILL } = DIMENSION_TYPE;
 const MIN_EDGE_DISTANCE = 16;
+const PANEL_DISTANCE = 8;
 export const PAINT_SCALE_EPSILON = 0.001;
 
 /** By how much the page scales the canvas with CSS transforms. */
@@ -39,6 +40,35 @@ export function getPositionVectorByAnchor(
     return (anchor?.[axis] ?? 0) + (type === FILL ? 0 : getOffset(word, room, margin[axis]));
   };
   return { x: place("x", horizontal, widthType), y: place("y", vertical, heightType) };
+}
+
+export interface Box {
+  readonly min: Vector2Like;
+  readonly max: Vector2Like;
+}
+
+/** The nearest place inside the canvas where a panel covers none of the others, as far as there is room. */
+export function getClearPosition(
+  canvasSize: Vector2Like,
+  position: Vector2Like,
+  size: Vector2Like,
+  others: readonly Box[],
+): Vector2Like {
+  let [x, y] = (["x", "y"] as const).map((axis) =>
+    Math.max(0, Math.min(position[axis], canvasSize[axis] - size[axis])),
+  );
+  for (const { min, max } of others) {
+    if (x >= max.x || y >= max.y || x + size.x <= min.x || y + size.y <= min.y) continue;
+    const shifts = (["x", "y"] as const).flatMap((axis) =>
+      [min[axis] - size[axis] - PANEL_DISTANCE, max[axis] + PANEL_DISTANCE]
+        .filter((start) => start >= 0 && start + size[axis] <= canvasSize[axis])
+        .map((start) => ({ axis, shift: start - (axis === "x" ? x : y) })),
+    );
+    const [nearest] = shifts.sort((a, b) => Math.abs(a.shift) - Math.abs(b.shift));
+    if (nearest?.axis === "x") x += nearest.shift;
+    else y += nearest?.shift ?? 0;
+  }
+  return { x, y };
 }
 
 /** A panel that fills an axis keeps its distance from the edges through CSS margins. */

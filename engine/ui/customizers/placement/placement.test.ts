@@ -2,7 +2,7 @@ import { expect, it } from "vitest";
 import { EmptyObject } from "../../../scene/groups/emptyObject";
 import { Customizer } from "../../model/widgets/customizer";
 import { CustomizerSettings } from "../../model/widgets/customizerSettings";
-import { getPositionVectorByAnchor } from "./anchorRules";
+import { getClearPosition, getPositionVectorByAnchor } from "./anchorRules";
 import { getCustomizerOrder } from "./getCustomizerOrder";
 
 const POINT = { x: 400, y: 300 };
@@ -20,6 +20,23 @@ it.each<[Partial<CustomizerSettings>, typeof POINT | null, number, number]>([
   expect(getPositionVectorByAnchor({ x: 800, y: 600 }, settings, { x: 200, y: 100 }, anchor)).toEqual({
     x,
     y,
+  });
+});
+
+it.each([
+  ["beside a panel", 500, 100, 500, 100],
+  ["left of a panel that it would cover", 550, 100, 492, 100],
+  ["left of one at the edge that keeps it in", 900, 100, 492, 100],
+  ["above a bar", 100, 480, 100, 392],
+  ["where it is when nothing has room", 420, 250, 420, 250],
+])("places a panel at an object %s", (name, x, y, clearX, clearY) => {
+  const side = { min: { x: 600, y: 50 }, max: { x: 790, y: 400 } };
+  const bar = { min: { x: 0, y: 500 }, max: { x: 800, y: 590 } };
+  const whole = { min: { x: 10, y: 10 }, max: { x: 790, y: 590 } };
+  const others = name.includes("nothing") ? [whole] : [side, bar];
+  expect(getClearPosition({ x: 800, y: 600 }, { x, y }, { x: 100, y: 100 }, others)).toEqual({
+    x: clearX,
+    y: clearY,
   });
 });
 

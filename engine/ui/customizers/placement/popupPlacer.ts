@@ -4,11 +4,14 @@ import type { Plugin } from "../../../scene/plugin/plugin";
 import type { Customizer } from "../../model/widgets/customizer";
 import type { WebCompPopup } from "../../panels/webCompPopup";
 import { CUSTOMIZER_MODE } from "../customizerMode";
+import { isDocked } from "../styling/cssValues";
 import { applyCustomizerShadowAndBlur } from "../styling/stylePasses";
 import {
   applyCounterScale,
   applyMargin,
   applyScrolling,
+  type Box,
+  getClearPosition,
   getContentHeight,
   getPaintScale,
   getPositionVectorByAnchor,
@@ -45,6 +48,7 @@ export class PopupPlacer {
     private readonly canvas: HTMLElement,
     public viewport: Viewport,
     private readonly getOperationMode: () => CUSTOMIZER_MODE,
+    private readonly getPanels: () => Iterable<Panel>,
   ) {}
 
   /** Measures all popups before it moves any, so that a frame costs one layout however many there are. */
@@ -59,14 +63,21 @@ export class PopupPlacer {
     const boxes = shown.map(({ popup }) => popup.element().getBoundingClientRect());
     const contentHeights = shown.map(({ popup }) => getContentHeight(popup.element()));
 
-    shown.forEach(({ customizer, popup }, index) => {
+    const isAtObject = ({ customizer }: Panel) =>
+      (this.positionRelativeToInteraction.get(customizer) ?? "POINTER") !== "POINTER";
+    const others = shown.some(isAtObject) && !this.xrView ? this.measureScreenPlaced(scale) : [];
+
+    shown.forEach((panel, index) => {
+      const { customizer, popup } = panel;
       const { x, y, width, height } = boxes[index];
       if (!(x || y || width || height)) return; // not laid out
       const size = { x: width / scale, y: height / scale };
       const anchor = this.getAnchor(customizer, canvasSize);
+      const position = getPositionVectorByAnchor(canvasSize, customizer.settings, size, anchor);
+      const isFree = !anchor || !isAtObject(panel);
       popup.updatePosition(
         canvasSize,
-        getPositionVectorByAnchor(canvasSize, customizer.settings, size, anchor),
+        isFree ? position : getClearPosition(canvasSize, position, size, others),
         size,
       );
       applyCounterScale(popup, customizer.settings, scale);
@@ -107,6 +118,21 @@ export class PopupPlacer {
     if (!this.xrView) return { x: this.canvas.clientWidth, y: this.canvas.clientHeight };
     const { z: width, w: height } = this.xrView.viewport;
     return { x: width / devicePixelRatio, y: height / devicePixelRatio };
+  }
+
+  /** The boxes of the floating panels that have a place of their own, relative to the canvas. */
+  private measureScreenPlaced(scale: number): Box[] {
+    const origin = this.canvas.getBoundingClientRect();
+    return [...this.getPanels()].flatMap(({ customizer, popup }) => {
+      if (this.positionRelativeToInteraction.has(customizer) || isDocked(customizer.settings)) return [];
+      const { left, top, right, bottom } = popup.element().getBoundingClientRect();
+      if (!popup.isVisible() || left === right) return [];
+      const toCanvas = (x: number, y: number) => ({
+        x: (x - origin.left) / scale,
+        y: (y - origin.top) / scale,
+      });
+      return { min: toCanvas(left, top), max: toCanvas(right, bottom) };
+    });
   }
 
   private getAnchor(customizer: Customizer, canvasSize: Vector2Like): Vector2Like | null {
