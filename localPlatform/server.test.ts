@@ -214,11 +214,10 @@ it("lets a new user in once the e-mail address is confirmed", async () => {
 
 it("lets no page of another site act for the user", async () => {
   const client = await ada();
-  const liv = { ...signup, email: "liv@orbiden.example" };
-  await new Client().post("/api/auth/native/email/signup", liv);
-  const [verification] = /\/api\/auth\/email-verification\/[\w-]+/.exec(
-    await (await client.fetch("/letters/")).text(),
-  )!;
+  for (const name of ["liv", "eva", "kai"])
+    await new Client().post("/api/auth/native/email/signup", { ...signup, email: `${name}@orbiden.example` });
+  const letters = await (await client.fetch("/letters/")).text();
+  const verifications = letters.match(/\/api\/auth\/email-verification\/[\w-]+/g)!;
   const image = { headers: { "Sec-Fetch-Site": "same-origin", "Sec-Fetch-Dest": "image" } };
   const link = { headers: { "Sec-Fetch-Site": "cross-site", "Sec-Fetch-Dest": "document" } };
   for (const origin of ["https://evil.example", "null", "https://orbiden.example.evil.example"]) {
@@ -230,10 +229,13 @@ it("lets no page of another site act for the user", async () => {
     for (const path of ["/login/", GRAPHQL_PATH, "/api/auth/logout", "/dashboard/"])
       expect((await client.fetch(path, form)).status, path).toBe(403);
   }
-  for (const visit of [image, link]) {
+  for (const [i, visit] of [image, link].entries()) {
     await client.fetch("/api/auth/logout", visit);
-    await client.fetch(verification, visit);
+    await client.fetch(verifications[2], { headers: { "Sec-Fetch-Dest": "document" } });
     expect(await client.user()).toMatchObject({ email: "ada@orbiden.example" });
+    const visitor = new Client();
+    await visitor.fetch(verifications[i], visit);
+    expect(await visitor.user()).toBeNull();
   }
   await client.fetch("/api/auth/logout"); // as a browser that the app opens there
   expect(await client.user()).toBeNull();

@@ -29,11 +29,12 @@ export function verify(platform: Platform, request: PlatformRequest): PlatformRe
     return page("Link used", text, { status: 404 });
   }
   const current = platform.accountOf(request) ?? account;
-  const isVisit = (request.header("sec-fetch-dest") ?? "document") === "document"; // and no image of another page
+  const isImage = (request.header("sec-fetch-dest") ?? "document") !== "document";
+  const isOwnVisit = !isImage && request.header("sec-fetch-site") !== "cross-site";
   platform.accounts.update(account, { verificationToken: null });
   const text = html`<h1>Your address is confirmed</h1><p><b>${account.email}</b> is ready. You can close this page and go on in Orbiden Manager.</p>`;
   const response = page("Address confirmed", text);
-  if (!isVisit || current.id !== account.id) return response;
+  if (!isOwnVisit || current.id !== account.id) return response;
   return { ...response, headers: { ...response.headers, ...platform.signIn(request, account) } };
 }
 
