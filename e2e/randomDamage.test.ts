@@ -46,7 +46,8 @@ it("a viewer refuses a damaged file with a message, or draws, saves and exports 
   const end = Date.now() + 60_000 * Number(VITE_DAMAGE_MINUTES);
   const first = Number(VITE_DAMAGE_SEED);
   const failures: string[] = [];
-  for (let seed = first; Date.now() < end || seed < first + Number(VITE_DAMAGE_RUNS); seed++) {
+  let seed = first;
+  for (; Date.now() < end || seed < first + Number(VITE_DAMAGE_RUNS); seed++) {
     const sources = kinds[seed % kinds.length];
     const { file, damage } = await sources[Math.floor(seed / kinds.length) % sources.length](seed);
     if (seed % RUNS_PER_PAGE === 0) await page.end();
@@ -58,5 +59,5 @@ it("a viewer refuses a damaged file with a message, or draws, saves and exports 
     mkdirSync(FOLDER, { recursive: true });
     writeFileSync(join(FOLDER, `${seed}-${file.name}`), new Uint8Array(await file.arrayBuffer()));
   }
-  expect(failures).toEqual([]);
+  expect(failures, `of the seeds ${first} to ${seed - 1}`).toEqual([]);
 });

@@ -4,8 +4,8 @@ import { getLeafGeometry, type Piece } from "./piece";
 /** Some gigabytes of arrays. Clones share their meshes, so a small file can describe far more than that. */
 export const MAX_COPIED_FACES = 10_000_000;
 
-/** Every copy costs kilobytes and time, however few faces it has. */
-const MAX_COPIES = 50_000;
+/** Every copy costs kilobytes and a tenth of a millisecond, and nested modifiers copy the copies. */
+const MAX_COPIES = 10_000;
 
 /** What a copy of a small mesh costs, in faces. */
 const MIN_FACES_OF_COPY = 50;

@@ -17,6 +17,8 @@ export interface DamagedFile {
 export type DamageSource = (seed: number) => Promise<DamagedFile>;
 
 const MUTATIONS_PER_ARCHIVE = 10;
+/** What models refer to. Another model in the archive would be opened in place of the damaged one. */
+const COMPANION = /\.(mtl|bin|png|jpe?g|webp)$/i;
 /** Larger samples would only slow the runs down. */
 const MAX_SAMPLE_SIZE = 2 ** 20;
 
@@ -50,8 +52,8 @@ function damageModel(name: string, read: () => Promise<Uint8Array> | Uint8Array,
       return typeof change === "number" ? `growth ${change}` : JSON.stringify(change);
     });
     const damage = [folder + name, ...steps].join("\n");
-    if (!folder) return { file: new File([bytes], name), damage };
-    const companions = listSmallFiles(folder).filter((other) => other !== name);
+    const companions = folder ? listSmallFiles(folder).filter((other) => COMPANION.test(other)) : [];
+    if (companions.length === 0 || COMPANION.test(name)) return { file: new File([bytes], name), damage };
     const files = companions.map((other) => [other, new Uint8Array(readFileSync(folder + other))] as const);
     const archive = zipSync({ ...Object.fromEntries(files), [name]: bytes }, { level: 0 });
     return { file: new File([archive as Uint8Array<ArrayBuffer>], "damaged.zip"), damage };

@@ -6,7 +6,9 @@ import { MersenneTwister } from "../../../core/math/mersenneTwister";
 type Span = readonly [start: number, end: number];
 
 /** A file that grows beyond this many bytes would only test how long reading takes. */
-const MAX_SIZE = 2 ** 21;
+const MAX_SIZE = 2 ** 20;
+/** Where the document of a binary glTF file starts. */
+const GLB_TEXT = 20;
 const CLOSINGS: Readonly<Record<string, string>> = { "{": "}", "[": "]", "(": ")" };
 const OPENING = /[{[(]|<([\w:]+)[^<>]*>/g;
 /** Numbers, strings and the ids of drawings and CAD files: whatever may refer to another part. */
@@ -19,14 +21,41 @@ export const pickFrom = <Item>(random: MersenneTwister, items: readonly Item[]):
 /** Makes a file larger, deeper or more self-referring. Equal seeds give equal files. */
 export function growBytes(bytes: Uint8Array, seed: number): Uint8Array<ArrayBuffer> {
   const random = new MersenneTwister(seed);
+  if (strFromU8(bytes.subarray(0, 4), true) === "glTF" && bytes.length > GLB_TEXT)
+    return growGlb(bytes, seed);
   if (bytes.subarray(0, 256).includes(0) || bytes.length > MAX_SIZE) return growBinary(bytes, random);
   let text = strFromU8(bytes);
-  for (let i = 1 + random.randomUInt(4); i > 0; i--)
-    text = pickFrom(random, [repeatPart, nestPart, nestPart, swapReference, swapReference, setHuge])(
-      text,
-      random,
-    );
+  const mustParse = isJson(text);
+  for (let steps = 1 + random.randomUInt(3), tries = 0; steps > 0 && tries < 20; tries++) {
+    const grown = pickFrom(random, GROWTHS)(text, random);
+    if (grown === text || (mustParse && !isJson(grown))) continue;
+    text = grown;
+    steps--;
+  }
   return strToU8(text) as Uint8Array<ArrayBuffer>;
+}
+
+/** Grows the document of a binary glTF file, and corrects the sizes that precede it. */
+function growGlb(bytes: Uint8Array, seed: number): Uint8Array<ArrayBuffer> {
+  const end = GLB_TEXT + new DataView(bytes.buffer, bytes.byteOffset).getUint32(12, true);
+  const text = growBytes(bytes.subarray(GLB_TEXT, end), seed);
+  const length = Math.ceil(text.length / 4) * 4;
+  const grown = new Uint8Array(GLB_TEXT + length + Math.max(0, bytes.length - end)).fill(32);
+  grown.set(bytes.subarray(0, GLB_TEXT));
+  grown.set(text, GLB_TEXT);
+  grown.set(bytes.subarray(end), GLB_TEXT + length);
+  const view = new DataView(grown.buffer);
+  view.setUint32(8, grown.length, true);
+  view.setUint32(12, length, true);
+  return grown;
+}
+
+function isJson(text: string): boolean {
+  try {
+    return typeof JSON.parse(text) === "object";
+  } catch {
+    return false;
+  }
 }
 
 /** How often a piece of this length may be repeated: seldom often, so that small growth is tried too. */
@@ -113,3 +142,5 @@ function growBinary(bytes: Uint8Array, random: MersenneTwister): Uint8Array<Arra
   grown.set(bytes.subarray(start), start + count * piece.length);
   return grown;
 }
+
+const GROWTHS = [repeatPart, repeatPart, nestPart, nestPart, swapReference, swapReference, setHuge];
