@@ -72,3 +72,9 @@ it("refuses a small file of a huge image before it makes room for the pixels", a
     "The HDR image has more than 33,554,432 HDR pixels",
   );
 });
+
+it("refuses a PNG that holds far more than its pixels", { timeout: 10_000 }, async () => {
+  const png = encode({ width: 1000, height: 1000, data: new Uint8Array(4e6), channels: 4 });
+  new DataView(png.buffer, png.byteOffset).setUint32(20, 100); // its height
+  await expect(promiseFrom("sky.png", png)).rejects.toThrow("The HDR image is damaged");
+});
