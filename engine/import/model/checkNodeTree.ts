@@ -1,7 +1,6 @@
 import { ErrorImport } from "../../core/errors";
+import { FILE_LIMITS } from "../../core/limits/fileBudget";
 
-/** Scene objects are walked recursively, so the call stack limits their nesting. */
-const MAX_DEPTH = 500;
 /** A node with several parents is built once for each, so a few dozen nodes can stand for billions of objects. */
 const MAX_REPEATED_NODES = 100_000;
 
@@ -15,7 +14,7 @@ export function checkNodeTree<Node>(
   let repeats = 0;
   const visit = (node: Node): void => {
     if (path.has(node)) throw new ErrorImport("An object of the imported file is its own ancestor.");
-    if (path.size >= MAX_DEPTH)
+    if (path.size >= FILE_LIMITS.levels)
       throw new ErrorImport("The objects of the imported file are nested too deeply.");
     if (seen.has(node) && ++repeats > MAX_REPEATED_NODES)
       throw new ErrorImport("The imported file repeats its objects too often.");

@@ -2,6 +2,7 @@ import type { NodeInfo } from "../../api/records/nodeInfo";
 import { NodeType } from "../../api/records/nodeType";
 import { yieldWhenBusy } from "../../core/async/yieldToPage";
 import { ViewCameraType } from "../../core/enums";
+import { FILE_LIMITS } from "../../core/limits/fileBudget";
 import { DataSet } from "../../expressions/dataSet";
 import type { Expression } from "../../expressions/expression";
 import { Variable } from "../../expressions/variable";
@@ -43,9 +44,6 @@ export interface LoadDamage {
   readonly failedNodeIds: Set<string>;
   readonly missingBinaries: Set<string>;
 }
-
-/** Trees are walked recursively all over the engine, so a file must not make them deeper than the stack allows. */
-const MAX_DEPTH = 500;
 
 /** The environment, and what its formulas may read. */
 const READ_EARLY: ReadonlySet<NodeType> = new Set([
@@ -121,7 +119,7 @@ export class GraphLoad {
     if (known !== undefined) return known;
     const node = this.deserializer.data.getNode(id);
     if (!node && !this.isAdding) throw new Error(`Failed to load object ${id}`);
-    if (!node || this.path.has(id) || this.path.size >= MAX_DEPTH) {
+    if (!node || this.path.has(id) || this.path.size >= FILE_LIMITS.levels) {
       const existing = node ? undefined : this.deserializer.getExisting(id);
       if (!existing) this.damage.missingNodeIds.add(id);
       return existing ?? null;
@@ -203,7 +201,7 @@ export class GraphLoad {
     let height = 0;
     const claimed = children.filter((child) => {
       const childHeight = this.heights.get(child) ?? 0;
-      if (this.placed.has(child) || (parent && childHeight >= MAX_DEPTH)) return false;
+      if (this.placed.has(child) || (parent && childHeight >= FILE_LIMITS.levels)) return false;
       this.placed.add(child);
       height = Math.max(height, childHeight + 1);
       return true;
