@@ -68,6 +68,14 @@ export class BoxProject extends TestProject {
     return this;
   }
 
+  /** A button that copies the project's own link. */
+  withShareButton(): this {
+    const data = this.addWidget(new ButtonData(), { expressionInput: "Share" });
+    const trigger = new InteractionTrigger("ON_CLICK", { type: "UI", data });
+    this.on(trigger, new InteractionAction("COPY_LINK"), { currentProject: true });
+    return this;
+  }
+
   withEndlessSound(): this {
     const data = new Sound("Hum", makeWav());
     this.library.soundLibrary.add(data);

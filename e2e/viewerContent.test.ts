@@ -10,6 +10,7 @@ declare global {
   var audioContexts: AudioContext[];
 }
 
+const LINKING_ID = "a47ac10b-58cc-4372-a567-0e02b2c3d479";
 const HUMMING_ID = "f47ac10b-58cc-4372-a567-0e02b2c3d479";
 const shareUrl = (shortId: string) => `https://app.orbiden.example/p/${shortId}`;
 
@@ -24,7 +25,7 @@ beforeAll(async () => {
     Next: shareUrl(uuidToShortId(HUMMING_ID)),
     Lost: shareUrl("z".repeat(23)),
   };
-  env.addDownload("Linking", await new BoxProject().withLinks(links).pack());
+  env.addDownload("Linking", await new BoxProject().withLinks(links).withShareButton().pack(), LINKING_ID);
   env.addDownload("Humming", await new BoxProject().withEndlessSound().pack(), HUMMING_ID);
   env.addDownload("Hostile", await packHostileProject());
   for (const [name, archive] of await packDamagedProjects()) env.addDownload(name, archive);
@@ -66,6 +67,9 @@ it("zooms, pans and orbits under the mouse", async () => {
 
 it("follows links to the web and to other projects, and falls silent on leaving", async () => {
   await viewer.openDownload("Linking");
+  const copied = app.page.waitForEvent("console", (message) => message.text().startsWith("link copied"));
+  await press("Share");
+  expect((await copied).text()).toBe(`link copied ${shareUrl(uuidToShortId(LINKING_ID))}`);
   await press("Shop");
   await expect.poll(() => app.opened).toEqual(["https://shop.test/box"]);
   await press("Lost");

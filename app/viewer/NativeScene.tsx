@@ -21,6 +21,7 @@ import { clearViewerCrashGuard, getCrashGuardMessage } from "./preparation/viewe
 import { useOpenLink } from "./useOpenLink";
 import { ViewerLoadingOverlay } from "./ViewerLoadingOverlay";
 import { ViewerMessage } from "./ViewerMessage";
+import { getProjectPage } from "./viewerLinks";
 import { LOAD_FAILED_MESSAGE } from "./viewerMessages";
 
 /** A scene may also hang in the frames after its first. */
@@ -60,7 +61,8 @@ export function NativeScene({
   const [isHandedOff, setHandedOff] = useState(false);
   const [configuration, keepConfiguration] = useState<SceneConfiguration>();
   useImperativeHandle(ref, () => ({ halt: () => engine.current?.halt() }), []);
-  const handleOpenLink = useOpenLink(projectId, navState, setNotice);
+  const projectPage = getProjectPage(projectId, request.sharedUrl);
+  const handleOpenLink = useOpenLink(projectId, projectPage, navState, setNotice);
   useEffect(() => void loadEngineHost().catch(() => {}), []); // a failure shows when it is rendered
   useEffect(() => {
     if (scene.status !== "showing" || isHandedOff) setLoaded(false);
@@ -108,6 +110,7 @@ export function NativeScene({
             <ZintaraViewer
               ref={engine}
               fileUrl={scene.url}
+              projectPage={projectPage}
               configuration={configuration}
               onLoaded={() => setLoaded(true)}
               onError={(message) => {

@@ -17,6 +17,7 @@ const NOTICES = {
 /** Returns the handler of a project's links. Another project takes the place of this one in the history. */
 export function useOpenLink(
   projectId: string,
+  projectPage: string | undefined,
   navState: ViewerNavState,
   setNotice: (text: string | null) => void,
 ): (url: URL) => Promise<void> {
@@ -45,7 +46,7 @@ export function useOpenLink(
   }
 
   return async function handleOpenLink(url) {
-    const outcome = routeViewerLink(url, downloads, isOnline);
+    const outcome = routeViewerLink(url, projectPage, downloads, isOnline);
     if (outcome.action === "external") {
       await system.openExternal(outcome.href).catch((error) => {
         console.error("[ProjectViewer] failed to open external link", {

@@ -1,6 +1,8 @@
 import type { DownloadedProject } from "../../shared/downloadedProject";
+import { uuidToShortId } from "../../shared/shortId";
 import {
   extractProjectShortId,
+  isUuid,
   orbidenShareUrl,
   parseOrbidenProjectLink,
 } from "../screens/data/projectLinks";
@@ -16,6 +18,11 @@ export type LinkOutcome =
     }
   | { readonly action: "unavailable"; readonly reason: "offline" | "unresolved" };
 
+/** What the project itself gives out as its link. Only members can open it before the project is shared. */
+export function getProjectPage(projectId: string, sharedUrl: string | undefined): string | undefined {
+  return sharedUrl || (isUuid(projectId) ? orbidenShareUrl(uuidToShortId(projectId)) : undefined);
+}
+
 export function findDownloadedForLink(
   downloads: readonly DownloadedProject[],
   shortId: string,
@@ -30,11 +37,13 @@ export function findDownloadedForLink(
 /** Decides what a link of the viewed project leads to. */
 export function routeViewerLink(
   url: URL,
+  projectPage: string | undefined,
   downloads: readonly DownloadedProject[],
   isOnline: boolean,
 ): LinkOutcome {
   const link = parseOrbidenProjectLink(url);
-  if (link.kind === "self") return { action: "ignore" };
+  const isOwnPage = link.kind === "project" && link.shortId === extractProjectShortId(projectPage ?? "");
+  if (link.kind === "self" || isOwnPage) return { action: "ignore" };
   if (link.kind === "external") return { action: "external", href: url.href };
   const downloaded = findDownloadedForLink(downloads, link.shortId, link.uuid);
   if (downloaded)

@@ -154,6 +154,8 @@ export class SceneLibrary extends LibraryBase<Plugin> {
   ssrSelection: ObjectOrSelection | null = null;
 
   readonly projectInfo = new ProjectInfo();
+  /** The project's page on the platform, set where the viewer runs in another page. */
+  publicPage: string | undefined;
   readonly rendererSettings = new RendererSettings();
   readonly zintaraSettings = new ViewerSettings();
   readonly previewControlsSettings = new PreviewControlsSettings();
@@ -1001,7 +1003,7 @@ export class SceneLibrary extends LibraryBase<Plugin> {
   }
 
   getProjectDirectLink(): string {
-    return getProjectDirectLink();
+    return this.publicPage ?? getProjectDirectLink();
   }
 
   getSceneState(scope: ObjectOrSelection | null = null, visibleOnly = false): ProjectState[] {

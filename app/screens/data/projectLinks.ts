@@ -4,6 +4,8 @@ import { shortIdToUuid, uuidToShortId } from "../../../shared/shortId";
 const PROJECT_PATH = /^\/p\/([0-9A-Za-z]+)/;
 const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
 
+export const isUuid = (text: string): boolean => UUID.test(text);
+
 export const orbidenShareUrl = (shortId: string): string => `https://app.${PLATFORM_DOMAIN}/p/${shortId}`;
 
 export function extractProjectShortId(url: string | URL): string | null {
@@ -28,7 +30,7 @@ export function parseOrbidenProjectLink(
     const shortId = extractProjectShortId(link);
     if (shortId !== null) return { kind: "project", shortId, uuid: shortIdToUuid(shortId) };
     const model = searchParams.get("model")?.toLowerCase() ?? "";
-    if (UUID.test(model)) return { kind: "project", shortId: uuidToShortId(model), uuid: model };
+    if (isUuid(model)) return { kind: "project", shortId: uuidToShortId(model), uuid: model };
   }
   // Pages loaded from files have the origin "null".
   return { kind: ownOrigin && ownOrigin !== "null" && origin === ownOrigin ? "self" : "external" };

@@ -52,6 +52,8 @@ interface ZintaraViewerProps {
   readonly ref?: Ref<ZintaraViewerHandle>;
   /** A new URL restarts the engine. */
   readonly fileUrl: string;
+  /** The link that the project copies and opens as its own. */
+  readonly projectPage: string | undefined;
   /** Read when the engine starts. */
   readonly configuration?: SceneConfiguration;
   /** The first frame is drawn. */
@@ -113,6 +115,7 @@ export default function ZintaraViewer(props: ZintaraViewerProps) {
 
     function onStarted(app: App): void {
       engine.current = app;
+      app.library.publicPage = latest().projectPage;
       app.library.interactions.additionalPopupHandler = async (request) => {
         if (request.type === "OPEN_LINK") return latest().onOpenLink(request.url);
         const file = await (await loadEngineModule()).pickImageFile();
