@@ -26,6 +26,7 @@ let signIn: (request: NativeAuthRequest) => NativeAuthResult;
 let requests: NativeAuthRequest[];
 let mutations: object[];
 let isBroken: boolean;
+let opened: string[];
 
 const silent = () => () => {};
 const platform = {
@@ -48,7 +49,8 @@ const platform = {
     async resendVerification() {
       if (isBroken) throw new Error("Resending the verification email failed: 500");
     },
-    async openHostedPage() {
+    async openHostedPage(url: string) {
+      opened.push(url);
       if (isBroken) throw new Error("No browser");
     },
   },
@@ -74,6 +76,7 @@ beforeEach(async () => {
   requests = [];
   mutations = [];
   isBroken = false;
+  opened = [];
   useAuthStore.setState(useAuthStore.getInitialState(), true);
   const element = document.createElement("div");
   document.body.append(element);
@@ -126,8 +129,11 @@ it("signs in by e-mail with the keyboard alone", async () => {
   await user.type("@orbiden.example{Tab}wrong{Enter}");
   await user.sees("We could not sign you in. Check your details and try again.");
   await user.isOn("Password");
+  await user.press("Forgot your password?");
+  expect(opened).toEqual(["https://www.orbiden.example/restore-password/?email=ada%40orbiden.example"]);
   session = ready;
-  await user.type("right{Enter}");
+  await page.getByLabelText("Password").fill("right");
+  await user.type("{Enter}");
   await user.isIn();
   expect(requests.map(({ email, password }) => [email, password])).toEqual([
     ["ada@orbiden.example", "wrong"],
@@ -192,7 +198,7 @@ it("creates an account where a sign-in finds none, and passes every gate", async
   await user.press("I've finished");
   await user.sees("That’s still outstanding. Open the page again and complete every step it asks for.");
   hostedGate = null;
-  document.dispatchEvent(new Event("visibilitychange")); // back from the browser
+  window.dispatchEvent(new Event("focus")); // back from a browser that covered only a part of the window
   await user.isIn();
 });
 

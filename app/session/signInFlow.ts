@@ -1,8 +1,9 @@
 import { createStore } from "zustand";
 import type { NativeAuthResult, SignupConsent } from "../../shared/auth/native";
-import type { LoginTarget } from "../../shared/auth/urls";
+import { type LoginTarget, restorePasswordUrl } from "../../shared/auth/urls";
 import type { Unsubscribe } from "../../shared/desktopApi";
 import type { PlatformBridge, SocialAuthRequest } from "../platform/platformBridge";
+import { getPlatformOrigin } from "../platform/platformUrl";
 import type { ProfileInput } from "./accountRequests";
 import type { AuthError } from "./errorCopy";
 import type { SessionCheck } from "./useAuth";
@@ -124,10 +125,9 @@ export class SignInFlow {
   /** Returns to the list of sign-in methods. */
   leaveForm = (): void => this.update({ signup: null, showsEmailForm: false, error: null });
 
-  resetPassword = (): void => {
-    this.update({ showsEmailForm: false });
-    void this.openHostedPage({ kind: "email" });
-  };
+  /** The form stays, for signing in with the new password. */
+  resetPassword = (email: string): Promise<void> =>
+    this.auth.openHostedPage(restorePasswordUrl(getPlatformOrigin(), email));
 
   private update(changes: Partial<SignInState>): void {
     this.store.setState(changes);

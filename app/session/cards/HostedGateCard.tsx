@@ -30,7 +30,11 @@ export function HostedGateCard({ url, onOpen, onResolved, onSwitchAccount }: Hos
   useEffect(() => {
     const listener = () => checkOnReturn();
     document.addEventListener("visibilitychange", listener);
-    return () => document.removeEventListener("visibilitychange", listener);
+    window.addEventListener("focus", listener); // a window that was only partly covered stays visible
+    return () => {
+      document.removeEventListener("visibilitychange", listener);
+      window.removeEventListener("focus", listener);
+    };
   }, []);
 
   return (

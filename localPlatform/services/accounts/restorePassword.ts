@@ -1,18 +1,18 @@
+import { RESTORE_PASSWORD_PATH as PATH } from "../../../shared/auth/urls";
 import type { PlatformRequest, PlatformResponse } from "../../http";
 import { html } from "../../pages/html";
 import { page } from "../../pages/page";
 import type { Platform } from "../../platform";
 import { hashPassword, MIN_PASSWORD_LENGTH } from "../../state/passwords";
 
-const PATH = "/restore-password/";
-
 /** Asks for the e-mail address or, with the code from the e-mail, for the new password. */
 export function showRestorePassword(_: Platform, request: PlatformRequest): PlatformResponse {
-  const step = request.url.searchParams.has("code")
+  const { searchParams } = request.url;
+  const step = searchParams.has("code")
     ? html`<p>Use at least ${MIN_PASSWORD_LENGTH} characters.</p>
 <form method="post"><label>New password<input class="field" name="password" type="password" autocomplete="new-password" minlength="${MIN_PASSWORD_LENGTH}" required autofocus></label><button class="button">Save password</button></form>`
     : html`<p>We send a link to your address that lets you choose one.</p>
-<form method="post"><label>Email<input class="field" name="email" type="email" autocomplete="username" required autofocus></label><button class="button">Send the link</button></form>`;
+<form method="post"><label>Email<input class="field" name="email" type="email" autocomplete="username" required autofocus value="${searchParams.get("email") ?? ""}"></label><button class="button">Send the link</button></form>`;
   return page("New password", html`<h1>Choose a new password</h1>${step}`);
 }
 
