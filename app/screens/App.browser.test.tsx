@@ -74,6 +74,24 @@ it("navigates from a workspace to a project and back", async () => {
   await app.sees("Lamps");
 });
 
+it("keeps a search for the way back from a result, and the list when the window becomes narrow", async () => {
+  await app.start("/workspace/studio");
+  const search = page.getByPlaceholder("Search in this workspace");
+  await search.fill("stool");
+  await app.misses("Lamps");
+  await app.press("Stool");
+  await app.isAt("/viewer/c2");
+  await page.viewport(1000, 700);
+  await app.press("Go back");
+  await app.isAt("/workspace/studio");
+  await expect.element(search).toHaveValue("stool");
+  await expect.poll(() => document.querySelector("main")?.inert).toBe(false);
+  await app.sees("Stool");
+  await app.press("Go back");
+  await app.press("Studio");
+  await expect.element(search).toHaveValue("");
+});
+
 it("searches all folders of a workspace, and clears the search on navigation", async () => {
   await app.start("/workspace/studio");
   const search = page.getByPlaceholder("Search in this workspace");

@@ -32,7 +32,9 @@ const HINTS = {
 function parentOf({ source, workspaceId, folderId }: ViewerNavState): string {
   if (source === "downloads") return "/downloads";
   if (!workspaceId) return "/";
-  return folderId ? `/workspace/${workspaceId}/folder/${folderId}` : `/workspace/${workspaceId}`;
+  return folderId && source !== "search"
+    ? `/workspace/${workspaceId}/folder/${folderId}`
+    : `/workspace/${workspaceId}`;
 }
 
 /** The known name, or else the one that the platform has. */

@@ -44,6 +44,7 @@ export function FolderList() {
               project={project}
               workspaceId={workspaceId}
               folderId={project.folderId}
+              source="search"
             />
           ))}
         </BrowseListShell>

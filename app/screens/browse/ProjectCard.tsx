@@ -18,9 +18,10 @@ interface ProjectCardProps {
   readonly project: ProjectListItem;
   readonly workspaceId: string;
   readonly folderId: string;
+  readonly source?: ViewerNavState["source"];
 }
 
-export function ProjectCard({ project, workspaceId, folderId }: ProjectCardProps) {
+export function ProjectCard({ project, workspaceId, folderId, source }: ProjectCardProps) {
   const { id, name, sharedUrl, sharedProjectId, sharedVersion } = project;
   const navigate = useNavigate();
   const downloads = useDownloads();
@@ -38,6 +39,7 @@ export function ProjectCard({ project, workspaceId, folderId }: ProjectCardProps
       name,
       workspaceId,
       folderId,
+      source,
       thumbnail: project.thumbnail,
       sharedProjectId,
       sharedVersion,

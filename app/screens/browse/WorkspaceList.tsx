@@ -2,6 +2,7 @@ import { BriefcaseBusiness } from "lucide-react";
 import { useState } from "react";
 import { useOnlineStatus } from "../../platform/connection";
 import { FadeInImage } from "../../ui/FadeInImage";
+import { useSearchQuery } from "../data/projectSearch";
 import { useWorkspaces } from "../data/queries";
 import { useLayoutContext } from "../layout/layoutContext";
 import { BrowseRow } from "../lists/BrowseRow";
@@ -11,6 +12,7 @@ import { resolveWorkspacePictureUrl } from "./workspacePicture";
 
 export function WorkspaceList() {
   const { showMenuPanel } = useLayoutContext();
+  useSearchQuery(""); // there is nothing to search here, but it ends the search of a workspace
   const { data: workspaces = [], isPending, error, refetch } = useWorkspaces();
   const [failedIds, setFailedIds] = useState<ReadonlySet<string>>(new Set());
   return (

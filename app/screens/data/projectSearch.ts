@@ -1,29 +1,31 @@
-import { useLayoutEffect, useState } from "react";
+import { useLayoutEffect } from "react";
 import { create } from "zustand";
 import type { ProjectListItem } from "./queries";
 
 interface SearchStore {
   readonly query: string;
+  /** The screen that the query belongs to. */
+  readonly place: string;
   setQuery(query: string): void;
   clearQuery(): void;
+  /** Another place starts with an empty query; the way back from a project keeps it. */
+  enter(place: string): void;
 }
 
 /** The search query of the current screen. */
 export const useSearchStore = create<SearchStore>((set) => ({
   query: "",
+  place: "",
   setQuery: (query) => set({ query }),
   clearQuery: () => set({ query: "" }),
+  enter: (place) => set((store) => (place === store.place ? store : { place, query: "" })),
 }));
 
-/** The query of one workspace or folder: each starts with an empty one. */
-export function useSearchQuery(place: string): string {
-  const { query, clearQuery } = useSearchStore();
-  const [clearedFor, setClearedFor] = useState<string | null>(null);
-  useLayoutEffect(() => {
-    clearQuery();
-    setClearedFor(place);
-  }, [place, clearQuery]);
-  return place === clearedFor ? query : "";
+/** The query of one list. */
+export function useSearchQuery(list: string): string {
+  const { query, place, enter } = useSearchStore();
+  useLayoutEffect(() => enter(list), [list, enter]);
+  return list === place ? query : "";
 }
 
 export function matchesProjectSearch(project: ProjectListItem, query: string): boolean {

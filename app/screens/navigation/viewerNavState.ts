@@ -23,8 +23,8 @@ export interface ViewerNavState
   readonly folderId?: string;
   /** A stored image, available for downloads only. */
   readonly arXrButtonImage?: string;
-  /** Back goes to the downloads instead. */
-  readonly source?: "downloads";
+  /** Back goes to the downloads, or to the workspace and its search results, instead. */
+  readonly source?: "downloads" | "search";
 }
 
 export function navStateOfDownload(project: DownloadedProject): ViewerNavState {
