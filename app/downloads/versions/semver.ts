@@ -12,7 +12,7 @@ export function parseSemver(text: string): Semver | null {
   const version = text.trim();
   if (ISO_TIME.test(version)) return null;
   const parts = version.replace(/^v/i, "").split(/[-+]/, 1)[0].split(".");
-  if (parts.length > 3 || !parts.every((part) => /^\s*\d*\s*$/.test(part))) return null;
+  if (parts.length > 3 || !parts.every((part) => /^\d*$/.test(part.trim()))) return null;
   const [major, minor = 0, patch = 0] = parts.map(Number);
   return { major, minor, patch };
 }

@@ -18,3 +18,10 @@ it("compares names in the form in which they are stored", () => {
   expect(nextAvailableName("variable", new Set(["variable"]), 1, identifier)).toBe("variable_1");
   expect(nextAvailableName("a", new Set(["same"]), 1, () => "same")).toBe("same1");
 });
+
+it("reads a name of any length at once", () => {
+  const name = `${"0".repeat(200_000)}a`;
+  const start = performance.now();
+  expect(nextAvailableName(name, new Set([name]))).toBe(`${name} 1`);
+  expect(performance.now() - start).toBeLessThan(1000);
+});

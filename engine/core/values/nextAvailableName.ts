@@ -10,7 +10,7 @@ export function nextAvailableName(
 ): string {
   const first = normalize(name);
   if (!taken.has(first)) return first;
-  const digits = /\d+$/.exec(name)?.[0] ?? "";
+  const digits = /(?<!\d)\d+$/.exec(name)?.[0] ?? "";
   const base = digits === "" ? name : name.slice(0, -digits.length).trimEnd();
   let counter = BigInt(digits === "" ? start : digits); // names may end in more digits than a number holds
   let candidate = normalize(`${base} ${counter}`);

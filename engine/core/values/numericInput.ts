@@ -2,7 +2,7 @@
 export function parseMathString(text: string): number {
   const plain = text
     .replace(/\s/g, "")
-    .replace(/(\d+(?:\.\d+)?|\.\d+)%/g, (_, percentage: string) => String(Number(percentage) / 100));
+    .replace(/(?<!\d)(\d+(?:\.\d+)?|\.\d+)%/g, (_, percentage: string) => String(Number(percentage) / 100));
   const number = Number.parseFloat(plain);
   return Number.isFinite(number) ? number : Number.NaN;
 }
@@ -14,7 +14,7 @@ export function numberToString(num: number, precision = 2): string {
 }
 
 const LETTER = /[a-z]/i;
-const EXPONENT_NUMERAL = /^\s*([+-]?)(?:\d+\.?\d*|\.\d+)e[+-]?\d+\s*$/i;
+const EXPONENT_NUMERAL = /^\s*([+-]?)(?:\d+(?:\.\d*)?|\.\d+)e[+-]?\d+\s*$/i;
 const NO_NUMBER = /^\s*(?:NaN|[+-]?Infinity|null|undefined)\s*$/;
 
 /** Damaged input that some stored projects hold, written without blanks. */

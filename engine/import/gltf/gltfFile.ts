@@ -15,7 +15,7 @@ export const { FAILED } = notifications.IMPORT.GLB;
 
 /** The name of images that don't come from a file. */
 const TEXTURE_NAME = "Gltf Import";
-const DATA_URI = /^data:([^,;]*)([^,]*),/;
+const DATA_URI = /^data:([^,;]*)((?:;[^,]*)?),/;
 const WEB_URL = /^(https?:)?\/\//i;
 
 export interface GltfContainer {

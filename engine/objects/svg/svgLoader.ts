@@ -1,4 +1,5 @@
 import { SVGLoader } from "three/examples/jsm/loaders/SVGLoader.js";
+import { yieldWhenBusy } from "../../core/async/yieldToPage";
 import { parseDrawing } from "../../core/files/drawingCost";
 import { ReferenceTargets } from "../../core/files/drawingReferences";
 import { Box2, EllipseCurve, type Matrix3, type Path, Vector2 } from "../../core/math";
@@ -50,7 +51,7 @@ export async function createShapePathsFromSVGBlob(
 ): Promise<LoadedDrawing> {
   const svg = parseDrawing(await blob.text());
   expandReferences(svg);
-  const { markup, loaded } = loadReadableParts(svg);
+  const { markup, loaded } = await loadReadableParts(svg);
   const all = loaded.paths.map(({ subPaths, userData }) => ({
     subPaths,
     ...(userData as Omit<DrawnPath, "subPaths">),
@@ -64,7 +65,7 @@ export async function createShapePathsFromSVGBlob(
 }
 
 /** The loader fails on a single element without usable data, so such elements are taken out. */
-function loadReadableParts(svg: SVGSVGElement) {
+async function loadReadableParts(svg: SVGSVGElement) {
   const load = (root: Element) => {
     const markup = new XMLSerializer().serializeToString(root);
     return { markup, loaded: new SVGLoader().parse(markup) };
@@ -83,7 +84,10 @@ function loadReadableParts(svg: SVGSVGElement) {
   try {
     return load(svg);
   } catch {
-    for (const element of svg.querySelectorAll(OUTLINES)) if (!isReadable(element)) element.remove();
+    for (const element of svg.querySelectorAll(OUTLINES)) {
+      await yieldWhenBusy();
+      if (!isReadable(element)) element.remove();
+    }
     return load(svg);
   }
 }
