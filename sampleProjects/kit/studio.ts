@@ -102,7 +102,7 @@ export function lightScene(library: SceneLibrary, studio: Studio): void {
   hdrOptions.name = environment;
   hdrOptions.intensityInput = String(Math.round(78 * brightness));
   hdrOptions.rotationInput = String(view.azimuth);
-  hdrOptions.shadow.casting = false;
+  hdrOptions.shadowIntensitySingle = 0;
 
   const key = aim(
     new DirectionalLight(undefined, "Key light"),

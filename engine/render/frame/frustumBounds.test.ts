@@ -14,7 +14,9 @@ describe("the view box, with shadows up to 500", () => {
     ["is all of a box in view", PERSPECTIVE, cube(5, 0, -100), [-5, -5, -105, 5, 5, -95]],
     ["leaves out a box behind the camera", PERSPECTIVE, cube(5, 0, 100), toNumbers(new Box3())],
     ["cuts a box at the side", PERSPECTIVE, cube(10, 105, -100), [95, -10, -110, 110, 10, -95]],
-    ["is the frustum inside a huge box", PERSPECTIVE, cube(9000, 0, 0), [-500, -500, -500, 500, 500, -1]],
+    ["is the frustum inside a huge box", PERSPECTIVE, cube(9000, 0, 0), [-501, -501, -501, 501, 501, -1]],
+    ["keeps a box that is farther away", PERSPECTIVE, cube(5, 0, -1000), [-5, -5, -1005, 5, 5, -995]],
+    ["ends behind the nearest part", PERSPECTIVE, cube(900, 0, -2000), [-900, -900, -1600, 900, 900, -1100]],
     [
       "ignores the distance for an orthographic view",
       ORTHOGRAPHIC,

@@ -33,15 +33,79 @@ const center = new Vector3();
 const half = new Vector3();
 const worldBox = new Box3();
 
+/** What a camera sees, up to a distance. */
+class ViewVolume {
+  private constructor(
+    /** In world space: near, far, left, right, bottom, top, with their normals pointing inwards. */
+    readonly planes: readonly Plane[],
+    /** The corners in world space, near ones first. */
+    readonly vertices: readonly Vector3[],
+  ) {}
+
+  static perspective(cameraMatrix: Matrix4, projMatrix: Matrix4, maxDistance: number): ViewVolume {
+    const near = getProjectionNear(projMatrix);
+    const far = Math.min(getProjectionFar(projMatrix), maxDistance);
+    const [slopeX, slopeY] = [1 / projMatrix.elements[0], 1 / projMatrix.elements[5]];
+    const plane = (x: number, y: number, z: number, constant = 0) =>
+      new Plane(new Vector3(x, y, z).normalize(), constant).applyMatrix4(cameraMatrix);
+    const planes = [
+      plane(0, 0, -1, -near),
+      plane(0, 0, 1, far),
+      plane(1, 0, -slopeX),
+      plane(-1, 0, -slopeX),
+      plane(0, 1, -slopeY),
+      plane(0, -1, -slopeY),
+    ];
+    const vertices = getBoxCorners(UNIT_CUBE).map((corner) => {
+      const distance = corner.z < 0 ? near : far;
+      corner.set(corner.x * slopeX, corner.y * slopeY, -1).multiplyScalar(distance);
+      return corner.applyMatrix4(cameraMatrix);
+    });
+    return new ViewVolume(planes, vertices);
+  }
+
+  static orthographic(cameraMatrix: Matrix4, projMatrix: Matrix4): ViewVolume {
+    const toWorld = projMatrix.clone().invert().premultiply(cameraMatrix);
+    return new ViewVolume(
+      getBoxPlanes(UNIT_CUBE).map((plane) => plane.applyMatrix4(toWorld)),
+      getBoxCorners(UNIT_CUBE).map((corner) => corner.applyMatrix4(toWorld)),
+    );
+  }
+
+  /** Says how much of the box last measured is seen. */
+  test(matrix: Matrix4): "all" | "part" | "none" {
+    let seen: "all" | "part" = "all";
+    for (const plane of this.planes) {
+      const distance = plane.distanceToPoint(center);
+      const reach = getReach(plane, matrix);
+      if (distance + reach <= 0) return "none";
+      if (distance - reach <= 0) seen = "part";
+    }
+    return seen;
+  }
+
+  /** Calls back with the corners of what both a box and the volume contain. */
+  forEachCommonCorner(box: Box3, matrix: Matrix4, callback: (point: Vector3) => void): void {
+    const corners = getBoxCorners(box).map((corner) => corner.applyMatrix4(matrix));
+    const planes = getBoxPlanes(box).map((plane) => plane.applyMatrix4(matrix));
+    for (const face of FACES) {
+      crop(
+        face.map((i) => corners[i]),
+        this.planes,
+      ).forEach(callback);
+      crop(
+        face.map((i) => this.vertices[i]),
+        planes,
+      ).forEach(callback);
+    }
+  }
+}
+
 /**
  * The two boxes that shadows from far away are fitted to: one around all items, and one around what the camera sees of
  * them. Both are worked out when they are read, so frames without such shadows don't pay for them.
  */
 export class FrustumBounds {
-  /** In world space: near, far, left, right, bottom, top, with their normals pointing inwards. */
-  readonly clippingPlanes: Plane[];
-  /** The corners of the view volume in world space, near ones first. */
-  readonly viewportVertices: Vector3[];
   private readonly boxes: Box3[] = [];
   private readonly matrices: Matrix4[] = [];
   private readonly pSceneBox = new Box3();
@@ -50,34 +114,12 @@ export class FrustumBounds {
   private sceneCount = 0;
   private viewCount = 0;
 
-  constructor(cameraMatrix: Matrix4, projMatrix: Matrix4, maxShadowDistance: number) {
-    let toWorld = cameraMatrix;
-    this.viewportVertices = getBoxCorners(UNIT_CUBE);
-    if (isOrthographic(projMatrix)) {
-      toWorld = projMatrix.clone().invert().premultiply(cameraMatrix);
-      this.clippingPlanes = getBoxPlanes(UNIT_CUBE);
-    } else {
-      const near = getProjectionNear(projMatrix);
-      const far = Math.min(getProjectionFar(projMatrix), maxShadowDistance);
-      const [slopeX, slopeY] = [1 / projMatrix.elements[0], 1 / projMatrix.elements[5]];
-      const plane = (x: number, y: number, z: number, constant = 0) =>
-        new Plane(new Vector3(x, y, z).normalize(), constant);
-      this.clippingPlanes = [
-        plane(0, 0, -1, -near),
-        plane(0, 0, 1, far),
-        plane(1, 0, -slopeX),
-        plane(-1, 0, -slopeX),
-        plane(0, 1, -slopeY),
-        plane(0, -1, -slopeY),
-      ];
-      for (const corner of this.viewportVertices) {
-        const distance = corner.z < 0 ? near : far;
-        corner.set(corner.x * slopeX, corner.y * slopeY, -1).multiplyScalar(distance);
-      }
-    }
-    for (const plane of this.clippingPlanes) plane.applyMatrix4(toWorld);
-    for (const corner of this.viewportVertices) corner.applyMatrix4(toWorld);
-  }
+  /** `maxShadowDistance` counts from the nearest thing in view, and only in perspective. */
+  constructor(
+    private readonly cameraMatrix: Matrix4,
+    private readonly projMatrix: Matrix4,
+    private readonly maxShadowDistance: number,
+  ) {}
 
   /** Adds an item's local box under its world matrix or one of its joint matrices. Both are kept by reference. */
   testAndUpdate(box: Box3, matrix: Matrix4): void {
@@ -93,8 +135,9 @@ export class FrustumBounds {
   }
 
   get viewBox(): Box3 {
-    for (; this.viewCount < this.boxes.length; this.viewCount++) {
-      this.growViewBox(this.boxes[this.viewCount], this.matrices[this.viewCount]);
+    if (this.viewCount < this.boxes.length) {
+      this.viewCount = this.boxes.length;
+      this.fitViewBox();
     }
     return this.pViewBox;
   }
@@ -103,36 +146,58 @@ export class FrustumBounds {
     return this.sceneBox.getSize(half).length() / 2;
   }
 
-  private growViewBox(box: Box3, matrix: Matrix4): void {
-    if (this.pViewBox.containsBox(measure(box, matrix))) return;
-    const m = matrix.elements;
-    let straddles = false;
-    for (const plane of this.clippingPlanes) {
-      const { x, y, z } = plane.normal;
-      const distance = plane.distanceToPoint(center);
-      const reach =
-        Math.abs(x * m[0] + y * m[1] + z * m[2]) * half.x +
-        Math.abs(x * m[4] + y * m[5] + z * m[6]) * half.y +
-        Math.abs(x * m[8] + y * m[9] + z * m[10]) * half.z;
-      if (distance + reach <= 0) return;
-      straddles ||= distance - reach <= 0;
-    }
-    if (!straddles) {
-      this.pViewBox.union(worldBox);
-      return;
-    }
-    const corners = getBoxCorners(box).map((corner) => corner.applyMatrix4(matrix));
-    const planes = getBoxPlanes(box).map((plane) => plane.applyMatrix4(matrix));
-    this.growByClippedFaces(corners, this.clippingPlanes);
-    this.growByClippedFaces(this.viewportVertices, planes);
+  private fitViewBox(): void {
+    const volume = this.getShadowedVolume();
+    this.pViewBox.makeEmpty();
+    this.boxes.forEach((box, i) => {
+      const matrix = this.matrices[i];
+      if (this.pViewBox.containsBox(measure(box, matrix))) return;
+      const seen = volume.test(matrix);
+      if (seen === "all") this.pViewBox.union(worldBox);
+      if (seen === "part")
+        volume.forEachCommonCorner(box, matrix, (point) => this.pViewBox.expandByPoint(point));
+    });
   }
 
-  private growByClippedFaces(corners: readonly Vector3[], planes: readonly Plane[]): void {
-    for (const face of FACES) {
-      const polygon = face.map((i) => corners[i]);
-      for (const point of crop(polygon, planes)) this.pViewBox.expandByPoint(point);
-    }
+  private getShadowedVolume(): ViewVolume {
+    const { cameraMatrix, projMatrix, maxShadowDistance } = this;
+    if (isOrthographic(projMatrix)) return ViewVolume.orthographic(cameraMatrix, projMatrix);
+    const whole = ViewVolume.perspective(cameraMatrix, projMatrix, Number.POSITIVE_INFINITY);
+    const eye = new Plane(new Vector3(0, 0, -1)).applyMatrix4(cameraMatrix);
+    const isDeep = getBoxCorners(this.sceneBox).some(
+      (corner) => eye.distanceToPoint(corner) > maxShadowDistance,
+    );
+    if (!isDeep) return whole;
+    const nearest = this.findNearest(whole, eye);
+    return ViewVolume.perspective(cameraMatrix, projMatrix, nearest + maxShadowDistance);
   }
+
+  /** The smallest distance from a plane of what the volume contains; 0 when it is empty. */
+  private findNearest(volume: ViewVolume, plane: Plane): number {
+    let nearest = Number.POSITIVE_INFINITY;
+    this.boxes.forEach((box, i) => {
+      const matrix = this.matrices[i];
+      measure(box, matrix);
+      const distance = plane.distanceToPoint(center) - getReach(plane, matrix);
+      if (distance >= nearest) return;
+      const seen = volume.test(matrix);
+      if (seen === "all") nearest = distance;
+      if (seen !== "part") return;
+      volume.forEachCommonCorner(box, matrix, (point) => {
+        nearest = Math.min(nearest, plane.distanceToPoint(point));
+      });
+    });
+    return Number.isFinite(nearest) ? nearest : 0;
+  }
+}
+
+/** How far the box last measured extends from its centre towards a plane. */
+function getReach({ normal: { x, y, z } }: Plane, { elements: m }: Matrix4): number {
+  return (
+    Math.abs(x * m[0] + y * m[1] + z * m[2]) * half.x +
+    Math.abs(x * m[4] + y * m[5] + z * m[6]) * half.y +
+    Math.abs(x * m[8] + y * m[9] + z * m[10]) * half.z
+  );
 }
 
 /** Sets `worldBox` around a transformed box, `center` to its middle and `half` to its local half size. */

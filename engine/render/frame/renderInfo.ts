@@ -92,6 +92,8 @@ export class RenderInfo extends RenderInfoBase<GlRenderScene> {
   /** Seeds the noise of the passes. */
   readonly temporalOffset: number;
   readonly staticScene: boolean;
+  /** The share of a pixel that the frame stands for. Still frames add detail one by one, so that none of them glitters. */
+  readonly sampleSize: number;
   readonly dofOffset: number;
   readonly dofSize: number;
   readonly exposure: number;
@@ -142,6 +144,7 @@ export class RenderInfo extends RenderInfoBase<GlRenderScene> {
     this.oldOrthographic = this.oldProjMatrix === null || isOrthographic(this.oldProjMatrix);
     this.temporalOffset = (history?.currentFrame ?? 0) % TEMPORAL_PERIOD;
     this.staticScene = view.staticScene ?? false;
+    this.sampleSize = 0.5 ** Math.max(jitterIndex, 0);
     this.dofOffset = viewport.dofOffset;
     this.dofSize = viewport.dofSize;
     this.exposure = adjustments.isUsed() ? adjustments.exposure : 1;

@@ -15,6 +15,8 @@ layout(location = 0) out vec4 oSpecular_blur;
 layout(location = 1) out vec4 oNormal_roughness;
 
 void main() {
+  vec3 V = normalize(uCameraPosition - vPosition);
+  measurePixelTurn();
   Surface s = decodeSurface();
 #ifdef CLEARCOAT
   Layer layer = clearcoatLayer(s);
@@ -22,12 +24,11 @@ void main() {
 #else
   Layer layer = baseLayer(s);
 #endif
-  vec3 V = normalize(uCameraPosition - vPosition);
 
   SsrSurface traced = SsrSurface(vPosition, V, getOrthonormalBasis(layer.normal), layer.f0, layer.intensity, layer.roughness, s.metalness);
   float hitDistance;
   vec4 reflection = ssr(sReflectionRefractionTexture, traced, uOldViewMatrix, uOldProjectionMatrix, uCameraClipPlanes_sceneRadius_temporalOffset, hitDistance);
-  vec3 environment = environmentSpecular(layer, V, s.ao) * saturate(calcPrefilteredColorMultiplier(layer, V, 1.0) * layer.intensity);
+  vec3 environment = environmentSpecular(layer, V, s.ao) * saturate(calcPrefilteredColorMultiplier(layer, pixelView(V, s.geometricNormal), 1.0) * layer.intensity);
 
   // Reflections are sharp on smooth surfaces and close to what they show.
   float viewDepth = -(uViewMatrix * vec4(vPosition, 1.0)).z;

@@ -59,11 +59,12 @@ vec3 withScreenSpaceReflection(vec3 environment, Surface s, Layer layer, float m
 
 vec3 reflections(Surface s, vec3 V) {
   Layer base = baseLayer(s);
+  vec3 fresnelV = pixelView(V, s.geometricNormal);
   vec3 reflected = vec3(0.0);
-  if (HAS_ENVIRONMENT) reflected = environmentSpecular(base, V, s.ao) * calcPrefilteredColorMultiplier(base, V, uFresnelIntensity);
+  if (HAS_ENVIRONMENT) reflected = environmentSpecular(base, V, s.ao) * calcPrefilteredColorMultiplier(base, fresnelV, uFresnelIntensity);
 #ifdef CLEARCOAT
   Layer coat = clearcoatLayer(s);
-  vec3 coatShare = saturate(calcPrefilteredColorMultiplier(coat, V, uFresnelIntensity) * coat.intensity);
+  vec3 coatShare = saturate(calcPrefilteredColorMultiplier(coat, fresnelV, uFresnelIntensity) * coat.intensity);
   vec3 total = withScreenSpaceReflection(environmentSpecular(coat, V, s.ao) * coatShare, s, coat, coat.f0.x, V);
 #ifndef SHADOW_CATCHER
   total += reflected * sqr(1.0 - coatShare) * uCcTint;
@@ -78,13 +79,14 @@ vec3 reflections(Surface s, vec3 V) {
 
 void main() {
   vec3 viewPosition = (uViewMatrix * vec4(vPosition, 1.0)).xyz;
+  vec3 V = uProjectionMatrix[3][3] == 0.0
+    ? normalize(uCameraPosition - vPosition)
+    : vec3(uViewMatrix[0].z, uViewMatrix[1].z, uViewMatrix[2].z);
+  measurePixelTurn();
 #if defined(SCREEN_SPACE_AO) || defined(SOFT_SHADOWS)
   prepareUpsampling(viewPosition); // takes derivatives, so it comes before anything is discarded
 #endif
   Surface s = decodeSurface();
-  vec3 V = uProjectionMatrix[3][3] == 0.0
-    ? normalize(uCameraPosition - vPosition)
-    : vec3(uViewMatrix[0].z, uViewMatrix[1].z, uViewMatrix[2].z);
 #ifdef CLEARCOAT
   vec3 tint = uCcTint;
 #else
@@ -101,8 +103,8 @@ void main() {
   Lighting sum = Lighting(vec3(0.0), vec3(0.0), vec2(0.0), 0.0, vPosition + s.normal);
   float ambientShare = s.ao * environmentShadow(sum, s.normal);
   Layer coat = clearcoatLayer(s);
-  addDirectLights(sum, LtcLightingParams(s.normal, V, vPosition, s.roughness, s.f0, tint,
-    coat.normal, coat.intensity, coat.roughness, coat.f0, uFresnelIntensity), s.ao);
+  addDirectLights(sum, LtcLightingParams(s.normal, pixelView(V, s.geometricNormal), vPosition, pixelRoughness(s.roughness), s.f0, tint,
+    coat.normal, coat.intensity, pixelRoughness(coat.roughness), coat.f0, uFresnelIntensity), s.ao);
 
 #ifdef LIGHTMAP
   sum.diffuse += readLightmap(vUVLightmap, gl_FragCoord.xy * uInvResolution);

@@ -73,6 +73,7 @@ export const SURFACE_UNIFORMS = [
   "sEnvIntegratedBDRF",
   "uEnvRotation",
   "uGroundSize",
+  "uSampleSize",
   "uReflectionRefractionMaxLod_envSpecularMaxLod_envIntensity_envMaxIntensity",
   "sReflectionRefractionTexture",
   "sReflectionRefractionDepthTexture",
@@ -106,6 +107,7 @@ export function bindView(
   u.sEnvSpecular.bind(info.envSpecularTexture);
   u.sEnvIntegratedBDRF.bind(info.envBRDFTexture, samplers.samplerBilinearClampNoMips);
   u.uEnvRotation.setMatrix(info.envXRRotation ?? info.envRotationMatrix);
+  u.uSampleSize.set(info.sampleSize);
   u.uGroundSize.set(getProjectedGround(info)?.groundSize ?? 0);
   u.uReflectionRefractionMaxLod_envSpecularMaxLod_envIntensity_envMaxIntensity.set(
     maxRefractionLod,
