@@ -29,6 +29,7 @@ const app = new App(host.attachShadow({ mode: "open" }), host, location.origin, 
 });
 app.renderer.sigContextLost.connect((isLost) => showProblem(isLost ? CONTEXT_LOST_MESSAGE : null));
 bindAll(app);
+app.parameters.ownerId = workspace; // a new project has no other way to tell whose it is
 
 let startTimeout: ReturnType<typeof setTimeout> | undefined;
 

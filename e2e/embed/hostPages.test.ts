@@ -70,6 +70,17 @@ it("explains why it can't find a viewer", async () => {
   expect(await api.getObjects()).toBeUndefined();
 });
 
+it.each([
+  ["a frame", FRAME],
+  ["an element", ELEMENT],
+])("says why the project of %s can't be shown", async (_, markup) => {
+  page = await site.open(markup);
+  await page.route("**/shared_project/*", (route) => route.fulfill({ status: 404 }));
+  await page.reload();
+  await site.loadClient(page);
+  await expect(api.init()).rejects.toThrow("Project is not published.");
+});
+
 it("gives an id to a frame whose URL has none", async () => {
   page = await site.open('<iframe id="viewer" src="PLATFORM/empty" width="48" height="36"></iframe>');
   const body = '<body><script type="module" src="/share.js"></script>';

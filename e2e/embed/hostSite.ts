@@ -49,6 +49,13 @@ export async function startHostSite() {
     args: ["--use-angle=swiftshader", "--enable-unsafe-swiftshader"],
   });
 
+  /** Gives the page its `HostGlobals`. */
+  async function loadClient(page: Page): Promise<void> {
+    await page.evaluate(`import("${platform.url}/embed.js").then(({ QeltModelApi }) => {
+      Object.assign(window, { QeltModelApi, viewer: new QeltModelApi("viewer") });
+    })`);
+  }
+
   /** Opens markup as it stands, but for the words PLATFORM and PROJECT. */
   async function visit(markup: string, prepare?: (page: Page) => Promise<unknown>): Promise<Page> {
     files.set(
@@ -69,6 +76,7 @@ export async function startHostSite() {
     url,
     platformUrl: platform.url,
     visit,
+    loadClient,
 
     /** Returns the file's URL. */
     serve(name: string, bytes: Uint8Array): string {
@@ -88,9 +96,7 @@ export async function startHostSite() {
           await route.fulfill({ response, json });
         });
       });
-      await page.evaluate(`import("${platform.url}/embed.js").then(({ QeltModelApi }) => {
-        Object.assign(window, { QeltModelApi, viewer: new QeltModelApi("viewer") });
-      })`);
+      await loadClient(page);
       return page;
     },
 

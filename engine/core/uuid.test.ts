@@ -3,7 +3,6 @@ import {
   getRandomFromMathRandom,
   getUuidV4String,
   isValidUuid4,
-  isValidUuidBase62,
   uuidBase62ToUuid,
   uuidToUuidBase62,
 } from "./uuid";
@@ -30,7 +29,7 @@ it.each([
   expect(uuidBase62ToUuid(base62)).toBe(uuid);
 });
 
-it.each(["z".repeat(22), "0".repeat(21), "0".repeat(23), `-${"0".repeat(21)}`])("refuses %s", (text) => {
+it.each(["z".repeat(22), "chair", "0".repeat(23), `-${"0".repeat(21)}`])("refuses %s", (text) => {
   expect(() => uuidBase62ToUuid(text)).toThrow("Invalid base 62 Uuid");
 });
 
@@ -41,5 +40,4 @@ it("finds an id in either case and inside a name", () => {
     true,
     false,
   ]);
-  expect(isValidUuidBase62("z".repeat(22))).toBe(true);
 });

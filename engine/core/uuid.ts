@@ -7,7 +7,6 @@ const characters = new Array<number>(36).fill(DASH);
 
 // Not anchored: a name that contains an id counts as one.
 const uuidV4Regex = /[0-9A-F]{8}-[0-9A-F]{4}-4[0-9A-F]{3}-[89AB][0-9A-F]{3}-[0-9A-F]{12}/;
-const base62Regex = /^[0-9a-zA-Z]{22}$/;
 
 /** How many ids one request for random bytes serves; every object of a scene needs some twenty. */
 const POOLED_IDS = 256;
@@ -68,17 +67,14 @@ export function isValidUuid4(str: string): boolean {
   return uuidV4Regex.test(str.toUpperCase());
 }
 
-export function isValidUuidBase62(str: string): boolean {
-  return base62Regex.test(str);
-}
-
 /** The 22-character form of a UUID that project links carry. */
 export function uuidToUuidBase62(uuid: string): string {
   return uuidToShortId(uuid).padStart(22, "0").slice(-22);
 }
 
+/** Reads a short id with or without its leading zeros. */
 export function uuidBase62ToUuid(uuidBase62: string): string {
-  const uuid = isValidUuidBase62(uuidBase62) ? shortIdToUuid(uuidBase62) : null;
+  const uuid = shortIdToUuid(uuidBase62);
   if (uuid === null) throw new Error("Invalid base 62 Uuid");
   return uuid;
 }

@@ -16,6 +16,10 @@ export interface ApiMessage {
 /** Logs the failure of an operation and returns the string that the host page gets. */
 export function reportFailure(method: string, failure: unknown): string {
   console.error(failure);
+  return describeFailure(method, failure);
+}
+
+export function describeFailure(method: string, failure: unknown): string {
   const message = typeof failure === "string" ? failure : (failure as Error | null | undefined)?.message;
   return `Error processing event "${method}": ${message || "Unexpected exception"}`;
 }

@@ -4,6 +4,7 @@ import { deployment } from "../core/platform/deployment";
 import { Camera } from "../scene/cameras/camera";
 import { EmptyObject } from "../scene/groups/emptyObject";
 import { TestApp } from "../viewer/testing/testApp";
+import { API_READY_REQUEST_ID } from "./apiMessages";
 import type { ApiObjectJson } from "./json/objectToJson";
 import type { ApiMessage } from "./messageProtocol";
 
@@ -38,6 +39,19 @@ it("lends the visitor's account to no look-alike of a trusted origin", async () 
   const lookAlikes = [`https://not${platform}`, `https://${platform}.example`, `http://www.${platform}`];
   for (const origin of [...trusted, ...lookAlikes, "https://myshop.example", "null"])
     expect((await send("getCurrentUser", undefined, origin)).ok, origin).toBe(trusted.includes(origin));
+});
+
+it("tells the framing page why there is no scene, whether or not it has asked", async () => {
+  const viewer = new TestApp({ fullPage: false, attributes: { "api-id": "id", url: "/missing.glb" } });
+  const posted: ApiMessage[] = [];
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  vi.spyOn(window.parent, "postMessage").mockImplementation((message) => void posted.push(message));
+  await expect(viewer.app.loadProject()).rejects.toThrow("HTTP 404");
+  const failure = { method: "isReady", ok: false, error: expect.stringContaining("HTTP 404") };
+  expect(posted).toMatchObject([{ requestId: API_READY_REQUEST_ID, ...failure }]);
+  const data = { qelt_uuid: "id", requestId: "late", method: "isReady", ok: true };
+  dispatchEvent(new MessageEvent("message", { source: window.parent, origin: "https://a.example", data }));
+  await expect.poll(() => posted[1]).toMatchObject({ requestId: "late", ...failure });
 });
 
 it("imports nothing that the framing page couldn't embed or fetch itself", async () => {

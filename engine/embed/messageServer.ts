@@ -1,8 +1,8 @@
 import { deployment } from "../core/platform/deployment";
 import type { App } from "../viewer/app";
 import type { ApiContext } from "./apiContext";
-import { postMessageWithTransfer } from "./apiMessages";
-import { type ApiMessage, reportFailure } from "./messageProtocol";
+import { API_READY_REQUEST_ID, postMessageWithTransfer } from "./apiMessages";
+import { type ApiMessage, describeFailure, reportFailure } from "./messageProtocol";
 
 type Operations = Readonly<Record<string, (request: never) => unknown>>;
 
@@ -12,7 +12,17 @@ const ACCOUNT_METHODS = new Set(["getCurrentUser", "saveProjectState"]);
 
 /** Serves the requests of the parent window until the viewer is released. Slow ones don't hold up the others. */
 export function listenForMessages({ app, apiId }: ApiContext, api: Operations): void {
-  const firstReady = new Promise<void>((resolve) => app.connections.connect(app.sigApiReady, resolve));
+  const firstScene = new Promise<void>((resolve, reject) => {
+    app.connections.connect(app.sigApiReady, resolve);
+    app.connections.connect(app.sigLoadFailed, reject);
+  });
+  // The host's own request may have come before there was anybody to hear it.
+  firstScene.catch((reason) =>
+    postMessageWithTransfer(window.parent, {
+      ...{ qelt_uuid: apiId, requestId: API_READY_REQUEST_ID, method: "isReady" },
+      ...{ ok: false, error: describeFailure("isReady", reason) },
+    }),
+  );
 
   async function run(method: string, data: unknown, origin: string): Promise<unknown> {
     if (REFUSED_METHODS.has(method))
@@ -20,7 +30,7 @@ export function listenForMessages({ app, apiId }: ApiContext, api: Operations): 
     if (!Object.hasOwn(api, method)) throw new Error("There is no such operation.");
     if (ACCOUNT_METHODS.has(method) && !isTrusted(app, origin))
       throw new Error(`${origin} is not among the project's whitelisted domains.`);
-    if (method === "isReady") await firstReady; // an earlier reply would let the host work on an empty scene
+    if (method === "isReady") await firstScene; // an earlier reply would let the host work on an empty scene
     return api[method](data as never);
   }
 

@@ -1,4 +1,5 @@
 import { afterEach, describe, expect, it, vi } from "vitest";
+import { uuidToShortId } from "../../shared/shortId";
 import { QeltEvent } from "../core/model/qeltEvent";
 import { uuidToUuidBase62 } from "../core/uuid";
 import { Variable } from "../expressions/variable";
@@ -10,6 +11,8 @@ import { findObjects } from "./lookups";
 import { QeltSearchParams } from "./qeltSearchParams";
 
 const ID = "f47ac10b-58cc-4372-a567-0e02b2c3d479";
+/** Its short id lacks a digit. */
+const SMALL = `00${ID.slice(2)}`;
 const pageUrl = location.href;
 afterEach(() => {
   history.replaceState(null, "", pageUrl);
@@ -46,22 +49,21 @@ describe("the embed parameters", () => {
       ...{ model: ID, published: "p2", ownerId: "w", settings: { domains: ["shop.example"] } },
       ...{ link: { access: "template" }, workspace: { uuid: "w", permission: "owner" } },
     });
-    const small = `00${ID.slice(2)}`;
-    expect(await read(`/p/${uuidToUuidBase62(small).replace(/^0+/, "")}`)).toMatchObject({ model: small });
+    expect(await read(`/p/${uuidToShortId(SMALL)}`)).toMatchObject({ model: SMALL });
     await expect(read("/p/short")).rejects.toThrow("Invalid base 62 Uuid");
   });
 
-  it("of an element don't depend on the path of its page", async () => {
+  it.each([ID, SMALL])("of an element don't depend on the path of its page (%s)", async (id) => {
     history.replaceState(null, "", "/p/red-shoes");
     const element = document.createElement("div");
-    element.setAttribute("model", uuidToUuidBase62(ID));
+    element.setAttribute("model", uuidToShortId(id));
     const parameters = new QeltSearchParams(
       async () => info,
       element.attachShadow({ mode: "open" }),
       element,
     );
     await parameters.getParamsFromURL();
-    expect(parameters.model).toBe(ID);
+    expect(parameters.model).toBe(id);
   });
 
   it("never take the allow list from the page", async () => {

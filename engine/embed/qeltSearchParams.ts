@@ -1,3 +1,4 @@
+import { findShortId } from "../../shared/shortId";
 import { resourceViewToOldView, type ShareView } from "../api/records/shareView";
 import type { ProjectSharingInfo } from "../api/requests/projectSharingInfo";
 import { fetchFolderInfo } from "../api/requests/workspaceQueries";
@@ -69,8 +70,8 @@ export class QeltSearchParams {
     if (isElement) this.readAttributes();
     else this.readQuery();
     // The page of an element that names its content isn't ours, and many shops keep their products under "/p/".
-    const sharePath = !(isElement && (this.model || this.url)) && /\/p\/([^/]*)/.exec(location.pathname);
-    if (sharePath) this.model = uuidBase62ToUuid(restoreLeadingZeros(sharePath[1]));
+    const shortId = isElement && (this.model || this.url) ? null : findShortId(location.pathname);
+    if (shortId !== null) this.model = uuidBase62ToUuid(shortId);
     if (this.model) await this.fetchProjectInfo();
     else if (this.folderId) await this.fetchFolderInfo();
   }
@@ -112,9 +113,4 @@ export class QeltSearchParams {
     const { id, name, picture } = folder.workspace;
     this.workspace = { name, uuid: id, picture, folderId: folder.id };
   }
-}
-
-/** The app writes short ids unpadded, so one in eight lacks a digit. Anything much shorter is no id. */
-function restoreLeadingZeros(shortId: string): string {
-  return shortId.length >= 16 ? shortId.padStart(22, "0") : shortId;
 }

@@ -81,6 +81,8 @@ export class App {
   readonly sigAROnlyLoaded = new Signal();
   /** The API has emitted the event for the first scene shown. It emits it again whenever a host asks. */
   readonly sigApiReady = new Signal();
+  /** With the reason. In place of `sigApiReady`, when there is no first scene to show. */
+  readonly sigLoadFailed = new Signal<unknown>();
   readonly sigDrop = new Signal<DragEvent>();
   /** A dropped file has started to load. */
   readonly sigDropLoad = new Signal<Promise<void>>();
@@ -232,17 +234,26 @@ export class App {
 
   /** Loads what the embed parameters name: a published project, or else the empty scene. Once for each viewer. */
   async loadProject(): Promise<void> {
+    try {
+      await this.loadFirstScene();
+    } catch (error) {
+      this.sigLoadFailed.emit(error);
+      throw error;
+    }
+  }
+
+  private async loadFirstScene(): Promise<void> {
     await this.whileAlive(this.parameters.getParamsFromURL());
     this.setLoadingLock(this.parameters.mode !== "");
     // Together: a host may add listeners as soon as the API responds.
     this.ownApi = createQeltApi(this);
     this.eventManager = new EventManager(this.library);
     this.assetManager.setApi(this.api);
-    const startsEmpty = this.isEmptyScene() || this.isUploadModuleScene();
-    if (!startsEmpty && !this.shouldSkipIdentity()) {
+    if (!this.isEmptyScene() && !this.shouldSkipIdentity()) {
       await this.identityManager.initUser();
       await this.whileAlive(this.identityManager.initWorkspace());
     }
+    const startsEmpty = this.isEmptyScene() || this.isUploadModuleScene();
     await (startsEmpty ? loadEmptyScene(this) : loadSceneWithModel(this));
   }
 

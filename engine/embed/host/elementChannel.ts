@@ -11,8 +11,8 @@ const POLL_INTERVAL_MS = 50;
 
 /** Calls the viewer of a model element directly. A failed request rejects with an `Error`. */
 export class ElementChannel implements Channel {
-  /** The element has no `getApi` until its class is defined. */
-  constructor(private readonly element: Element & Partial<Pick<QeltModel, "getApi">>) {}
+  /** The element has no methods of its own until its class is defined. */
+  constructor(private readonly element: Element & Partial<Pick<QeltModel, "getApi" | "getFailure">>) {}
 
   connect(): Promise<ApiReadyInfo> {
     return this.request("isReady") as Promise<ApiReadyInfo>;
@@ -21,12 +21,11 @@ export class ElementChannel implements Channel {
   close(): void {}
 
   async request(method: ApiMethod, data?: unknown): Promise<unknown> {
-    let api = this.element.getApi?.();
-    while (!api) {
-      await sleep(POLL_INTERVAL_MS);
-      api = this.element.getApi?.();
-    }
+    const { element } = this;
+    while (!element.getApi?.() && !element.getFailure?.()) await sleep(POLL_INTERVAL_MS);
     try {
+      const api = element.getApi?.();
+      if (!api) throw element.getFailure?.();
       return await (api[method] as (data: unknown) => unknown)(data);
     } catch (cause) {
       throw new Error(reportFailure(method, cause), { cause });

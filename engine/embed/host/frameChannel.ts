@@ -1,3 +1,4 @@
+import { findShortId } from "../../../shared/shortId";
 import { uuidBase62ToUuid } from "../../core/uuid";
 import { API_READY_REQUEST_ID, createRequestId, postMessageWithTransfer } from "../apiMessages";
 import type { EventCallback } from "../eventManager";
@@ -16,10 +17,10 @@ interface PendingRequest {
 function findOrAssignApiId(frame: HTMLIFrameElement): string {
   const url = new URL(frame.src);
   const query = url.searchParams;
-  const sharePath = /\/p\/(.*)/.exec(url.pathname)?.[1].replaceAll("/", "");
+  const shortId = findShortId(url.pathname);
   const known =
     query.get("apiId") ||
-    (sharePath === undefined ? query.get("model") || query.get("url") : uuidBase62ToUuid(sharePath));
+    (shortId === null ? query.get("model") || query.get("url") : uuidBase62ToUuid(shortId));
   if (known) return known;
   const apiId = createRequestId();
   query.set("apiId", apiId);
@@ -36,7 +37,7 @@ export class FrameChannel implements Channel {
 
   constructor(readonly frame: HTMLIFrameElement) {}
 
-  /** Resolves on the viewer's ready message or on its reply, so it doesn't matter which side starts first. */
+  /** Settles on the viewer's own message or on its reply, so it doesn't matter which side starts first. */
   connect(): Promise<ApiReadyInfo> {
     this.apiId = findOrAssignApiId(this.frame);
     window.addEventListener("message", this.receive);
@@ -46,8 +47,12 @@ export class FrameChannel implements Channel {
         earlier?.resolve(data);
         resolve(data);
       };
-      this.pending.set(API_READY_REQUEST_ID, { resolve: markReady, reject });
-      this.request("isReady").then(markReady, reject);
+      const fail = (reason: unknown) => {
+        earlier?.reject(reason);
+        reject(reason);
+      };
+      this.pending.set(API_READY_REQUEST_ID, { resolve: markReady, reject: fail });
+      this.request("isReady").then(markReady, fail);
     }) as Promise<ApiReadyInfo>;
   }
 

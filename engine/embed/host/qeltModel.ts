@@ -15,6 +15,7 @@ export class QeltModel extends ElementBase {
   private readonly root = this.attachShadow({ mode: "open" });
   private app: App | undefined;
   private api: QeltApi | undefined;
+  private failure: unknown;
 
   static define(): void {
     if (!customElements.get("qelt-model")) customElements.define("qelt-model", QeltModel);
@@ -25,6 +26,11 @@ export class QeltModel extends ElementBase {
     return this.api;
   }
 
+  /** Why there is no scene to show, if so. */
+  getFailure(): unknown {
+    return this.failure;
+  }
+
   connectedCallback(): void {
     this.root.replaceChildren(Object.assign(document.createElement("style"), { textContent: STYLE }));
     this.start().catch(reportError);
@@ -32,7 +38,7 @@ export class QeltModel extends ElementBase {
 
   disconnectedCallback(): void {
     this.app?.release();
-    this.app = this.api = undefined;
+    this.app = this.api = this.failure = undefined;
   }
 
   private async start(): Promise<void> {
@@ -45,7 +51,10 @@ export class QeltModel extends ElementBase {
     this.app = app;
     bindAll(app);
     app.connections.connect(app.sigApiReady, () => {
-      this.api = app.api;
+      if (!this.failure) this.api = app.api;
+    });
+    app.connections.connect(app.sigLoadFailed, (reason) => {
+      this.failure = reason;
     });
     app.runInBackground(app.loadProject());
   }

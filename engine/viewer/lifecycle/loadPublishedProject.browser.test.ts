@@ -6,7 +6,12 @@ const ID = "f47ac10b-58cc-4372-a567-0e02b2c3d479";
 afterEach(() => vi.restoreAllMocks());
 
 /** A viewer of an empty project that others may copy. */
-function createViewer({ domains = [] as string[], autoplay = true, isPublished = true }) {
+function createViewer({
+  domains = [] as string[],
+  autoplay = true,
+  isPublished = true,
+  attributes = { model: uuidToUuidBase62(ID) } as Record<string, string>,
+}) {
   const settings = {
     whitelistingSettings: { domains },
     customLoading: { enabled: true, enabledVisible: true, autoplay },
@@ -20,7 +25,7 @@ function createViewer({ domains = [] as string[], autoplay = true, isPublished =
     if (!String(url).includes("/shared_project/")) return realFetch(url, init);
     return isPublished ? Response.json(project) : new Response("", { status: 404 });
   });
-  const { app } = new TestApp({ skipIdentity: false, attributes: { model: uuidToUuidBase62(ID) } });
+  const { app } = new TestApp({ skipIdentity: false, attributes });
   const workspace = { id: "w", name: "Studio", picture: null, permissions: null };
   app.getProjectInfo = async () => ({
     name: "Lamp",
@@ -71,11 +76,21 @@ it("takes no dropped files into a published project", async () => {
 
 it("stays behind its cover on another host", async () => {
   const { app, log } = createViewer({ domains: ["shop.example"] });
+  app.sigLoadFailed.connect((reason) => log.push(String(reason)));
   await app.loadProject();
   expect(log).toContain(
     `Failed to load whitelisted project! "${location.hostname}" is not specified as a whitelisted domain.`,
   );
   expect(log).not.toContain("loaded");
+  expect(log).toContain("This page is not on a domain where the project may be embedded.");
+});
+
+it("knows the user and the workspace of an upload", async () => {
+  const { app } = createViewer({ attributes: { mode: "upload" } });
+  app.parameters.workspace = { name: "Studio", uuid: "w", folderId: "f" };
+  vi.spyOn(app.envLoader, "loadEnvs").mockResolvedValue();
+  await app.loadProject();
+  expect([app.getWorkspace()?.name, app.getLogger()]).toEqual(["Studio", expect.anything()]);
 });
 
 it("rejects a project that isn't published", async () => {

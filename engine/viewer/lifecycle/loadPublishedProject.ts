@@ -13,7 +13,12 @@ export async function loadSceneWithModel(app: App): Promise<void> {
   const project = await initProjectEnvironment(app);
   let loading: Promise<unknown> | undefined;
   const start = () => {
-    loading ??= startLoading(app, project).then(() => app.api.isReady());
+    loading ??= startLoading(app, project)
+      .then(() => app.api.isReady())
+      .catch((error) => {
+        app.sigLoadFailed.emit(error); // the play button may be pressed long after `loadProject`
+        throw error;
+      });
     return loading;
   };
   let hasReturned = false;
@@ -56,6 +61,7 @@ async function startLoading(app: App, project: FetchedProject): Promise<void> {
   await app.identityManager.initUser();
   if (deployment.skipLoadWorkspaceIds.includes(app.getWorkspace()?.uuid ?? "")) app.ui.removeLoding();
   else if (isEmbeddingAllowed(app.parameters.settings.domains ?? [])) await initModel(app, project);
+  else app.sigLoadFailed.emit("This page is not on a domain where the project may be embedded.");
   app.finishLoadingTime = new Date();
 }
 
