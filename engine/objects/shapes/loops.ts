@@ -1,7 +1,7 @@
-import { Box2, type Path, type Vector2 } from "../../core/math";
+import { Box2, type Path, Vector2 } from "../../core/math";
 import { linesIntersect } from "../../geometry/tools/predicates";
 
-/** Points nearer than this are one. */
+/** Points nearer than this are one. On an outline smaller than 1, it is a share of its size. */
 const POINT_TOLERANCE = 1e-3;
 
 /** A closed outline with its points at the default sampling. */
@@ -13,17 +13,21 @@ export interface Loop {
 
 /** Samples a path as a closed outline: no point is repeated, not even the first. A damaged path has none. */
 export function sampleOutline(path: Path, divisions?: number): Vector2[] {
+  const samples = path.getPoints(divisions);
+  if (!samples.every((point) => point && Number.isFinite(point.x + point.y))) return [];
   const points: Vector2[] = [];
-  for (const point of path.getPoints(divisions)) {
-    if (!point || !Number.isFinite(point.x + point.y)) return [];
-    if (points.length === 0 || !isSamePoint(point, points[points.length - 1])) points.push(point);
-  }
-  if (points.length > 1 && isSamePoint(points[0], points[points.length - 1])) points.pop();
+  const isSame = createPointTest(samples);
+  for (const point of samples)
+    if (points.length === 0 || !isSame(point, points[points.length - 1])) points.push(point);
+  if (points.length > 1 && isSame(points[0], points[points.length - 1])) points.pop();
   return points;
 }
 
-export function isSamePoint(a: Vector2, b: Vector2): boolean {
-  return a.manhattanDistanceTo(b) < POINT_TOLERANCE;
+/** Returns a function that tells whether two points of an outline are one. */
+export function createPointTest(outline: readonly Vector2[]): (a: Vector2, b: Vector2) => boolean {
+  const { x: width, y: height } = new Box2().setFromPoints([...outline]).getSize(new Vector2());
+  const tolerance = POINT_TOLERANCE * Math.min(1, Math.max(width, height));
+  return (a, b) => a.manhattanDistanceTo(b) <= tolerance;
 }
 
 /** Paths that can't enclose anything are left out. */

@@ -4,7 +4,7 @@ import { parseDrawing } from "../../core/files/drawingCost";
 import { ReferenceTargets } from "../../core/files/drawingReferences";
 import { Box2, EllipseCurve, type Matrix3, type Path, Vector2 } from "../../core/math";
 import type { FillRule } from "../shapes/fillShapes";
-import { isSamePoint } from "../shapes/loops";
+import { createPointTest } from "../shapes/loops";
 
 // three's loader, with what it lacks. Documents are parsed as inert XML: they run nothing and load nothing.
 
@@ -167,7 +167,7 @@ export function createStrokeTriangles(path: Path, style: PathStyle, divisions?: 
   const points = path.getPoints(divisions);
   if (points.length < 2 || !points.every(({ x, y }) => Number.isFinite(x + y))) return [];
   // A circle ends where it began only up to rounding, which would give it two caps.
-  if (isSamePoint(points[0], points[points.length - 1])) points[points.length - 1] = points[0];
+  if (createPointTest(points)(points[0], points[points.length - 1])) points[points.length - 1] = points[0];
   return SVGLoader.pointsToStroke(points, style as never)?.attributes.position.array ?? [];
 }
 

@@ -225,6 +225,18 @@ it("flies to a camera below a parent, without a jump when it is redirected, and 
   expect([...view().position]).toEqual(near([300, 0, 100]));
 });
 
+it.each([0.1, 1e6])("lets the user close to a model of %d units, and keeps drawing all of it", (size) => {
+  lookThrough();
+  const selection = new Selection();
+  selection.addObject(new BufferObject(box(size)));
+  controls.fitToSelected(selection, { fitDistance: true, preventAnimation: true });
+  const { position } = view();
+  for (let i = 0; i < 40; i++) wheel(-1);
+  run(2);
+  expect(view().position.length() / position.length()).toBeLessThan(0.3);
+  expect(controls.getCamera().settingsCommon.clipFar).toBeGreaterThan(2 * size);
+});
+
 it("fits a selection, and shows the origin for an empty one", () => {
   lookThrough();
   const cube = new BufferObject(box(100));
