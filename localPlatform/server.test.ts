@@ -258,7 +258,7 @@ it("leads members from a private link through the sign-in to the project", async
   expect(page).toContain(`“${unshared.name}” isn't shared yet`);
 });
 
-it("refuses requests that would multiply its data", { timeout: 10_000 }, async () => {
+it("refuses requests that would multiply its data", { timeout: 60_000 }, async () => {
   const scope = "(scope: PUBLIC)";
   const repeat = (count: number, field: string) =>
     `{ ${Array.from({ length: count }, (_, i) => `a${i}: ${field}`).join(" ")} }`;

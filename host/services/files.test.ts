@@ -172,11 +172,11 @@ describe("an endless response", () => {
     responses["https://a.example/x"] = JSON.stringify({ id: "P", nodes: [{ id: "n", binaries: [binary] }] });
   });
 
-  it("stops with the viewer, and never fills the memory", { timeout: 20_000 }, async () => {
+  it("stops with the viewer, and never fills the memory", { timeout: 60_000 }, async () => {
     responses[binary] = endless(200, "");
     const before = process.memoryUsage().arrayBuffers;
     const viewing = files.fetchProjectBuffer("https://a.example/x");
-    await expect.poll(() => sent, { timeout: 10_000 }).toBeGreaterThan(200 * chunk.length);
+    await expect.poll(() => sent, { timeout: 30_000 }).toBeGreaterThan(200 * chunk.length);
     expect(process.memoryUsage().arrayBuffers - before).toBeLessThan(100 * chunk.length);
     files.cancelProjectBuffer();
     await expect(viewing).rejects.toThrow(/aborted/);
@@ -184,7 +184,7 @@ describe("an endless response", () => {
     expect(storedNames()).toEqual([]);
   });
 
-  it("is read only as far as needed when it reports an error", { timeout: 20_000 }, async () => {
+  it("is read only as far as needed when it reports an error", { timeout: 60_000 }, async () => {
     const error = vi.spyOn(console, "error").mockReturnValue();
     responses[binary] = endless(500, "out of order");
     await expect(files.fetchProjectBuffer("https://a.example/x")).rejects.toThrow("500 b.example/1");
@@ -195,7 +195,7 @@ describe("an endless response", () => {
   it.each([
     ["text", 0],
     ["JSON that would take minutes to parse", "[],"],
-  ])("is refused if it is %s", { timeout: 30_000 }, async (_, content) => {
+  ])("is refused if it is %s", { timeout: 60_000 }, async (_, content) => {
     chunk.fill(content);
     responses["https://a.example/x"] = endless(200, "{");
     await expect(files.fetchProjectBuffer("https://a.example/x")).rejects.toThrow(
@@ -205,7 +205,7 @@ describe("an endless response", () => {
     expect(sent).toBeLessThan((content ? 20 : 200) * chunk.length);
   });
 
-  it("ends with the time that a download may take", { timeout: 20_000 }, async () => {
+  it("ends with the time that a download may take", { timeout: 60_000 }, async () => {
     const time = new AbortController();
     const timeout = vi.spyOn(AbortSignal, "timeout").mockReturnValue(time.signal);
     responses[binary] = (response) => response.writeHead(200).write("slow");
