@@ -37,6 +37,12 @@ test("an image alone becomes a plane, and its texture is reused", async () => {
   );
 });
 
+test("a drawing that isn't well-formed is refused like other files", async () => {
+  await expect(TestImport.of(file("logo.svg", "<svg ,/>"))).rejects.toThrow(
+    "The file logo.svg is corrupted.",
+  );
+});
+
 test("an HDR file becomes the environment", async () => {
   const image = encodeRGBEImage({ data: new Float32Array(4 * 16 * 8).fill(2), width: 16, height: 8 });
   const { library } = await TestImport.of(file("studio.hdr", saveHDR(image)));

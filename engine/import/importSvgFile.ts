@@ -6,6 +6,7 @@ import { SVGObjectSettings } from "../objects/svg/svgObjectSettings";
 import { SVGShapes } from "../objects/svg/svgShapes";
 import { createValidSVGElement } from "../textures/svg/createValidSVGElement";
 import { ImportResult } from "./importResult";
+import { toImportError } from "./model/importerBase";
 import type { ImportProgress } from "./model/importFiles";
 
 /** The drawing is stored as well-formed XML with a view box, whatever the file was. */
@@ -15,8 +16,14 @@ export async function importSvgFile(
 ): Promise<ImportResult> {
   progress?.("Reading imported data");
   progress?.("Reading svg file");
-  const data = new SVGShapes(createSVGBlobFromSVGElement(await createValidSVGElement(file)), name);
-  const [failure] = await data.load();
+  const readShapes = async () => {
+    const data = new SVGShapes(createSVGBlobFromSVGElement(await createValidSVGElement(file)), name);
+    const [failure] = await data.load();
+    return { data, failure };
+  };
+  const { data, failure } = await readShapes().catch((cause) => {
+    throw toImportError(cause, `${name}.svg`);
+  });
   if (!data.getShapes()) throw new ErrorImport(failure);
   const settings = new SVGObjectSettings();
   settings.data = data;

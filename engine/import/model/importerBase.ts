@@ -83,7 +83,7 @@ export abstract class ImporterBase {
 }
 
 /** The language's own errors come from data that isn't what the format promises, and mean nothing to a user. */
-function toImportError(cause: unknown, fileName: string): ErrorImport {
+export function toImportError(cause: unknown, fileName: string): ErrorImport {
   if (cause instanceof ErrorImport) return cause;
   const isMalformed =
     cause instanceof TypeError || cause instanceof RangeError || cause instanceof SyntaxError;
