@@ -1,5 +1,6 @@
 import { expect, it, vi } from "vitest";
 import { page } from "vitest/browser";
+import { sleep } from "../../shared/sleep";
 import { getDefaultDataPromises } from "../library/defaultData";
 import { UUIDProcessing } from "../loading/archive/processProjectUUIDs";
 import { readProjectArchive } from "../loading/archive/readProjectArchive";
@@ -7,10 +8,12 @@ import { QeltImportType } from "../loading/load/importType";
 import { TestProject } from "../loading/testing/testProject";
 import { createEnvironment } from "../render/testing/testRenderer";
 import { fillShowroom } from "../ui/customizers/testing/showroom";
-import { TestApp } from "./testing/testApp";
-import { TestInput } from "./testing/testInput";
+import { TestApp, toArchive } from "./testing/testApp";
+import { sendCommand, TestInput } from "./testing/testInput";
+import { TestScene } from "./testing/testScene";
 
 const WIDTH = 420;
+const MORE_VIEWERS = 20;
 
 /** A viewer of a published project, whose objects and panels have the same ids in every viewer. */
 class Shop {
@@ -125,4 +128,20 @@ it("lets the viewers of one project live side by side, whichever comes and goes"
   expect(right.read().lift).toEqual([170, "Lift: 70 mm"]);
   expect(window.onbeforeunload).toBe(unload);
   window.onbeforeunload = null;
+});
+
+it("takes no more memory after many viewers than after a few", async () => {
+  const archive = await toArchive(new TestScene());
+  const use = async (count: number) => {
+    for (let i = 0; i < count; i++) (await TestApp.open(archive)).app.destroy();
+  };
+  const measure = async () => {
+    await sendCommand("HeapProfiler.collectGarbage");
+    return ((await sendCommand("Runtime.getHeapUsage")) as { usedSize: number }).usedSize;
+  };
+  await use(10);
+  for (let i = 0; i < 5; i++) await sleep(100).then(measure); // what one collection frees may hold more
+  const afterFew = await measure();
+  await use(MORE_VIEWERS);
+  await expect.poll(measure).toBeLessThan(1.05 * afterFew);
 });
