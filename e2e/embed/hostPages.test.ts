@@ -73,6 +73,7 @@ it("explains why it can't find a viewer", async () => {
 it.each([
   ["a frame", FRAME],
   ["an element", ELEMENT],
+  ["a frame that isn't shared", FRAME.replace("PROJECT", "7n42DGM5Tflk9n8mt7Fhc7")],
 ])("says why the project of %s can't be shown", async (_, markup) => {
   page = await site.open(markup);
   await page.route("**/shared_project/*", (route) => route.fulfill({ status: 404 }));

@@ -168,10 +168,11 @@ function explainRefusal(platform: Platform, request: PlatformRequest): Html {
     : html`<h1>This project isn't shared</h1><p>Ask whoever sent you the link to share it again.</p>`;
 }
 
-/** The page that a share link opens. */
+/** The page that a share link opens. In a frame, the viewer tells the page around it that it gets no project. */
 export function sharePage(platform: Platform, request: PlatformRequest): PlatformResponse {
   const shared = sharedProject(platform, request);
-  return "status" in shared
-    ? page("Not shared", explainRefusal(platform, request), { status: shared.status })
-    : viewerPage(shared.project.name);
+  if (!("status" in shared)) return viewerPage(shared.project.name);
+  return request.header("sec-fetch-dest") === "iframe"
+    ? viewerPage("Not shared")
+    : page("Not shared", explainRefusal(platform, request), { status: shared.status });
 }
