@@ -68,6 +68,11 @@ export class BoxProject extends TestProject {
     return this;
   }
 
+  withLinkOnLoad(link: string): this {
+    this.on(new InteractionTrigger("ON_LOAD"), new InteractionAction("OPEN_LINK"), { link });
+    return this;
+  }
+
   /** A button that copies the project's own link. */
   withShareButton(): this {
     const data = this.addWidget(new ButtonData(), { expressionInput: "Share" });

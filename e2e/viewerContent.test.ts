@@ -10,6 +10,8 @@ declare global {
   var audioContexts: AudioContext[];
 }
 
+const PING_ID = "b47ac10b-58cc-4372-a567-0e02b2c3d479";
+const PONG_ID = "c47ac10b-58cc-4372-a567-0e02b2c3d479";
 const LINKING_ID = "a47ac10b-58cc-4372-a567-0e02b2c3d479";
 const HUMMING_ID = "f47ac10b-58cc-4372-a567-0e02b2c3d479";
 const shareUrl = (shortId: string) => `https://app.orbiden.example/p/${shortId}`;
@@ -27,6 +29,9 @@ beforeAll(async () => {
   };
   env.addDownload("Linking", await new BoxProject().withLinks(links).withShareButton().pack(), LINKING_ID);
   env.addDownload("Humming", await new BoxProject().withEndlessSound().pack(), HUMMING_ID);
+  const leadTo = (id: string) => new BoxProject().withLinkOnLoad(shareUrl(uuidToShortId(id))).pack();
+  env.addDownload("Ping", await leadTo(PONG_ID), PING_ID);
+  env.addDownload("Pong", await leadTo(PING_ID), PONG_ID);
   env.addDownload("Hostile", await packHostileProject());
   for (const [name, archive] of await packDamagedProjects()) env.addDownload(name, archive);
   app = await env.startApp();
@@ -86,6 +91,15 @@ it("follows links to the web and to other projects, and falls silent on leaving"
   await viewer.back();
   expect(app.page.url()).toMatch(/#\/downloads$/);
   await expect.poll(countSounding).toBe(0);
+});
+
+it("lets two projects that open each other on loading do so once", async () => {
+  await viewer.openDownload("Ping");
+  await app.page.getByRole("heading", { name: "Pong" }).waitFor();
+  await viewer.scene.waitFor();
+  await viewer.measure(); // some frames later
+  expect(app.page.url()).toContain(PONG_ID);
+  await viewer.back();
 });
 
 it.each(["Lost material", "Garbled mesh", "Garbled texture", "Garbled environment"])(

@@ -27,20 +27,31 @@ export function useOpenLink(
   const isOnline = useOnlineStatus();
   const { navigateForward } = useNavigationDirection();
   const isMounted = useRef(false);
+  const hasUserActed = useRef(false);
   useEffect(() => {
     isMounted.current = true;
+    const remember = () => {
+      hasUserActed.current = true;
+    };
+    window.addEventListener("pointerdown", remember, true);
+    window.addEventListener("keydown", remember, true);
     return () => {
       isMounted.current = false;
+      window.removeEventListener("pointerdown", remember, true);
+      window.removeEventListener("keydown", remember, true);
     };
   }, []);
 
   function openProjectInViewer(uuid: string, fields: ViewerNavState): void {
     if (uuid === projectId || !isMounted.current) return;
+    // Two projects that open each other on loading would take turns for ever.
+    if (navState.isLinked && !hasUserActed.current) return;
     const state: ViewerNavState = {
       ...fields,
       workspaceId: fields.workspaceId || navState.workspaceId,
       folderId: fields.folderId || navState.folderId,
       source: navState.source,
+      isLinked: true,
     };
     navigateForward(`/viewer/${uuid}`, { replace: true, state });
   }

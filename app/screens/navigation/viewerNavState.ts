@@ -25,6 +25,8 @@ export interface ViewerNavState
   readonly arXrButtonImage?: string;
   /** Back goes to the downloads, or to the workspace and its search results, instead. */
   readonly source?: "downloads" | "search";
+  /** Another project's link led here. */
+  readonly isLinked?: boolean;
 }
 
 export function navStateOfDownload(project: DownloadedProject): ViewerNavState {
