@@ -8,20 +8,21 @@ export async function convertImageToPngBlob(blob: Blob): Promise<Blob> {
   if (canvas === undefined) throw new Error("Canvas is not available to convert the image.");
   canvas.width = image.width;
   canvas.height = image.height;
-  const context = canvas.getContext("2d");
+  // Drawing the image would lose the colour of transparent pixels.
+  const context = canvas.getContext("bitmaprenderer");
   if (context === null) throw new Error("Failed to get canvas context for conversion.");
-  context.drawImage(image, 0, 0);
-  if (image instanceof ImageBitmap) image.close();
+  context.transferFromImageBitmap(image);
   const png = await encodeCanvas(canvas, "image/png");
   if (png === null) throw new Error("Failed to convert image to PNG.");
   return png;
 }
 
-async function decodeImage(blob: Blob): Promise<ImageBitmap | HTMLImageElement> {
+async function decodeImage(blob: Blob): Promise<ImageBitmap> {
+  const options = { premultiplyAlpha: "none" } as const;
   try {
-    return await createImageBitmap(blob);
+    return await createImageBitmap(blob, options);
   } catch {
     if (typeof document === "undefined") throw new Error("Unable to decode image in this environment.");
-    return getImageElementFromBlob(blob);
+    return createImageBitmap(await getImageElementFromBlob(blob), options);
   }
 }

@@ -12,8 +12,7 @@ import { EXPRESSION_ENTITY_TYPE } from "../expressions/expressionEntity";
 import { getScaledLength } from "./image/downscale";
 import { type FilterRequest, filterImageData, filterImageDataMultiply } from "./image/filters";
 import {
-  createSourceCanvasFromImageData,
-  encodeCanvas,
+  encodePixels,
   getImageDataFromCanvasElement,
   imageDataHasWhiteAlpha,
   type PixelBuffer,
@@ -259,10 +258,9 @@ export abstract class QeltTexture extends LibraryObject<TextureChange> {
     jpegQuality?: number,
     candidate: Blob | null = null,
   ): Promise<Blob> {
-    const canvas = createSourceCanvasFromImageData(pixels);
     const encodings = await Promise.all([
-      encodeCanvas(canvas, "image/png"),
-      whiteAlpha ? encodeCanvas(canvas, "image/jpeg", jpegQuality) : null,
+      encodePixels(pixels, "image/png"),
+      whiteAlpha ? encodePixels(pixels, "image/jpeg", jpegQuality) : null,
     ]);
     let smallest = candidate;
     for (const blob of encodings) {

@@ -67,11 +67,12 @@ class MaterialPacker {
 
   async pack(material: ExportMaterialDataPBR): Promise<void> {
     await this.packColorAndOpacity(material);
-    this.packMetalnessAndRoughness(material);
+    await this.packMetalnessAndRoughness(material);
     const { emissiveConfig: emission, occlusionConfig, lightmapConfig } = material;
     if (!this.options.bakeValue) this.keepSeparate(emission);
-    else if (this.packColors(emission, "emissive", material.emissiveFactor)) material.emissiveFactor = WHITE;
-    this.packColors(material.normalConfig, "normal", WHITE);
+    else if (await this.packColors(emission, "emissive", material.emissiveFactor))
+      material.emissiveFactor = WHITE;
+    await this.packColors(material.normalConfig, "normal", WHITE);
     // The strength of an occlusion can't be baked: it moves the values toward white.
     this.keepSeparate(occlusionConfig, lightmapConfig, material.reflectivityConfig, material.thicknessConfig);
   }
@@ -93,11 +94,14 @@ class MaterialPacker {
     // JPEG has no alpha.
     const mimeType = opacity || (await isPng(color)) ? PNG : JPEG;
     const name = opacity ? joinNames(color, opacity) : (color?.getName() ?? "_");
-    material.baseColorConfig = { ...slot, textureId: this.combine("baseColor", channels, mimeType, name) };
+    material.baseColorConfig = {
+      ...slot,
+      textureId: await this.combine("baseColor", channels, mimeType, name),
+    };
     if (bakeValue) material.color = WHITE;
   }
 
-  private packMetalnessAndRoughness(material: ExportMaterialDataPBR): void {
+  private async packMetalnessAndRoughness(material: ExportMaterialDataPBR): Promise<void> {
     const { bakeValue, combineMetalRough } = this.options;
     const { metallicConfig: metalSlot, roughnessConfig: roughSlot } = material;
     const [metal, rough] = [this.getSource(metalSlot), this.getSource(roughSlot)];
@@ -112,19 +116,19 @@ class MaterialPacker {
       { ...this.getChannel(metalSlot, Blue), multiplier: bakeValue ? material.metallicFactor : 1 },
       ONE,
     ];
-    const textureId = this.combine("metallicAndRoughness", channels, JPEG, joinNames(metal, rough));
+    const textureId = await this.combine("metallicAndRoughness", channels, JPEG, joinNames(metal, rough));
     material.metallicConfig = { ...slot, textureId };
     if (roughSlot) roughSlot.textureId = "";
     if (bakeValue) Object.assign(material, { metallicFactor: 1, roughnessFactor: 1 });
   }
 
   /** Returns whether the slot has a texture. */
-  private packColors(slot: Slot, kind: "emissive" | "normal", factors: ExportColor): boolean {
+  private async packColors(slot: Slot, kind: "emissive" | "normal", factors: ExportColor): Promise<boolean> {
     const source = this.getSource(slot);
     if (!slot || !source) return false;
     const type = kind === "normal" ? TextureType.NormalMap : TextureType.Color;
     const channels: Channels = [...this.getColorChannels(slot, factors, type), ONE];
-    slot.textureId = this.combine(kind, channels, JPEG, source.getName() || `${kind}Texture`);
+    slot.textureId = await this.combine(kind, channels, JPEG, source.getName() || `${kind}Texture`);
     return true;
   }
 
@@ -144,7 +148,7 @@ class MaterialPacker {
   }
 
   /** Returns the id of the file, which is made once for equal channels. */
-  private combine(kind: string, channels: Channels, mimeType: string, name: string): string {
+  private async combine(kind: string, channels: Channels, mimeType: string, name: string): Promise<string> {
     const describe = ({ texture, filters, source, multiplier }: Channel) =>
       [texture?.getDatabaseId(), filters?.getFilterString(), source, multiplier].join();
     const key = [kind, ...channels.map(describe)].join("_");
@@ -155,7 +159,7 @@ class MaterialPacker {
       id = getUuidV4String();
       this.packedIds.set(key, id);
       this.packed.set(id, {
-        file: cache.saveChannels(channels, mimeType, this.options.qualityLevel),
+        file: await cache.saveChannels(channels, mimeType, this.options.qualityLevel),
         mimeType,
         name,
       });

@@ -2,12 +2,12 @@ import { limitConcurrency } from "../../core/async/limitConcurrency";
 import { ErrorExport } from "../../core/errors";
 import { NamedBlob } from "../../core/files/files";
 import { getImageBlobMimeType } from "../../core/files/fileTypes";
-import { downScaleCanvas } from "../../textures/image/downscale";
+import { downScaleImageData } from "../../textures/image/downscale";
 import {
   createBlobFromImageData,
-  createCanvasFromImage,
-  encodeCanvas,
+  encodePixels,
   getImageDataFromCanvasElement,
+  getImageDataFromImageElement,
   imageDataHasWhiteAlpha,
   loadImageFromNamedBlob,
 } from "../../textures/image/pixelBuffers";
@@ -87,10 +87,9 @@ async function prepareFile(file: NamedBlob, { maxSize, qualityLevel }: ExportTex
   const scale = maxSize === -1 ? 1 : Math.min(maxSize / Math.max(image.naturalWidth, image.naturalHeight), 1);
   if (scale === 1 && qualityLevel === 1) return file.blob;
 
-  const canvas = createCanvasFromImage(image);
-  const keepsType = qualityLevel === 1 || !imageDataHasWhiteAlpha(getImageDataFromCanvasElement(canvas));
-  const scaled = scale < 1 ? downScaleCanvas(canvas, scale) : canvas;
-  const blob = await encodeCanvas(scaled, keepsType ? file.blob.type : JPEG, qualityLevel);
+  const pixels = getImageDataFromImageElement(image);
+  const type = qualityLevel === 1 || !imageDataHasWhiteAlpha(pixels) ? file.blob.type : JPEG;
+  const blob = await encodePixels(downScaleImageData(pixels, scale), type, qualityLevel);
   if (!blob) throw new ErrorExport(`The image "${file.name}" can't be encoded.`);
   return blob;
 }

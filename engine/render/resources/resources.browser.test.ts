@@ -93,7 +93,7 @@ describe.each([
     expect(sample(webGL, first.texture, 0.5, 0.9)).toEqual([0, 0, 255, 255]);
 
     const context = new OffscreenCanvas(1, 1).getContext("2d")!;
-    context.drawImage(await createImageBitmap(cache.saveTexture(first)), 0, 0);
+    context.drawImage(await createImageBitmap(await cache.saveTexture(first)), 0, 0);
     expect([...context.getImageData(0, 0, 1, 1).data]).toEqual([0, 0, 255, 255]);
 
     asset.textureChanged();

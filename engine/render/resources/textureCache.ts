@@ -1,5 +1,5 @@
-import { base64ToBinaryConvert } from "../../core/files/binary";
 import { HDRData } from "../../core/math/hdrData";
+import { createBlobFromImageData, createEmptyImageData } from "../../textures/image/pixelBuffers";
 import type { QeltTexture } from "../../textures/qeltTexture";
 import {
   type Channel,
@@ -107,7 +107,7 @@ export class TextureCache {
   }
 
   /** Packs channels into an image file, as `combineTextures` does, and keeps nothing on the GPU. */
-  saveChannels(channels: Channels, mimeType: string, quality: number): Blob {
+  async saveChannels(channels: Channels, mimeType: string, quality: number): Promise<Blob> {
     if (channels.some(({ texture }) => texture?.isReady() === false))
       return this.saveTexture(this.white, mimeType, quality);
     const packed = this.pack(channels);
@@ -119,18 +119,20 @@ export class TextureCache {
   }
 
   /** Reads a texture back as an image file. */
-  saveTexture({ texture, width, height }: GPUTexture, mimeType = "image/png", quality = 1): Blob {
+  async saveTexture(
+    { texture, width, height }: GPUTexture,
+    mimeType = "image/png",
+    quality = 1,
+  ): Promise<Blob> {
     const { gl } = this.webGL;
     const pixels = new Uint8Array(width * height * 4);
     this.withAttached(texture, () => gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, pixels));
-    const image = new ImageData(width, height);
+    const image = createEmptyImageData(width, height);
     const rowBytes = 4 * width;
     for (let row = 0; row < height; row++) {
       image.data.set(pixels.subarray(row * rowBytes, (row + 1) * rowBytes), (height - 1 - row) * rowBytes);
     }
-    const canvas = Object.assign(document.createElement("canvas"), { width, height });
-    canvas.getContext("2d", { willReadFrequently: true })?.putImageData(image, 0, 0);
-    return new Blob([base64ToBinaryConvert(canvas.toDataURL(mimeType, quality))], { type: mimeType });
+    return createBlobFromImageData(image, mimeType, quality);
   }
 
   updateUnusedCounters(): void {

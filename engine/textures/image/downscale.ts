@@ -1,11 +1,9 @@
 import type { NamedBlob } from "../../core/files/files";
 import {
-  createCanvasFromImage,
   createEmptyImageData,
-  createSourceCanvasFromImageData,
-  encodeCanvas,
+  encodePixels,
   type FloatImage,
-  getImageDataFromCanvasElement,
+  getImageDataFromImageElement,
   loadImageFromNamedBlob,
   type PixelBuffer,
 } from "./pixelBuffers";
@@ -87,12 +85,6 @@ function toPixelBuffer({ width, height, data }: FloatImage): PixelBuffer {
   return buffer;
 }
 
-/** A new canvas with the shrunk image. */
-export function downScaleCanvas(canvas: HTMLCanvasElement, scale: number): HTMLCanvasElement {
-  const reduced = downScaleImage(getImageDataFromCanvasElement(canvas), scale);
-  return createSourceCanvasFromImageData(toPixelBuffer(reduced));
-}
-
 /** Returns the same buffer when there is nothing to shrink. */
 export function downScaleImageData(buffer: PixelBuffer, scale: number): PixelBuffer {
   return scale >= 1 ? buffer : toPixelBuffer(downScaleImage(buffer, scale));
@@ -105,6 +97,6 @@ export async function downscaleImageBlob(
   type?: string,
   quality?: number,
 ): Promise<Blob | null> {
-  const canvas = downScaleCanvas(createCanvasFromImage(await loadImageFromNamedBlob(source)), scale);
-  return encodeCanvas(canvas, type ?? source.blob.type, quality);
+  const pixels = getImageDataFromImageElement(await loadImageFromNamedBlob(source));
+  return encodePixels(downScaleImageData(pixels, scale), type ?? source.blob.type, quality);
 }

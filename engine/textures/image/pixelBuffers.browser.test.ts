@@ -45,6 +45,11 @@ it("encodes opaque images as JPEG and others as PNG", async () => {
   expect([opaque.type, other.type]).toEqual(["image/jpeg", "image/png"]);
   expect([await blobHasWhiteAlpha(opaque), await blobHasWhiteAlpha(other)]).toEqual([true, false]);
   expect((await createBlobFromImageData(buffer, "image/webp")).type).toBe("image/webp");
+
+  // Whoever draws them opaque, filtered or cut out needs the colour of transparent pixels.
+  buffer.data.set([200, 100, 50, 0]);
+  const { data } = await getImageDataFromBlob(await createBlobFromImageData(buffer));
+  expect([...data.subarray(0, 4)]).toEqual([200, 100, 50, 0]);
 });
 
 it("encodes images again, also smaller ones", async () => {

@@ -131,17 +131,21 @@ function getUtilityContext(): WebGLRenderingContext {
   return utilityGLcontext;
 }
 
-export function getImageDataFromImageElement(image: HTMLImageElement): PixelBuffer {
+/** A bitmap of the same image, with straight alpha, saves decoding it again. */
+export function getImageDataFromImageElement(
+  image: HTMLImageElement,
+  bitmap?: ImageBitmap | null,
+): PixelBuffer {
   const { naturalWidth: width, naturalHeight: height } = image;
   const gl = getUtilityContext();
   return Math.max(width, height) > gl.getParameter(gl.MAX_TEXTURE_SIZE)
     ? getImageDataFromCanvasElement(createCanvasFromImage(image))
-    : createImageDataFromElement(image, width, height);
+    : createImageDataFromElement(bitmap ?? image, width, height);
 }
 
 /** Reads through the GPU, because canvases lose the colour of transparent pixels. */
 export function createImageDataFromElement(
-  image: HTMLImageElement | HTMLCanvasElement,
+  image: HTMLImageElement | HTMLCanvasElement | ImageBitmap,
   width: number,
   height: number,
 ): PixelBuffer {
@@ -174,10 +178,27 @@ export function encodeCanvas(
   return new Promise((resolve) => canvas.toBlob(resolve, type, quality));
 }
 
+/** As `encodeCanvas`, for pixels. A bitmap keeps the colour of transparent ones, which drawing on a canvas loses. */
+export async function encodePixels(
+  { width, height, data }: PixelBuffer,
+  type: string,
+  quality?: number,
+): Promise<Blob | null> {
+  const pixels = new ImageData(data, width, height);
+  const bitmap = await createImageBitmap(pixels, { premultiplyAlpha: "none" });
+  const canvas = createCanvas(width, height);
+  canvas.getContext("bitmaprenderer")?.transferFromImageBitmap(bitmap);
+  return encodeCanvas(canvas, type, quality);
+}
+
 /** Without a type, opaque images become JPEG and others PNG. */
-export async function createBlobFromImageData(buffer: PixelBuffer, type?: string): Promise<Blob> {
+export async function createBlobFromImageData(
+  buffer: PixelBuffer,
+  type?: string,
+  quality?: number,
+): Promise<Blob> {
   type ??= imageDataHasWhiteAlpha(buffer) ? "image/jpeg" : "image/png";
-  const blob = await encodeCanvas(createSourceCanvasFromImageData(buffer), type);
+  const blob = await encodePixels(buffer, type, quality);
   if (blob === null) throw new Error("The browser can't encode the image");
   return blob;
 }

@@ -1,7 +1,12 @@
 import { encode } from "fast-png";
 import { expect, it } from "vitest";
 import { MersenneTwister } from "../../core/math/mersenneTwister";
-import { createEmptyImageData, getImageDataFromBlob, type PixelBuffer } from "../image/pixelBuffers";
+import {
+  createEmptyImageData,
+  getImageDataFromBlob,
+  getReadableContext,
+  type PixelBuffer,
+} from "../image/pixelBuffers";
 import { AlphaType, TextureChangeType } from "../qeltTexture";
 import { TextureFilterSettings } from "../settings/textureFilterSettings";
 import { readTestFile } from "../testing/testFile";
@@ -99,6 +104,30 @@ it("prefers pixels to a file that was set before them", async () => {
   await texture.refreshImageData(createPixels(2, 2, 1));
   await reloaded;
   expect(sizeOf(texture.getOriginalSize())).toEqual([2, 2]);
+});
+
+it("keeps the colour of transparent pixels until somebody draws on the canvas", async () => {
+  const pixel = [200, 100, 50, 0];
+  const pixels = createPixels(4, 4, ...pixel);
+  const file = new Blob([encode({ ...pixels, channels: 4 }) as BlobPart], { type: "image/png" });
+  const sources = [file, pixels];
+  for (const resolution of [undefined, 2])
+    for (const source of sources) {
+      const texture = new ImageTexture(source, "leaf", null, resolution);
+      await texture.load();
+      const read = () => [...(texture.getTextureImageData() as PixelBuffer).data.subarray(0, 4)];
+      expect([read(), texture.hasWhiteAlpha()]).toEqual([pixel, false]);
+      const settings = new TextureFilterSettings();
+      settings.invert = true;
+      const { data } = texture.getTextureData({ settings, isNormal: false }) as PixelBuffer;
+      expect([...data.subarray(0, 4)]).toEqual([55, 155, 205, 0]);
+      const context = getReadableContext(texture.getElement());
+      expect([read(), texture.getElement().width]).toEqual([pixel, resolution ?? 4]);
+      context.fillStyle = "#102030";
+      context.fillRect(0, 0, 4, 4);
+      texture.textureChanged();
+      expect(read()).toEqual([16, 32, 48, 255]);
+    }
 });
 
 it("returns filtered copies and leaves the image as it is", async () => {

@@ -3,6 +3,7 @@ import { getImageBlobMimeType } from "../../core/files/fileTypes";
 import type { Size } from "../../core/files/svgSize";
 import { downScaleImageData, validateAndClampScale } from "../image/downscale";
 import {
+  getImageDataFromCanvasElement,
   getImageDataFromImageElement,
   getReadableContext,
   loadImageFromNamedBlob,
@@ -23,8 +24,10 @@ export abstract class RasterTexture extends StillTexture {
   protected blob: Blob | null = null;
   /** The decoded source. It outlives a file that can't be decoded. */
   protected source: HTMLImageElement | PixelBuffer | null = null;
-  /** The decoded file while it is drawn for the first time. */
+  /** The decoded file while its pixels are read for the first time. */
   private bitmap: ImageBitmap | null = null;
+  /** The current pixels of an image that isn't opaque: a canvas would lose the colour of transparent ones. */
+  private exactPixels: PixelBuffer | null = null;
 
   getBlob(): Blob | null {
     return this.blob;
@@ -43,6 +46,12 @@ export abstract class RasterTexture extends StillTexture {
     return downScaleImageData(this.getSourcePixels(), scale);
   }
 
+  /** From then on the canvas counts, if it is drawn: somebody has changed it. */
+  override textureChanged(): void {
+    this.exactPixels = null;
+    super.textureChanged();
+  }
+
   /** Takes another file. Until that is decoded, and also if it can't be, the old pixels stay. */
   refreshBlob(blob: Blob): this {
     this.resetDataURI();
@@ -52,8 +61,19 @@ export abstract class RasterTexture extends StillTexture {
     return this;
   }
 
+  protected override getExactPixels(): PixelBuffer | null {
+    if (this.exactPixels === null && this.source !== null && !this.surface.isDrawn && !this.hasWhiteAlpha())
+      this.exactPixels = this.isScaledDown()
+        ? this.getRescaledImageData(this.resolution)
+        : this.getSourcePixels();
+    return this.exactPixels;
+  }
+
   protected draw(canvas: HTMLCanvasElement): void {
-    if (this.isScaledDown()) {
+    const exact = this.getExactPixels();
+    if (exact !== null) {
+      redrawCanvasWithImageData(canvas, exact);
+    } else if (this.isScaledDown()) {
       redrawCanvasWithImageData(canvas, this.getRescaledImageData(this.resolution));
     } else if (this.source !== null && isPixelBuffer(this.source)) {
       redrawCanvasWithImageData(canvas, this.source);
@@ -67,8 +87,10 @@ export abstract class RasterTexture extends StillTexture {
   /** Checks the source, because scaling leaves partly covered pixels at the edges. */
   protected detectAlpha(): void {
     const isDrawnWhole = !this.isScaledDown() && this.source !== null && !isPixelBuffer(this.source);
-    const pixels = isDrawnWhole ? this.getImageData() : this.getSourcePixels();
+    // The canvas shows as well whether a file is opaque, as most are, and doesn't wait for the GPU.
+    const pixels = isDrawnWhole ? getImageDataFromCanvasElement(this.getElement()) : this.getSourcePixels();
     this.setAlphaType(QeltTexture.detectAlphaTypeFromImageData(pixels));
+    if (!this.hasWhiteAlpha()) this.surface.release();
   }
 
   private isScaledDown(): boolean {
@@ -77,7 +99,7 @@ export abstract class RasterTexture extends StillTexture {
 
   private getSourcePixels(): PixelBuffer {
     if (this.source === null) throw new Error(`The texture "${this.name}" has no image yet`);
-    return isPixelBuffer(this.source) ? this.source : getImageDataFromImageElement(this.source);
+    return isPixelBuffer(this.source) ? this.source : getImageDataFromImageElement(this.source, this.bitmap);
   }
 
   private async decode(blob: Blob): Promise<void> {
@@ -85,7 +107,7 @@ export abstract class RasterTexture extends StillTexture {
       const image = await loadImageFromNamedBlob(new NamedBlob(blob, this.name));
       const isJpeg = (await getImageBlobMimeType(blob)) === "image/jpeg";
       // Unlike an image element, a bitmap is decoded off the main thread.
-      const bitmap = await createImageBitmap(blob).catch(() => null);
+      const bitmap = await createImageBitmap(blob, { premultiplyAlpha: "none" }).catch(() => null);
       try {
         if (blob === this.blob) this.show(image, bitmap, isJpeg);
       } finally {
@@ -103,6 +125,6 @@ export abstract class RasterTexture extends StillTexture {
     this.updateResolution();
     if (isJpeg) this.setAlphaType(AlphaType.WHITE);
     else this.detectAlpha();
-    this.getElement(); // drawn while the bitmap is there
+    this.getTextureData(); // read or drawn while the bitmap is there
   }
 }

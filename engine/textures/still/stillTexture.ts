@@ -11,10 +11,15 @@ import { isDefaultFilter } from "../settings/textureFilterSettings";
 
 /** A texture whose pixels only change with its source and its resolution. All filters apply. */
 export abstract class StillTexture extends QeltTexture {
-  private readonly surface = new DrawnSurface((canvas) => this.draw(canvas));
+  protected readonly surface = new DrawnSurface((canvas) => this.draw(canvas));
 
   /** Resizes and redraws the canvas for the current resolution. */
   protected abstract draw(canvas: HTMLCanvasElement): void;
+
+  /** The current pixels where the canvas can't hold them exactly. */
+  protected getExactPixels(): PixelBuffer | null {
+    return null;
+  }
 
   getElement(): HTMLCanvasElement {
     return this.surface.element;
@@ -22,11 +27,14 @@ export abstract class StillTexture extends QeltTexture {
 
   /** A copy of the current pixels. */
   getImageData(): PixelBuffer {
-    return getImageDataFromCanvasElement(this.getElement());
+    const exact = this.getExactPixels();
+    if (exact === null) return getImageDataFromCanvasElement(this.getElement());
+    const { width, height, data } = exact;
+    return { width, height, data: data.slice() };
   }
 
   getTextureData(filter?: FilterRequest | null): HTMLCanvasElement | PixelBuffer {
-    if (!filter || isDefaultFilter(filter.settings)) return this.getElement();
+    if (!filter || isDefaultFilter(filter.settings)) return this.getExactPixels() ?? this.getElement();
     return QeltTexture.applyFilterToImageData(this.getImageData(), filter);
   }
 
