@@ -3,12 +3,16 @@ import { join } from "node:path";
 import { expect, it, vi } from "vitest";
 import { AuthCallback, type AuthCallbackOptions } from "./authCallback";
 
-it("signs in although nothing can be stored, once for each start", async () => {
+it("signs in although nothing can be stored, once for each start, and replaces no session", async () => {
   const [open, send, bootLog] = [vi.fn(), vi.fn(), vi.fn()];
-  const exchangeCode = vi.fn(async () => true);
+  let user: object | null = null;
+  const exchangeCode = vi.fn(async (id: string) => {
+    user = { id };
+    return true;
+  });
   const callback = new AuthCallback({
     externalUrls: { open },
-    signIn: { exchangeCode, checkSession: async () => ({ id: "u1" }) },
+    signIn: { exchangeCode, checkSession: async () => user },
     mainWindow: { send, current: null },
     bootLog,
     startFile: join(tmpdir(), "no such folder", "sign-in-started"),
@@ -18,5 +22,10 @@ it("signs in although nothing can be stored, once for each start", async () => {
   expect(bootLog).toHaveBeenCalledWith(expect.stringContaining("could not be stored"));
   await callback.handleAuthCallback("orbiden-manager://auth/callback?code=a");
   await callback.handleAuthCallback("orbiden-manager://auth/callback?code=b");
+  user = null;
+  await callback.handleAuthCallback("orbiden-manager://auth/callback?code=c");
+  await callback.openSystemBrowser({ kind: "email" });
+  user = { id: "signed in inside the app" };
+  await callback.handleAuthCallback("orbiden-manager://auth/callback?code=d");
   expect([exchangeCode.mock.calls, send.mock.calls]).toEqual([[["a"]], [["sessionEstablished"]]]);
 });

@@ -75,6 +75,10 @@ export class AuthCallback {
     }
     this.startedAt = 0;
     rmSync(startFile, { force: true }); // one code per sign-in, even while this one is being exchanged
+    if ((await signIn.checkSession()) !== null) {
+      bootLog("auth callback ignored: the user has signed in by other means");
+      return;
+    }
     if (!(await signIn.exchangeCode(result.code))) return;
     if ((await signIn.checkSession()) === null) return;
     mainWindow.send("sessionEstablished");
