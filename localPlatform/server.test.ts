@@ -507,13 +507,15 @@ it.each([
   expect(await received).toBe(status);
 });
 
-it("serves the app page, and nothing outside its folder", async () => {
+it("serves the app page, but to no frame, and nothing outside its folder", async () => {
   const pageFolder = join(dataFolder, "page");
   mkdirSync(pageFolder);
   writeFileSync(join(pageFolder, "index.html"), "<title>The app</title>");
   const server = await startPlatform({ port: 0, dataFolder, pageFolder });
   const status = async (path: string) => (await fetch(server.url + path, { redirect: "manual" })).status;
-  expect(await (await fetch(server.url)).text()).toBe("<title>The app</title>");
+  const page = await fetch(server.url);
+  expect(await page.text()).toBe("<title>The app</title>");
+  expect(page.headers.get("Content-Security-Policy")).toContain("frame-ancestors 'none'");
   expect(await Promise.all(["/..%2Faccounts.json", "/workspace/1", "/%"].map(status))).toEqual([
     404, 404, 400,
   ]);

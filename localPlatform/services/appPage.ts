@@ -11,7 +11,12 @@ export function appPageFile(folder: string | undefined, path: string): PlatformR
   if (!file.startsWith(root + sep) || !existsSync(file) || !statSync(file).isFile()) return null;
   return {
     status: 200,
-    headers: { "Content-Type": contentType(file), "Cache-Control": "no-cache" },
+    headers: {
+      "Content-Type": contentType(file),
+      "Cache-Control": "no-cache",
+      // Shared projects may show pages in frames, and could lay an invisible one with the user's account over a button.
+      "Content-Security-Policy": "frame-ancestors 'none'",
+    },
     body: readFileSync(file),
   };
 }
