@@ -100,6 +100,14 @@ it.each<[Setup, string]>([
   expect(log).toHaveBeenCalledOnce();
 });
 
+it("shows a download although the platform doesn't answer", async () => {
+  vi.useFakeTimers();
+  const files = { localArchiveMissingSnapshotCustomizers: () => new Promise<boolean>(() => {}) };
+  const states = prepare({ ...DOWNLOADED, files });
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await states).toEqual(["loadingScene", "local:old"]);
+});
+
 it("leaves the scene on show alone when the network goes or its download completes", async () => {
   await prepare({});
   expect(await prepare({ currentUrl: "blob:copy", isOnline: false })).toEqual([]);

@@ -1,5 +1,6 @@
 import type { QueryClient } from "@tanstack/react-query";
 import { errorMessage } from "../../../shared/errorMessage";
+import { sleep } from "../../../shared/sleep";
 import { getDownloadCandidates, getSharedProjectSnapshotCandidates } from "../../downloads/candidates";
 import { fetchProjectFileUrlsCached } from "../../downloads/projectFileUrls";
 import { downloadFirstSuccessfulCandidate } from "../../downloads/tryCandidates";
@@ -19,6 +20,9 @@ export type SceneState =
   | { readonly status: "showing"; readonly url: string }
   | { readonly status: "failed"; readonly message: string }
   | { readonly status: "crashBlocked"; readonly attemptCount: number };
+
+/** How long a downloaded project waits for news of its published version. */
+const MAX_CHECK_MS = 8000;
 
 export const PREPARING: SceneState = { status: "preparing", phase: "loadingScene" };
 
@@ -114,8 +118,12 @@ async function getTemporaryUrl(run: Preparation): Promise<string> {
   return blobUrl;
 }
 
-/** A check that fails counts as passed. */
-async function lacksCustomizers(run: Preparation, localFilePath: string): Promise<boolean> {
+/** A check that fails counts as passed, and so does one that a slow network holds up. */
+function lacksCustomizers(run: Preparation, localFilePath: string): Promise<boolean> {
+  return Promise.race([checkCustomizers(run, localFilePath), sleep(MAX_CHECK_MS).then(() => false)]);
+}
+
+async function checkCustomizers(run: Preparation, localFilePath: string): Promise<boolean> {
   const { files } = run.platform;
   const sharedId = await findSharedId(run);
   if (await files.localArchiveHasUnboundVariableCustomizers(localFilePath).catch(() => false)) return true;
