@@ -1,3 +1,5 @@
+import { arrayBufferToObject } from "../../core/files/binary";
+import { FileBudget } from "../../core/limits/fileBudget";
 import type { Cloud } from "../../core/platform/cloud";
 import { deployment } from "../../core/platform/deployment";
 import type { JobStatus, NodeCategory, QueryScope } from "../enums";
@@ -208,7 +210,9 @@ export function getDependenciesOfSharedProject(
       ? getWithRetry(`${publicHost}/shared_project/${name}`)
       : getWithRetry(`${SHARED_PROJECT_PATH}/${name}`, cloud));
     if (!response.ok) throw new Error(`Failed to fetch shared project ${id}`);
-    const payload: (ApiProject & { nodes?: ApiNode[] }) | null = await response.json();
+    const payload = arrayBufferToObject(await response.arrayBuffer(), new FileBudget("The project")) as
+      | (ApiProject & { nodes?: ApiNode[] })
+      | null;
     if (!payload?.id) throw new Error(`Shared project ${id} response incorrect`);
     const dependencies = toDependencies(payload, NodeType.PROJECT_PUBLISHED, payload.nodes ?? []);
     dependencies.scene.ownerId = ownerId;

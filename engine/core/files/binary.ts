@@ -1,4 +1,5 @@
 import { fromBase64 } from "../../../shared/base64";
+import { FileBudget } from "../limits/fileBudget";
 import { SerializationError } from "./serializationError";
 
 export type BinaryData = Blob | ArrayBuffer | ArrayBufferView<ArrayBuffer>;
@@ -38,7 +39,20 @@ export async function blobsEqual(a: Blob | null | undefined, b: Blob | null | un
   return first.every((byte, i) => byte === second[i]);
 }
 
-export function arrayBufferToObject(bytes: ArrayBuffer | ArrayBufferView<ArrayBuffer>): unknown {
+const VALUES_PER_LIST = 5;
+
+/** Parses JSON. A few kilobytes of ZIP can hold enough empty lists to keep the parser busy for minutes. */
+export function arrayBufferToObject(
+  bytes: ArrayBuffer | ArrayBufferView<ArrayBuffer>,
+  budget = new FileBudget("The file"),
+): unknown {
+  let values = 0;
+  for (const byte of bytesOf(bytes)) {
+    if (byte === 0x2c)
+      values++; // a comma
+    else if (byte === 0x5b || byte === 0x7b) values += VALUES_PER_LIST; // an opening bracket or brace
+  }
+  budget.spend("values", values);
   return JSON.parse(new TextDecoder().decode(bytes));
 }
 

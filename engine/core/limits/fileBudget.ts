@@ -17,6 +17,8 @@ export const FILE_LIMITS = {
   triangles: 50_000_000,
   /** Of the sounds that play at once, in two channels. Half an hour takes 700 MB. */
   samples: 2 * 1800 * 48_000,
+  /** Of JSON, where a list or an object takes as long to parse as some numbers. */
+  values: 30_000_000,
   /** Of parts within parts. Trees are walked recursively, so the call stack limits their depth. */
   levels: 500,
 } as const;

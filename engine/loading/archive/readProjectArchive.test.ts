@@ -115,3 +115,13 @@ it.each([
     referenceDependencies: [],
   });
 });
+
+it("refuses a small archive of more values than the page can parse in time", {
+  timeout: 15_000,
+}, async () => {
+  const archive = zip({ "nodes/a": `[${"[],".repeat(6_000_000)}0]` });
+  expect(archive.length).toBeLessThan(40_000);
+  await expect(readProjectArchive(archive, UUIDProcessing.NONE)).rejects.toThrow(
+    "The project has more than 30,000,000 values",
+  );
+});

@@ -6,6 +6,7 @@ import { arrayBufferToObject, type BinaryData } from "../../core/files/binary";
 import { NamedArrayBuffer } from "../../core/files/files";
 import { SerializationError } from "../../core/files/serializationError";
 import { unzipEntries } from "../../core/files/zip";
+import { FileBudget } from "../../core/limits/fileBudget";
 import type { NamedBinary, ProjectNodeGraph } from "../projectNodeGraph";
 import { LoadType, Prefix } from "./archiveLayout";
 import { hashProjectBinaries } from "./hashProjectBinaries";
@@ -18,9 +19,13 @@ const NODE_READERS: Record<LoadType, (stored: never, entryName: string) => NodeI
   [LoadType.LEGACY_LOCAL_1]: legacyLocal1NodeToNodeInfo,
 };
 
-function readNode(bytes: ArrayBuffer, entryName: string, loadType: LoadType): NodeInfo {
+function readNode(
+  bytes: ArrayBuffer,
+  entryName: string,
+  { loadType, budget }: { readonly loadType: LoadType; readonly budget: FileBudget },
+): NodeInfo {
   try {
-    const stored = arrayBufferToObject(bytes);
+    const stored = arrayBufferToObject(bytes, budget);
     if (!isRecord(stored)) throw new Error("It is not a JSON object");
     return NODE_READERS[loadType](stored as never, entryName);
   } catch (cause) {
@@ -36,6 +41,7 @@ export async function readProjectArchiveEntries(
   processing: UUIDProcessing,
   loadType: LoadType = LoadType.REPO,
 ): Promise<ProjectNodeGraph> {
+  const reading = { loadType, budget: new FileBudget("The project") };
   const binaries: NamedBinary[] = [];
   const graph: ProjectNodeGraph = { rootNodes: [], nodes: [], binaries };
   for await (const entry of entries) {
@@ -47,7 +53,7 @@ export async function readProjectArchiveEntries(
     } else if (name.startsWith(Prefix.SHARED)) {
       binaries.push(new NamedArrayBuffer(bytes, name.replaceAll("/", ":")));
     } else if (name.startsWith(Prefix.NODE)) {
-      const node = readNode(bytes, name, loadType);
+      const node = readNode(bytes, name, reading);
       if (node.type === NodeType.PROJECT) graph.originalRootId = node.id;
       graph.nodes.push(node);
     }
