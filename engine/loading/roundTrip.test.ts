@@ -163,6 +163,14 @@ it.each(Object.values(QeltImportType))(
   },
 );
 
+it("evaluates the formulas in the poses of every kind of object", async () => {
+  const source = buildEveryKind();
+  for (const { euler } of source.library.getAllRecursive()) euler.x.input = "width * 10";
+  const { library } = await TestProject.open(await source.pack());
+  const unturned = library.getAllRecursive().filter(({ euler }) => euler.x.value === 0);
+  expect(unturned.map(({ type }) => type)).toEqual(["HOTSPOT"]); // which always faces the viewer
+});
+
 it("saves the same bytes after loading a project over itself", async () => {
   const archive = await buildEveryKind().pack();
   const project = await TestProject.open(archive);

@@ -56,7 +56,7 @@ export class Text3D extends MeshObject<Text3DSettings> {
   }
 
   override getExpressions(): Expression[] {
-    return [...this.position.getAllComponents(), this.settings.expression];
+    return [...super.getExpressions(), this.settings.expression];
   }
 
   // Building the letters
