@@ -1,13 +1,14 @@
 import { Matrix4, type Object3D, type Light as ThreeLight, Vector3 } from "three";
 import { GLTFLoader } from "three/examples/jsm/loaders/GLTFLoader.js";
 import { expect, test } from "vitest";
-import type { Box3 } from "../core/math";
+import { type Box3, Euler, Quaternion } from "../core/math";
 import { TestGltf } from "../import/testing/testGltf";
 import { materialOf, TestImport } from "../import/testing/testImport";
 import { Camera } from "../scene/cameras/camera";
 import { EmptyObject } from "../scene/groups/emptyObject";
 import { Light } from "../scene/lights/light";
 import { PointLight } from "../scene/lights/pointLight";
+import { SpotLight } from "../scene/lights/spotLight";
 import { measureModel } from "./testing/independentReaders";
 import { exportScene, FORMATS, readGltfJson } from "./testing/testExport";
 import { addMesh, animate } from "./testing/testScenes";
@@ -153,6 +154,30 @@ test("a light that is animated in a scaled group moves as far in a file", async 
   animate(project, [[lamp, "position_x", [100, 300]]]);
   const exported = await readWithThree((await exportScene(project, FORMATS.GLB))[0].blob);
   for (const time of [0, 0.5]) expect(exported.show(time)[6]).toBeCloseTo(0.1 + 0.2 * time);
+});
+
+test("lights of skewed and mirrored groups stay as they are through files", async () => {
+  const project = new TestImport();
+  const outer = project.add(new EmptyObject());
+  outer.setScale(new Vector3(1, 3, -0.5));
+  const inner = project.add(new EmptyObject(), "Turned", outer);
+  inner.setOrientation(new Quaternion().setFromEuler(new Euler(1, 0.7, 0.4)));
+  addMesh(project, "Box", { parent: inner });
+  const spot = project.add(new SpotLight(), "Spot", inner);
+  spot.setOrientation(new Quaternion().setFromEuler(new Euler(0.5, 0.3, 0)));
+  spot.settings.intensity = 5;
+  animate(project, [[project.add(new PointLight(), "Lamp", inner), "position_x", [100, 300]]]);
+  let copy = project;
+  for (const round of [1, 2]) {
+    const [{ blob }] = await exportScene(copy, FORMATS.GLB);
+    const exported = await readWithThree(blob);
+    copy = await TestImport.of(new File([blob], "lights.glb"));
+    for (const time of [0, 0.5]) {
+      const expected = show(project, time).map((value) => expect.closeTo(value, 4));
+      expect(exported.show(time), `exported, round ${round}`).toEqual(expected);
+      expect(show(copy, time), `imported, round ${round}`).toEqual(expected);
+    }
+  }
 });
 
 test("lights, cameras and skins below scaled groups survive import, save, reopening and export", async () => {

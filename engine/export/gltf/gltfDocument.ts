@@ -170,8 +170,8 @@ export class GltfDocument {
       const numbers =
         path === "weights"
           ? fitWeights(values, itemCount, itemCount > time.length, mesh)
-          : path === "translation"
-            ? fitTranslations(values, record)
+          : record instanceof ExportLightData
+            ? record.placeKeys(path, values)
             : values;
       if (node === undefined || numbers.length === 0) continue;
       const input = this.buffer.addAccessor(Float32Array.from(time), "SCALAR", { hasBounds: true });
@@ -195,12 +195,6 @@ export class GltfDocument {
     json.extensionsUsed = ["KHR_texture_transform", ...ofLights, ...required, ...ofMaterials];
     if (required.length > 0) json.extensionsRequired = required;
   }
-}
-
-/** The record of a light is scaled to undo the scale of its parents, which the scene doesn't count for its keys either. */
-function fitTranslations(values: readonly number[], record: ExportObjectData): readonly number[] {
-  if (!(record instanceof ExportLightData)) return values;
-  return values.map((value, i) => value * record.scale.getComponent(i % 3));
 }
 
 /** A channel ends at the last weight that it animates, but a file needs one for each morph target. */

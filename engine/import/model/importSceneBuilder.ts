@@ -1,4 +1,4 @@
-import { Matrix4, Quaternion } from "../../core/math";
+import { Matrix4, Quaternion, Vector3 } from "../../core/math";
 import { equalsFloat } from "../../core/math/scalars";
 import { Animation } from "../../interactions/animation/animation";
 import type { PackedKeyframes } from "../../interactions/animation/keyframeChannel";
@@ -9,6 +9,7 @@ import { BufferObject } from "../../scene/meshes/bufferObject";
 import { SkinJoint } from "../../scene/meshes/skinJoint";
 import type { Plugin } from "../../scene/plugin/plugin";
 import { RotationType, setTransformFromMatrix } from "../../scene/plugin/pluginTransform";
+import { getLightRotation } from "../../scene/removeScale";
 import { ImportResult } from "../importResult";
 import { Allowance } from "./allowance";
 import { checkNodeTree } from "./checkNodeTree";
@@ -156,8 +157,9 @@ class ImportSceneBuilder {
 /** A light ignores the scale of its parents, but in the file that moves it. */
 function placeLight(light: Light, local: Matrix4): void {
   if (!light.parent) return;
-  const world = light.parent.getMatrix().multiply(local);
-  setTransformFromMatrix(light, world.premultiply(light.getParentMatrix().invert()));
+  const matrix = light.parent.getMatrix().multiply(local).premultiply(light.getParentMatrix().invert());
+  light.setPosition(new Vector3().setFromMatrixPosition(matrix));
+  light.setOrientation(getLightRotation(matrix));
 }
 
 /**

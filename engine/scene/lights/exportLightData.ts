@@ -1,5 +1,6 @@
-import { type Quaternion, type Vector2, Vector3 } from "../../core/math";
+import { Matrix4, type Quaternion, type Vector2, Vector3 } from "../../core/math";
 import { ExportObjectData } from "../plugin/exportObjectData";
+import { getLightRotation } from "../removeScale";
 
 /** The angles from the axis to the edge of the full light and of all light, in degrees. */
 export interface ExportSpot {
@@ -29,6 +30,8 @@ export interface ExportHemisphere {
  */
 export class ExportLightData extends ExportObjectData {
   readonly color: Vector3;
+  /** From the space of the light's position and its keys, which has no scale, to that of the parent record. */
+  private readonly toParent = new Matrix4();
 
   constructor(
     boundLightId: string,
@@ -49,6 +52,26 @@ export class ExportLightData extends ExportObjectData {
   ) {
     super(boundLightId, name, position, orientation, scale, parent);
     this.color = color.clone();
+  }
+
+  place(toParent: Matrix4): void {
+    this.toParent.copy(toParent);
+    this.setMatrix(this.getMatrix().premultiply(toParent));
+  }
+
+  override setMatrix(matrix: Matrix4): void {
+    this.position.setFromMatrixPosition(matrix);
+    this.quaternion.copy(getLightRotation(matrix));
+  }
+
+  /** What the keys of the light are in a file, tangents included. */
+  placeKeys(path: string, values: readonly number[]): readonly number[] {
+    if (path === "translation")
+      return values.flatMap((_, i) =>
+        i % 3 === 0 ? new Vector3().fromArray(values, i).applyMatrix4(this.toParent).toArray() : [],
+      );
+    const isMirrored = path === "rotation" && this.toParent.determinant() < 0;
+    return isMirrored ? values.map((value, i) => (i % 4 === 1 || i % 4 === 2 ? -value : value)) : values;
   }
 
   /** The clone is a root. */

@@ -8,6 +8,7 @@ import { UV_TYPE } from "../../geometry/geometry";
 import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import type { MaterialInterface } from "../../materials/materialInterface";
+import type { Light } from "../lights/light";
 import type { MeshTask } from "../meshTask";
 import { NullRenderScene } from "../nullRenderScene";
 import type { UV1Data, UV1Library } from "../sceneServices";
@@ -138,11 +139,11 @@ export function getExportObjects(
 
   for (const root of plugin.getBakedBufferGeometries(bakeSettings)) visit(root, -1);
   for (const light of getLights(plugin)) {
-    const [record] = light.getExportObjects(uv1Library);
+    const [record] = light.getExportObjects();
     const parent = holders.get(light.parent);
     if (!light.parent || parent === undefined) continue;
     // In a file, the scale of its parents moves a light.
-    record.setMatrix(light.parent.getMatrixInverse().multiply(light.getMatrix()));
+    record.place(light.parent.getMatrixInverse().multiply(light.getParentMatrix()));
     record.parent = parent;
     records[parent - initialIdx].children.push(initialIdx + records.length);
     records.push(record);
@@ -151,8 +152,8 @@ export function getExportObjects(
 }
 
 /** The lights below an object that light the scene. */
-function getLights(plugin: Plugin): Plugin[] {
-  const lights: Plugin[] = [];
+function getLights(plugin: Plugin): Light[] {
+  const lights: Light[] = [];
   const scene = new NullRenderScene({ renderModeActive: true });
   scene.addLight = (light) => void lights.push(light);
   plugin.collectRenderTasks(scene, new Matrix4(), null);
