@@ -296,12 +296,34 @@ it("works by keyboard from the account menu to the last confirmation", async () 
   await expect.element(dialog).not.toBeInTheDocument();
 });
 
-it("signs out to the sign-in screen", async () => {
+it("says that signing out removes downloads, and signs out to the sign-in screen", async () => {
+  app.downloads = [stored("x"), stored("y")];
   await app.start("/workspace/studio");
   await app.press("Ada Lind");
   await page.getByRole("menuitem", { name: "Sign Out" }).click();
+  await expect.element(page.getByRole("alertdialog")).toHaveTextContent("removes your 2 downloads");
   await expect.element(page.getByRole("button", { name: "Cancel", exact: true })).toHaveFocus();
   await app.press("Sign out");
   await app.sees("Welcome to Orbiden");
   await app.isAt("/");
+});
+
+it("names the project that the page before this one ended with, until the user goes on", async () => {
+  const notice = page.getByText("“Lounge chair” stopped responding and was closed.");
+  await app.start("/workspace/studio/folder/chairs");
+  await app.press("Lounge chair");
+  await app.press("Go back");
+  await app.sees("Stool");
+  await expect.poll(() => Object.values(sessionStorage)).not.toContain("Lounge chair");
+
+  await app.press("Lounge chair");
+  await expect.poll(() => Object.values(sessionStorage)).toContain("Lounge chair");
+  const left = { ...sessionStorage };
+  app.end();
+  Object.assign(sessionStorage, left);
+  app = new TestApp();
+  await app.start("/workspace/studio/folder/chairs");
+  await expect.element(notice).toBeVisible();
+  await app.press("Stool");
+  await expect.element(notice).not.toBeInTheDocument();
 });

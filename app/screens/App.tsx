@@ -9,6 +9,7 @@ import styles from "./App.module.css";
 import { TitleBar } from "./layout/TitleBar";
 import { AnimatedRoutes } from "./navigation/AnimatedRoutes";
 import { NavigationDirectionProvider } from "./navigation/navigationDirection";
+import { EndedProjectNotice } from "./start/EndedProjectNotice";
 
 const DRAG_EVENTS = ["dragstart", "dragover", "drop"];
 
@@ -53,6 +54,7 @@ export function App() {
     return (
       <NavigationDirectionProvider>
         <AnimatedRoutes />
+        <EndedProjectNotice />
       </NavigationDirectionProvider>
     );
   }

@@ -16,9 +16,9 @@ export type AuthError =
 const CALLBACK_ERROR_COPY: Readonly<Record<CallbackError, string>> = {
   account_not_found: `There is no Orbiden account for that sign-in. Create one at ${PLATFORM_DOMAIN}, then sign in here.`,
   email_registered_elsewhere:
-    "That email already belongs to a Orbiden account created with a different sign-in method. Use that method instead.",
+    "That email already belongs to an Orbiden account created with a different sign-in method. Use that method instead.",
   email_already_exists:
-    "That email already belongs to a Orbiden account. Sign in with the method you used to create it.",
+    "That email already belongs to an Orbiden account. Sign in with the method you used to create it.",
   consent_required: "You have to accept the terms of use and the privacy policy to continue.",
   auth_failed: "We could not sign you in. Check your details and try again.",
   unknown: "Sign-in failed. Please try again.",
@@ -30,7 +30,7 @@ const NATIVE_ERROR_COPY: Readonly<Record<NativeAuthErrorCode, string>> = {
   email_registered_elsewhere:
     "That email belongs to an account created with Google, Apple or single sign-on. Use the same method here and you'll get straight in.",
   email_already_exists:
-    "That email already has a Orbiden account. Sign in with the method you used to create it.",
+    "That email already has an Orbiden account. Sign in with the method you used to create it.",
   consent_required: "You have to accept the terms of service and the privacy policy to continue.",
   authentication_failed: "We could not sign you in. Check your details and try again.",
   rate_limited: "Too many sign-in attempts from this network. Wait a little while and try again.",

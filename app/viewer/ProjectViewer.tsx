@@ -10,14 +10,15 @@ import { TitleBar } from "../screens/layout/TitleBar";
 import { useEdgeSwipeBack } from "../screens/layout/useEdgeSwipeBack";
 import { useNavigationDirection } from "../screens/navigation/navigationDirection";
 import type { ViewerNavState } from "../screens/navigation/viewerNavState";
+import { useOpenProjectMark } from "../screens/start/endedProject";
 import { clearViewerRestore } from "../screens/start/viewerRestore";
+import { FloatingNotice } from "../ui/feedback/FloatingNotice";
 import { EmbeddedScene } from "./EmbeddedScene";
 import { NativeScene } from "./NativeScene";
 import styles from "./ProjectViewer.module.css";
 import { temporaryCopyCache } from "./preparation/temporaryCopyCache";
 import { useViewerFullscreen } from "./useViewerFullscreen";
 import { ViewerNavBar } from "./ViewerNavBar";
-import { ViewerNotice } from "./ViewerNotice";
 
 const HINTS = {
   escape: (
@@ -86,6 +87,7 @@ function ProjectView({ projectId, fullscreen, lastPreparedId }: ProjectViewProps
   const downloaded = useDownloads().getDownloaded(projectId);
   const sharedUrl = navState.sharedUrl ?? downloaded?.sharedUrl;
   const title = useTitle(projectId, navState.name ?? downloaded?.name);
+  useOpenProjectMark(title);
   const [isLoaded, setLoaded] = useState(false);
   const [notice, setNotice] = useState<string | null>(null);
   const scene = useRef<{ halt(): void } | null>(null);
@@ -138,7 +140,7 @@ function ProjectView({ projectId, fullscreen, lastPreparedId }: ProjectViewProps
           <NativeScene {...sceneProps} {...{ navState, lastPreparedId, isLoaded, setNotice }} />
         )}
         {hint && <p className={styles.hint}>{HINTS[hint]}</p>}
-        {notice && <ViewerNotice text={notice} onDismiss={() => setNotice(null)} />}
+        {notice && <FloatingNotice text={notice} onDismiss={() => setNotice(null)} />}
       </main>
     </div>
   );

@@ -1,4 +1,5 @@
 import { UserX } from "lucide-react";
+import { useAuthStore } from "../../session/authStore";
 import { Button } from "../../ui/controls/Button";
 import { Dialog } from "../../ui/Dialog";
 
@@ -9,10 +10,12 @@ interface ProfileSettingsDialogProps {
 }
 
 export function ProfileSettingsDialog({ open, onClose, onDeleteAccount }: ProfileSettingsDialogProps) {
+  const name = useAuthStore((session) => session.user?.username?.trim());
   if (!open) return null;
   return (
     <Dialog
       title="Profile settings"
+      description={name && `You're signed in as ${name}.`}
       dismissLabel="Close profile settings"
       onDismiss={onClose}
       actions={

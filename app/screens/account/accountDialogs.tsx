@@ -1,3 +1,4 @@
+import { useDownloads } from "../../downloads/useDownloads";
 import { ConfirmDialog } from "./ConfirmDialog";
 
 interface AccountDialogProps {
@@ -9,11 +10,17 @@ interface AccountDialogProps {
 const CONFIRMATION_PHRASE = "DELETE";
 
 export function SignOutConfirmDialog(props: AccountDialogProps) {
+  const { downloads } = useDownloads();
+  const removed = downloads.length === 1 ? "download" : `${downloads.length} downloads`;
   return (
     <ConfirmDialog
       {...props}
       title="Sign out?"
-      description="You will need to sign in again to access your workspaces and downloads on this device."
+      description={
+        downloads.length > 0
+          ? `Signing out removes your ${removed} from this device. You will need to sign in again to download them once more.`
+          : "You will need to sign in again to access your workspaces and downloads on this device."
+      }
       confirmLabel="Sign out"
       pendingLabel="Signing out…"
     />

@@ -8,12 +8,16 @@ import { PrimaryButton } from "../controls/PrimaryButton";
 import { AuthCard } from "./AuthCard";
 import { useStep } from "./useStep";
 
-export function headline({ status }: Pick<Consent, "status">): { title: string; text: string } {
+const CHANGED = {
+  terms: "Our terms of service have changed. Accept the current version to continue.",
+  privacy: "Our privacy policy has changed. Accept the current version to continue.",
+  both: "Our terms of service and privacy policy have changed. Accept the current versions to continue.",
+};
+
+export function headline({ status, terms, privacy }: Consent): { title: string; text: string } {
   if (status === "outdated") {
-    return {
-      title: "Review our updated policies",
-      text: "Our terms of service and privacy policy have changed. Accept the current versions to continue.",
-    };
+    const changed = terms ? "privacy" : privacy ? "terms" : "both";
+    return { title: "Review our updated policies", text: CHANGED[changed] };
   }
   return {
     title: "One more step",

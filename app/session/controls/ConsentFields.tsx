@@ -19,6 +19,26 @@ export function consentGiven(value: ConsentValue, { terms = true, privacy = true
   return (value.tou || !terms) && (value.gdpr || !privacy);
 }
 
+interface PolicyLinkProps {
+  readonly url: string;
+  readonly name: string;
+  readonly suffix?: string;
+}
+
+/** The end of a sentence, whose punctuation stays on the link's line. */
+function PolicyLink({ url, name, suffix = "" }: PolicyLinkProps) {
+  const end = `${suffix}.`;
+  return (
+    <>
+      <span className={styles.unbroken}>
+        <ExternalLink url={url}>{name}</ExternalLink>
+        {end[0]}
+      </span>
+      {end.slice(1)}
+    </>
+  );
+}
+
 interface ConsentFieldsProps {
   readonly value: ConsentValue;
   readonly onChange: (value: ConsentValue) => void;
@@ -38,14 +58,12 @@ export function ConsentFields(props: ConsentFieldsProps) {
     <div className={styles.boxes}>
       {terms && (
         <Checkbox required {...box("tou")}>
-          I agree to the <ExternalLink url={TERMS_URL}>Terms of Service</ExternalLink>
-          {termsSuffix}.
+          I agree to the <PolicyLink url={TERMS_URL} name="Terms of Service" suffix={termsSuffix} />
         </Checkbox>
       )}
       {privacy && (
         <Checkbox required {...box("gdpr")}>
-          I agree to the <ExternalLink url={PRIVACY_URL}>Privacy Policy</ExternalLink>
-          {privacySuffix}.
+          I agree to the <PolicyLink url={PRIVACY_URL} name="Privacy Policy" suffix={privacySuffix} />
         </Checkbox>
       )}
       {newsletter && <Checkbox {...box("mails")}>Send me occasional product news. Optional.</Checkbox>}

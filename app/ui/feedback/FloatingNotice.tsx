@@ -1,14 +1,14 @@
 import { Info, X } from "lucide-react";
-import { IconButton } from "../ui/controls/IconButton";
-import styles from "./ViewerNotice.module.css";
+import { IconButton } from "../controls/IconButton";
+import styles from "./FloatingNotice.module.css";
 
-interface ViewerNoticeProps {
+interface FloatingNoticeProps {
   readonly text: string;
   onDismiss(): void;
 }
 
-/** A message over the scene that stays until it is dismissed. */
-export function ViewerNotice({ text, onDismiss }: ViewerNoticeProps) {
+/** A message over the lower end of a screen that stays until it is dismissed. */
+export function FloatingNotice({ text, onDismiss }: FloatingNoticeProps) {
   return (
     <div className={styles.notice} role="status">
       <Info />

@@ -1,0 +1,21 @@
+import { useEffect } from "react";
+import { isDesktopShell } from "../../platform/shellKind";
+
+const KEY = "qelt-open-project";
+
+/**
+ * Stores the name of the project on show for as long as it is. A page that the project crashes or hangs leaves the
+ * entry to the page that the host loads next.
+ */
+export function useOpenProjectMark(name: string): void {
+  useEffect(() => {
+    if (!isDesktopShell()) return;
+    sessionStorage.setItem(KEY, name);
+    return () => sessionStorage.removeItem(KEY);
+  }, [name]);
+}
+
+/** The project that the page before this one ended with. */
+export const readEndedProject = (): string | null => (isDesktopShell() ? sessionStorage.getItem(KEY) : null);
+
+export const clearEndedProject = (): void => sessionStorage.removeItem(KEY);
