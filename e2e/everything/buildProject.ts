@@ -19,22 +19,19 @@ import { createStage } from "./stage";
 
 const DISTANCE = 3000;
 
-/** Turns an exhibit so that three of its sides show, and fits it into its cell. */
-async function mount(name: string, exhibit: Plugin, index: number): Promise<Plugin> {
+/** Turns an exhibit so that three of its sides show, and fits it into its cell. The parent belongs to the scene. */
+async function mount(parent: Plugin, name: string, exhibit: Plugin, index: number): Promise<void> {
   exhibit.setName(name);
   const turned = at(group("Tilt", at(group("Turn", exhibit), [0, 0, 0], [0, 0, -25])), [0, 0, 0], [35, 0, 0]);
+  const cell = group(`Cell of ${name}`, turned);
+  parent.setChild(cell); // formulas have their values in the scene only
   await Promise.all(exhibit.getChildrenAndThisRecursive().map((object) => object.waitTillReady()));
   const bounds = turned.getBBox(new Box3(), turned.getMatrix());
   const { x: width, z: height } = bounds.getSize(new Vector3());
   turned.setPosition(bounds.getCenter(new Vector3()).negate());
   const [column, row] = [index % COLUMNS, Math.floor(index / COLUMNS)];
-  const cell = at(group(`Cell of ${name}`, turned), [
-    (column + 0.5 - COLUMNS / 2) * CELL,
-    0,
-    (ROWS - row - 0.5) * CELL,
-  ]);
+  at(cell, [(column + 0.5 - COLUMNS / 2) * CELL, 0, (ROWS - row - 0.5) * CELL]);
   cell.setScale(new Vector3().setScalar((0.85 * CELL) / Math.max(width, height)));
-  return cell;
 }
 
 function createCamera(name: string, height: number): Camera {
@@ -92,15 +89,15 @@ export async function buildProject(): Promise<{ project: TestProject; cells: str
   [project.camera, project.attachedCamera] = [front.clone(), front];
 
   const [gallery, stage] = [group("Gallery"), group("Stage")];
+  sample.add(front, closeUp, gallery, stage);
   const cells: string[] = [];
   for (const [parent, exhibits] of [
     [gallery, await createExhibits(library)],
     [stage, await createStage(sample, gallery, closeUp)],
   ] as const) {
     for (const [name, exhibit] of Object.entries(exhibits))
-      parent.setChild(await mount(name, exhibit, cells.push(name) - 1));
+      await mount(parent, name, exhibit, cells.push(name) - 1);
   }
-  sample.add(front, closeUp, gallery, stage);
   light(sample);
   for (const material of library.materials.getAll())
     if (material instanceof MaterialPBR) material.lightmapEnabled = Boolean(material.lightmapConfig.texture);
