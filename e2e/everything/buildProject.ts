@@ -1,6 +1,7 @@
 import { Box3, Vector3 } from "../../engine/core/math";
 import { toDeg } from "../../engine/core/math/mathHelpers";
 import { DataSet } from "../../engine/expressions/dataSet";
+import type { SceneLibrary } from "../../engine/library/sceneLibrary";
 import { RendererPixelScale } from "../../engine/library/settings/twoRendererSettings";
 import type { TestProject } from "../../engine/loading/testing/testProject";
 import { BackgroundType } from "../../engine/materials/environment/bgOptions";
@@ -19,12 +20,18 @@ import { createStage } from "./stage";
 
 const DISTANCE = 3000;
 
-/** Turns an exhibit so that three of its sides show, and fits it into its cell. The parent belongs to the scene. */
-async function mount(parent: Plugin, name: string, exhibit: Plugin, index: number): Promise<void> {
+/** Turns an exhibit so that three of its sides show, and fits it into its cell. */
+async function mount(
+  library: SceneLibrary,
+  parent: Plugin,
+  name: string,
+  exhibit: Plugin,
+  index: number,
+): Promise<void> {
   exhibit.setName(name);
   const turned = at(group("Tilt", at(group("Turn", exhibit), [0, 0, 0], [0, 0, -25])), [0, 0, 0], [35, 0, 0]);
   const cell = group(`Cell of ${name}`, turned);
-  parent.setChild(cell); // formulas have their values in the scene only
+  library.add(cell, null, true, null, parent); // formulas have their values in the scene only
   await Promise.all(exhibit.getChildrenAndThisRecursive().map((object) => object.waitTillReady()));
   const bounds = turned.getBBox(new Box3(), turned.getMatrix());
   const { x: width, z: height } = bounds.getSize(new Vector3());
@@ -96,7 +103,7 @@ export async function buildProject(): Promise<{ project: TestProject; cells: str
     [stage, await createStage(sample, gallery, closeUp)],
   ] as const) {
     for (const [name, exhibit] of Object.entries(exhibits))
-      await mount(parent, name, exhibit, cells.push(name) - 1);
+      await mount(library, parent, name, exhibit, cells.push(name) - 1);
   }
   light(sample);
   for (const material of library.materials.getAll())
