@@ -48,6 +48,18 @@ export class BoneObject extends Plugin<BoneSettings> {
     return true;
   }
 
+  // The skins that follow a bone would be left behind by its pivot.
+
+  override canResetPivot(): boolean {
+    return false;
+  }
+
+  override bakeScale(): void {}
+
+  override bakePosition(): void {}
+
+  override bakeOrientation(): void {}
+
   // Edits of many objects treat bones like meshes.
 
   setSmoothNormals(): void {}

@@ -1,6 +1,8 @@
 import { expect, it } from "vitest";
 import { Box3 } from "../../core/math";
 import { hasSampleFiles, readSampleFile } from "../../core/testing/sampleFiles";
+import { TestGltf } from "../../import/testing/testGltf";
+import { BufferObject } from "../../scene/meshes/bufferObject";
 import { TestApp } from "../testing/testApp";
 
 it.runIf(hasSampleFiles)("frames a CAD file once it is meshed", async () => {
@@ -13,4 +15,45 @@ it.runIf(hasSampleFiles)("frames a CAD file once it is meshed", async () => {
   await viewer.settle();
   const { x, y } = viewer.locate(model.getName());
   expect(Math.hypot(x - 80, y - 60)).toBeLessThan(2);
+});
+
+/** Under the ground, in the one joint of its own skin. */
+function createSkinned(): TestGltf {
+  const gltf = new TestGltf([1, -1, 0, 0, -2, 0, 0, -1, 3]);
+  const { json, primitive } = gltf;
+  Object.assign(primitive.attributes, {
+    JOINTS_0: gltf.add(
+      "VEC4",
+      Uint8Array.from({ length: 12 }, () => 0),
+    ),
+    WEIGHTS_0: gltf.add("VEC4", [1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0]),
+  });
+  const identity = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
+  json.skins = [{ joints: [0], inverseBindMatrices: gltf.add("MAT4", identity) }];
+  json.nodes = [{ children: [1] }, { mesh: 0, skin: 0 }];
+  return gltf;
+}
+
+function createAnimated(): TestGltf {
+  const gltf = new TestGltf([1, -1, 0, 0, -2, 0, 0, -1, 3]);
+  gltf.animate(0, "translation", [0, 1], [0, 0, 0, 4, 0, 0]);
+  return gltf;
+}
+
+it.for([
+  ["skinned", createSkinned, 0],
+  ["animated", createAnimated, 4000],
+] as const)("raises a model that is %s to the ground as a whole", async ([, create, shift]) => {
+  const { app } = new TestApp();
+  await app.loadProject();
+  await app.loadExternalProject({ files: create().toGlb(), moveSceneToCenterOnZ: true });
+  for (const animation of app.library.animations.getAll())
+    for (const [object, values] of animation.getValues(1))
+      for (const [path, value] of values) object.setStateField(path, value as number);
+  const { min, max } = app.library
+    .getAllRecursive()
+    .filter((object) => object instanceof BufferObject)
+    .reduce((box, mesh) => mesh.getBBox(box, mesh.getMatrix()), new Box3());
+  const corners = [shift, -3000, 0, shift + 1000, 0, 1000];
+  expect([...min, ...max]).toEqual(corners.map((value) => expect.closeTo(value, 1)));
 });

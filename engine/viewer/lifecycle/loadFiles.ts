@@ -3,6 +3,7 @@ import { Box3 } from "../../core/math";
 import type { ImportSource } from "../../embed/operations/importOperations";
 import { buildMeshes } from "../../objects/buildMeshes";
 import { waitForMeshes } from "../../objects/waitForMeshes";
+import { BoneObject } from "../../scene/meshes/boneObject";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { App } from "../app";
 
@@ -46,7 +47,7 @@ export async function loadExternalProject(app: App, request: ExternalProjectRequ
     const imported = library.objects.filter((object) => !formerObjects.has(object));
     await buildImported(app, imported);
     await waitForContent(app, request.textureTimeoutMs);
-    if (request.moveSceneToCenterOnZ) moveSceneToCenterOnZ(imported);
+    if (request.moveSceneToCenterOnZ) moveSceneToCenterOnZ(app, imported);
 
     library.textures.textureAnimator.canPlay();
     app.isLoadingLocked = false;
@@ -86,13 +87,18 @@ async function waitForContent(app: App, timeoutMs: number | undefined): Promise<
 }
 
 /** Takes top-level objects. */
-function moveSceneToCenterOnZ(objects: readonly Plugin[]): void {
+function moveSceneToCenterOnZ({ library }: App, objects: readonly Plugin[]): void {
   const box = new Box3();
-  for (const object of objects) box.union(object.getBBox(new Box3(), object.getMatrix()));
+  // A bone measures none of what hangs below it.
+  for (const object of objects.flatMap((object) => object.getChildrenAndThisRecursive()))
+    if (!(object instanceof BoneObject)) box.union(object.getBBox(new Box3(), object.getMatrix()));
   if (box.isEmpty()) return;
+  const isAnimated = (object: Plugin) =>
+    library.animations.getAll().some((animation) => animation.contains(object));
   for (const object of objects) {
     const position = object.getPosition();
     object.setPosition(position.setZ(position.z + Math.abs(box.min.z)));
-    object.bakePosition(null);
+    // The keys of its parts count from where the pivot is.
+    if (!object.children.some(isAnimated)) object.bakePosition(null);
   }
 }
