@@ -197,7 +197,8 @@ it("writes only documents that the schema accepts", async () => {
   expect(await fetchCurrentUser(cloud)).toBeNull();
   expect((await fetchWorkspace(workspaceId, cloud)).name).toBe("Northlight Studio");
   expect((await send(`https://www.orbiden.example/p/${short}`)).status).toBe(403);
-  expect((await send(`https://www.orbiden.example/p/0${short}`)).status, "with a leading zero").toBe(403);
+  const bare = short.replace(/^0+/, "");
+  expect((await send(`https://www.orbiden.example/p/${bare}`)).status, "without leading zeros").toBe(403);
 });
 
 it("fails, keeps the old project and can be repeated, wherever the connection is cut", async () => {
