@@ -46,14 +46,11 @@ async function fetchSession({ auth }: PlatformBridge): Promise<SessionCheck> {
 
 /** Whether the platform confirms that nobody is signed in. A server error or a missing response confirms nothing. */
 async function isSessionOver({ api }: PlatformBridge): Promise<boolean> {
-  const [isReachable, isOver] = await Promise.all([
-    api.probeReachable().catch(() => false),
-    api.graphql(MINIMAL_SESSION_USER_QUERY).then(
-      (response) => parseSessionUser(response) === null,
-      (error) => !/API error: 5\d\d/.test(String(error)),
-    ),
-  ]);
-  return isReachable && isOver;
+  const isOver = api.graphql(MINIMAL_SESSION_USER_QUERY).then(
+    (response) => parseSessionUser(response) === null,
+    (error) => !/API error: 5\d\d/.test(String(error)),
+  );
+  return (await api.probeReachable().catch(() => false)) && isOver; // the probe gives up first
 }
 
 /** The operations that check and end the user's session; each writes its outcome to the store. */

@@ -3,6 +3,14 @@ import { errorMessage } from "../../shared/errorMessage";
 import { getGraphQLEndpoint } from "../lib/platformUrl";
 import type { HttpClient, HttpResponse } from "../shell/hostShell";
 
+/** How long a screen may wait for an answer that is only a yes or a no. */
+export const MAX_CHECK_MS = 15_000;
+
+interface PostOptions {
+  readonly throwOnHttpError?: boolean;
+  readonly signal?: AbortSignal;
+}
+
 type Variables = Readonly<Record<string, unknown>>;
 
 /** Without the stack, since every request fails while offline. A network error has its reason in the cause. */
@@ -18,15 +26,16 @@ export class PlatformApi {
   async postGraphQL(
     query: string,
     variables?: Variables,
-    options?: { readonly throwOnHttpError: boolean },
+    { throwOnHttpError, ...options }: PostOptions = {},
   ): Promise<HttpResponse> {
     const response = await this.http.fetch(getGraphQLEndpoint(), {
       method: "POST",
       headers: { "Content-Type": "application/json" },
       body: JSON.stringify({ query, variables }),
       credentials: "include",
+      ...options,
     });
-    if (options?.throwOnHttpError && !response.ok) throw new Error(`API error: ${response.status}`);
+    if (throwOnHttpError && !response.ok) throw new Error(`API error: ${response.status}`);
     return response;
   }
 
@@ -48,7 +57,9 @@ export class PlatformApi {
   /** Whether the platform responds at all, whatever the status. */
   async probeReachable(): Promise<boolean> {
     try {
-      const response = await this.postGraphQL(CONNECTIVITY_PROBE);
+      const response = await this.postGraphQL(CONNECTIVITY_PROBE, undefined, {
+        signal: AbortSignal.timeout(MAX_CHECK_MS),
+      });
       await response.json().catch(() => null);
       return true;
     } catch {

@@ -79,7 +79,7 @@ it("finds the hosted gate without following the redirect", async () => {
   respond(302, "", { location: "/login/" });
   expect(await service.checkGate()).toEqual({ blocked: false });
   const request = { url: `${ORIGIN}/dashboard/`, method: "HEAD", credentials: "include", redirect: "manual" };
-  expect(server.requests).toEqual([request, request]);
+  expect(server.requests).toMatchObject([request, request]);
 });
 
 it("doesn't throw when the platform is unreachable or failing", async () => {
@@ -96,6 +96,22 @@ it("doesn't throw when the platform is unreachable or failing", async () => {
   goOffline();
   expect(await failures()).toEqual([null, false, { blocked: false }, { ok: false, code: "network" }, false]);
 });
+
+it("gives up on a platform that takes requests and never answers, or never ends an answer", async () => {
+  const inMilliseconds = AbortSignal.timeout.bind(AbortSignal);
+  vi.spyOn(AbortSignal, "timeout").mockImplementation((ms) => inMilliseconds(ms / 100));
+  for (const isSilent of [true, false]) {
+    handle = (response) => void (isSilent || response.write("{"));
+    expect(await Promise.all([service.checkSession(), service.checkGate()])).toEqual([
+      null,
+      { blocked: false },
+    ]);
+    expect(await api.probeReachable()).toBe(!isSilent);
+    await service.logout();
+    expect(removed.splice(0)).toEqual(removedAll);
+  }
+  vi.restoreAllMocks();
+}, 20_000);
 
 it("checks the session with the query alone", async () => {
   respond(200, { data: { user: { id: "u1" } } });

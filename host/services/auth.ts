@@ -18,7 +18,7 @@ import {
   getResendVerificationUrl,
 } from "../lib/platformUrl";
 import type { CookieStore, HttpClient, HttpResponse } from "../shell/hostShell";
-import type { PlatformApi } from "./api";
+import { MAX_CHECK_MS, type PlatformApi } from "./api";
 
 /** Signs the user in and out. The session itself is the platform's cookies in the shell's store. */
 export class SignInService {
@@ -32,7 +32,9 @@ export class SignInService {
   checkSession(): Promise<SessionUser | null> {
     return fetchSessionUser(async (query) => {
       try {
-        const response = await this.api.postGraphQL(query);
+        const response = await this.api.postGraphQL(query, undefined, {
+          signal: AbortSignal.timeout(MAX_CHECK_MS),
+        });
         return response.ok ? await response.json() : null;
       } catch {
         return null;
@@ -67,6 +69,7 @@ export class SignInService {
         method: "HEAD",
         credentials: "include",
         redirect: "manual",
+        signal: AbortSignal.timeout(MAX_CHECK_MS),
       });
       return parseGateProbe({ status, location: headers.get("location") }, origin);
     } catch {
@@ -88,7 +91,10 @@ export class SignInService {
 
   /** Ends the session locally even when the platform is unreachable. */
   async logout(): Promise<void> {
-    await this.http.fetch(getLogoutUrl(), { method: "POST", credentials: "include" }).catch(() => null);
+    const signal = AbortSignal.timeout(MAX_CHECK_MS);
+    await this.http
+      .fetch(getLogoutUrl(), { method: "POST", credentials: "include", signal })
+      .catch(() => null);
     await this.clearPlatformCookies();
   }
 

@@ -3,6 +3,9 @@ import type { HttpClient, HttpRequest, HttpResponse } from "../hostShell";
 import type { PlatformRoute } from "../platformRoute";
 import type { SessionCookies } from "./cookies";
 
+/** For requests without a signal: some networks accept them and never answer. */
+const MAX_REQUEST_MS = 60_000;
+
 /** Sends the host's requests. Cookies are selected and stored for each redirect. */
 export class SessionHttpClient implements HttpClient {
   constructor(
@@ -11,6 +14,7 @@ export class SessionHttpClient implements HttpClient {
   ) {}
 
   async fetch(url: string, request: HttpRequest): Promise<HttpResponse> {
+    request = { signal: AbortSignal.timeout(MAX_REQUEST_MS), ...request };
     for (let hop = 0; ; hop++) {
       const response = await this.send(url, request);
       const target = request.redirect === "manual" ? null : redirectTarget(url, response);
