@@ -1,14 +1,28 @@
 /** The script of the platform's share page, which shows the project that the page's path names and serves the embed API. */
 
+import { findApiId } from "../../engine/embed/apiMessages";
+import { postLoadFailure } from "../../engine/embed/messageServer";
 import { App, bindAll } from "../../engine/viewer";
 import { errorMessage } from "../../shared/errorMessage";
 import { CONTEXT_LOST_MESSAGE } from "../viewer/viewerMessages";
 import { adoptPageHosts } from "./adoptPageHosts";
 import { showProblem } from "./showProblem";
 
+function openViewer(): App {
+  try {
+    return new App(document, null, window.location.origin, { deferLoad: true });
+  } catch (error) {
+    // Without WebGL there is no viewer that could tell the framing page, whose own request may come later.
+    const tell = () => postLoadFailure(findApiId(new URL(location.href)), error);
+    tell();
+    addEventListener("message", tell);
+    throw error;
+  }
+}
+
 async function showProject(): Promise<void> {
   adoptPageHosts();
-  const app = new App(document, null, window.location.origin, { deferLoad: true });
+  const app = openViewer();
   app.renderer.sigContextLost.connect((isLost) => showProblem(isLost ? CONTEXT_LOST_MESSAGE : null));
   bindAll(app);
   await app.loadProject();

@@ -82,6 +82,29 @@ it.each([
   await expect(api.init()).rejects.toThrow("Project is not published.");
 });
 
+it.each([
+  ["a frame", FRAME],
+  ["an element", ELEMENT],
+])("says that the device of %s has no WebGL", async (_, markup) => {
+  page = await site.open(markup);
+  await page.addInitScript(() => {
+    HTMLCanvasElement.prototype.getContext = () => null;
+  });
+  await page.reload();
+  await site.loadClient(page);
+  await expect(api.init()).rejects.toThrow("3D graphics (WebGL) are not available on this device.");
+});
+
+it("stops waiting for an element that has left the page", async () => {
+  page = await site.open(ELEMENT);
+  await page.route("**/shared_project/*", () => {}); // never answered
+  await page.reload();
+  await site.loadClient(page);
+  const initialized = api.init();
+  await page.evaluate(() => document.getElementById("viewer")?.remove());
+  await expect(initialized).rejects.toThrow("The viewer's element is not in the page.");
+});
+
 it("gives an id to a frame whose URL has none", async () => {
   page = await site.open('<iframe id="viewer" src="PLATFORM/empty" width="48" height="36"></iframe>');
   const body = '<body><script type="module" src="/share.js"></script>';

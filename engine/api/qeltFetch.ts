@@ -10,11 +10,23 @@ import {
 
 const MAX_ATTEMPTS = 3;
 const FIRST_RETRY_DELAY_MS = 100;
+/** How long a server may take to begin its answer. */
+const MAX_ANSWER_MS = 60_000;
 
 export function isNetworkError(error: unknown): boolean {
   if (error instanceof TypeError) return true;
   const message = (error as { message?: unknown } | null | undefined)?.message;
   return typeof message === "string" && /fetch|network/.test(message);
+}
+
+/** Uploads and the rest of an answer may take as long as they need. */
+async function fetchAnswer(url: string, options: RequestInit): Promise<Response> {
+  if (options.body instanceof FormData) return fetch(url, options);
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const timeout = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error("The server doesn't answer.")), MAX_ANSWER_MS);
+  });
+  return Promise.race([fetch(url, options), timeout]).finally(() => clearTimeout(timer));
 }
 
 /** Retries network errors only: any response is returned, whatever its status. */
@@ -25,7 +37,7 @@ export async function fetchWithRetry(
 ): Promise<Response> {
   for (let attempt = 0; ; attempt++) {
     try {
-      return await fetch(url, options);
+      return await fetchAnswer(url, options);
     } catch (error) {
       if (!isNetworkError(error) || attempt + 1 >= maxRetries) throw error;
       await sleep(FIRST_RETRY_DELAY_MS * 2 ** attempt);

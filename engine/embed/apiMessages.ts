@@ -1,5 +1,8 @@
 // Names and helpers of the window messages between an embedded viewer and its host page.
 
+import { findShortId } from "../../shared/shortId";
+import { uuidBase62ToUuid } from "../core/uuid";
+
 /** The engine's own events. A host can listen to them, but not dispatch them. */
 export const ApiEvents = {
   CONFIGURATOR_STATE_CHANGE: "configurator_state_change",
@@ -33,6 +36,15 @@ export interface UploadImageTarget {
 
 export function isApiEvent(name: string): name is ApiEvents {
   return Object.values<string>(ApiEvents).includes(name);
+}
+
+/** The id by which a viewer and its host page know each other, when the viewer's URL holds one. */
+export function findApiId({ pathname, searchParams: query }: URL): string | null {
+  const shortId = findShortId(pathname);
+  return (
+    query.get("apiId") ||
+    (shortId === null ? query.get("model") || query.get("url") : uuidBase62ToUuid(shortId))
+  );
 }
 
 export function createRequestId(): string {

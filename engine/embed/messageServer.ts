@@ -10,6 +10,14 @@ const REFUSED_METHODS = new Set(["eventUpdated", "requestImageUpload", "exit", "
 /** They read the visitor's account or act in its name, and any page can frame a published project. */
 const ACCOUNT_METHODS = new Set(["getCurrentUser", "saveProjectState"]);
 
+/** Tells the framing page why there is no scene to show. */
+export function postLoadFailure(apiId: string | null, reason: unknown): void {
+  postMessageWithTransfer(window.parent, {
+    ...{ qelt_uuid: apiId, requestId: API_READY_REQUEST_ID, method: "isReady" },
+    ...{ ok: false, error: describeFailure("isReady", reason) },
+  });
+}
+
 /** Serves the requests of the parent window until the viewer is released. Slow ones don't hold up the others. */
 export function listenForMessages({ app, apiId }: ApiContext, api: Operations): void {
   const firstScene = new Promise<void>((resolve, reject) => {
@@ -17,12 +25,7 @@ export function listenForMessages({ app, apiId }: ApiContext, api: Operations): 
     app.connections.connect(app.sigLoadFailed, reject);
   });
   // The host's own request may have come before there was anybody to hear it.
-  firstScene.catch((reason) =>
-    postMessageWithTransfer(window.parent, {
-      ...{ qelt_uuid: apiId, requestId: API_READY_REQUEST_ID, method: "isReady" },
-      ...{ ok: false, error: describeFailure("isReady", reason) },
-    }),
-  );
+  firstScene.catch((reason) => postLoadFailure(apiId, reason));
 
   async function run(method: string, data: unknown, origin: string): Promise<unknown> {
     if (REFUSED_METHODS.has(method))

@@ -62,6 +62,15 @@ it("retries network errors and sends its headers", async () => {
   });
 });
 
+it("gives up a server that accepts a request and never answers", async () => {
+  vi.useFakeTimers();
+  fakeFetch(() => new Promise(() => {}));
+  const query = await new ResourcesSDK("www").query();
+  const failure = expect(query({ user: { id: true } })).rejects.toThrow("The server doesn't answer.");
+  await vi.advanceTimersByTimeAsync(60_000);
+  await failure;
+});
+
 it.each([
   [
     status(409, '{"message":"Taken","details":{"id":1}}'),

@@ -22,8 +22,11 @@ export class ElementChannel implements Channel {
 
   async request(method: ApiMethod, data?: unknown): Promise<unknown> {
     const { element } = this;
-    while (!element.getApi?.() && !element.getFailure?.()) await sleep(POLL_INTERVAL_MS);
     try {
+      while (!element.getApi?.() && !element.getFailure?.()) {
+        if (!element.isConnected) throw new Error("The viewer's element is not in the page.");
+        await sleep(POLL_INTERVAL_MS);
+      }
       const api = element.getApi?.();
       if (!api) throw element.getFailure?.();
       return await (api[method] as (data: unknown) => unknown)(data);

@@ -1,6 +1,4 @@
-import { findShortId } from "../../../shared/shortId";
-import { uuidBase62ToUuid } from "../../core/uuid";
-import { API_READY_REQUEST_ID, createRequestId, postMessageWithTransfer } from "../apiMessages";
+import { API_READY_REQUEST_ID, createRequestId, findApiId, postMessageWithTransfer } from "../apiMessages";
 import type { EventCallback } from "../eventManager";
 import type { ApiMessage } from "../messageProtocol";
 import type { ApiReadyInfo } from "../operations/readinessOperations";
@@ -16,14 +14,10 @@ interface PendingRequest {
 /** Returns the id that the viewer derives from the same URL. A frame that has none is reloaded with a new one. */
 function findOrAssignApiId(frame: HTMLIFrameElement): string {
   const url = new URL(frame.src);
-  const query = url.searchParams;
-  const shortId = findShortId(url.pathname);
-  const known =
-    query.get("apiId") ||
-    (shortId === null ? query.get("model") || query.get("url") : uuidBase62ToUuid(shortId));
+  const known = findApiId(url);
   if (known) return known;
   const apiId = createRequestId();
-  query.set("apiId", apiId);
+  url.searchParams.set("apiId", apiId);
   frame.src = url.href;
   return apiId;
 }

@@ -33,7 +33,10 @@ export class QeltModel extends ElementBase {
 
   connectedCallback(): void {
     this.root.replaceChildren(Object.assign(document.createElement("style"), { textContent: STYLE }));
-    this.start().catch(reportError);
+    this.start().catch((reason) => {
+      this.failure = reason; // without WebGL, for example
+      reportError(reason);
+    });
   }
 
   disconnectedCallback(): void {
