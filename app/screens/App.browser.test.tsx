@@ -322,8 +322,9 @@ it("names the project that the page before this one ended with, until the user g
   app.end();
   Object.assign(sessionStorage, left);
   app = new TestApp();
-  await app.start("/workspace/studio/folder/chairs");
+  await app.start("/downloads");
   await expect.element(notice).toBeVisible();
-  await app.press("Stool");
+  await app.isAt("/downloads");
+  await app.follow("Browse");
   await expect.element(notice).not.toBeInTheDocument();
 });

@@ -184,12 +184,13 @@ it("creates an account where a sign-in finds none, and passes every gate", async
   await user.press("Accept and continue");
 
   await user.isAt("Verify your email");
-  await user.press("Send the email again");
-  await user.sees("Sent. It can take a minute to arrive.");
   await user.press("I've verified my email");
   await user.sees(
     "That address still isn’t confirmed. Check your inbox and spam folder, or send the email again.",
   );
+  await user.press("Send the email again");
+  await user.sees("Sent. It can take a minute to arrive.");
+  await expect.element(page.getByRole("alert")).not.toBeInTheDocument();
   session = ready;
   hostedGate = "https://www.orbiden.example/usercheck/";
   await user.press("I've verified my email");

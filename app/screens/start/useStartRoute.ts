@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from "react";
 import { useLocation, useNavigate } from "react-router";
 import { useConnectionState } from "../../platform/connection";
+import { readEndedProject } from "./endedProject";
 import { clearViewerRestore, peekViewerRestore } from "./viewerRestore";
 
 const START_PAGES = ["/", "/downloads"];
@@ -21,6 +22,7 @@ export function useStartRoute(isNarrow: boolean): void {
       void navigate(`/viewer/${projectId}`, { replace: true, state });
       return;
     }
+    if (readEndedProject() !== null) return; // the host has chosen the page
     if (isNarrow || !START_PAGES.includes(pathname)) return; // the narrow layout opens on its menu
     const startPage = isOnline ? "/" : "/downloads";
     if (pathname !== startPage) void navigate(startPage, { replace: true });

@@ -15,7 +15,18 @@ interface VerifyEmailCardProps {
 export function VerifyEmailCard({ email, onVerified, onSwitchAccount }: VerifyEmailCardProps) {
   const check = useStep(onVerified);
   const resend = useResendVerification();
-  const polling = useVerificationPolling({ enabled: true, onVerified: check.mutate });
+  const polling = useVerificationPolling({ enabled: !resend.isPending, onVerified: check.mutate });
+
+  // Only the outcome of the last action shows.
+  function checkNow(): void {
+    resend.reset();
+    check.mutate();
+  }
+  function sendAgain(): void {
+    check.reset();
+    resend.mutate();
+  }
+
   return (
     <AuthCard
       title="Verify your email"
@@ -26,13 +37,13 @@ export function VerifyEmailCard({ email, onVerified, onSwitchAccount }: VerifyEm
         </>
       }
       action={
-        <PrimaryButton busy={check.isPending} busyLabel="Checking" onClick={() => check.mutate()}>
+        <PrimaryButton busy={check.isPending} busyLabel="Checking" onClick={checkNow}>
           I've verified my email
         </PrimaryButton>
       }
       links={
         <>
-          <LinkButton disabled={resend.isPending} onClick={() => resend.mutate()}>
+          <LinkButton disabled={resend.isPending} onClick={sendAgain}>
             {resend.isPending ? "Sending..." : "Send the email again"}
           </LinkButton>
           <LinkButton onClick={onSwitchAccount}>Sign in with a different account</LinkButton>
