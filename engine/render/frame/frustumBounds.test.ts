@@ -31,6 +31,14 @@ describe("the view box, with shadows up to 500", () => {
   });
 });
 
+it("shows the shadows of a house on a floor that reaches behind the camera", () => {
+  const bounds = new FrustumBounds(new Matrix4(), PERSPECTIVE, 500);
+  bounds.testAndUpdate(UNIT_CUBE, new Matrix4().makeScale(9000, 1, 9000).setPosition(0, -100, 0));
+  const house = cube(99, 0, -1500);
+  bounds.testAndUpdate(UNIT_CUBE, house);
+  expect(bounds.viewBox.containsBox(UNIT_CUBE.clone().applyMatrix4(house))).toBe(true);
+});
+
 describe("a shadow volume", () => {
   const axes = [new Vector3(0, 1, 0), new Vector3(0, 0, 1), new Vector3(1, 0, 0)] as const;
 

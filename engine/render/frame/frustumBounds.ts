@@ -172,22 +172,26 @@ export class FrustumBounds {
     return ViewVolume.perspective(cameraMatrix, projMatrix, nearest + maxShadowDistance);
   }
 
-  /** The smallest distance from a plane of what the volume contains; 0 when it is empty. */
-  private findNearest(volume: ViewVolume, plane: Plane): number {
+  /**
+   * The smallest distance from the camera's plane of what the volume contains; 0 when it is empty. What surrounds the
+   * camera, such as the floor on which a house stands, only counts when there is nothing else.
+   */
+  private findNearest(volume: ViewVolume, eye: Plane, countsSurroundings = false): number {
     let nearest = Number.POSITIVE_INFINITY;
     this.boxes.forEach((box, i) => {
       const matrix = this.matrices[i];
       measure(box, matrix);
-      const distance = plane.distanceToPoint(center) - getReach(plane, matrix);
-      if (distance >= nearest) return;
+      const distance = eye.distanceToPoint(center) - getReach(eye, matrix);
+      if (distance >= nearest || (distance < 0 && !countsSurroundings)) return;
       const seen = volume.test(matrix);
       if (seen === "all") nearest = distance;
       if (seen !== "part") return;
       volume.forEachCommonCorner(box, matrix, (point) => {
-        nearest = Math.min(nearest, plane.distanceToPoint(point));
+        nearest = Math.min(nearest, eye.distanceToPoint(point));
       });
     });
-    return Number.isFinite(nearest) ? nearest : 0;
+    if (Number.isFinite(nearest)) return nearest;
+    return countsSurroundings ? 0 : this.findNearest(volume, eye, true);
   }
 }
 
