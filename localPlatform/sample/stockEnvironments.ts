@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import park from "@pmndrs/assets/hdri/park.exr.js";
-import studio from "@pmndrs/assets/hdri/studio.exr.js";
 import sunset from "@pmndrs/assets/hdri/sunset.exr.js";
+import warehouse from "@pmndrs/assets/hdri/warehouse.exr.js";
 import { zipSync } from "fflate";
 import type { Binary } from "./binaries";
 import { namedId } from "./namedId";
@@ -13,28 +13,47 @@ export interface StockEnvironment {
   readonly name: string;
   readonly folderId: string;
   readonly binary: Binary;
+  readonly look: Look;
+}
+
+interface Look {
+  /** In percent. */
+  readonly intensity: string;
+  /** In degrees. */
+  readonly rotation: string;
+  readonly postprocessing?: { readonly saturation: number };
 }
 
 /** The engine asks for its default environment under these, in production and elsewhere. */
 const DEFAULT_IDS = ["ee5ed341-c612-45ef-b912-375c6a185b1b", "501c3b30-8d1d-451f-a847-348f793623ee"];
 
-function pack(name: string, dataUrl: string, folderId: string, ids = [namedId(name)]): StockEnvironment {
+const OUTDOORS: Look = { intensity: "40", rotation: "0" };
+/** Even enough for any product, but each side of a white cube is of another brightness. */
+const STUDIO: Look = { intensity: "70", rotation: "60", postprocessing: { saturation: 0.4 } };
+
+function pack(
+  name: string,
+  dataUrl: string,
+  folderId: string,
+  look = OUTDOORS,
+  ids = [namedId(name)],
+): StockEnvironment {
   const image = Buffer.from(dataUrl.slice(dataUrl.indexOf(",") + 1), "base64");
   const bytes = zipSync({ [`${name.toLowerCase()}.exr`]: image }, { level: 0, mtime: "2026-01-01" });
   const hash = createHash("sha1").update(bytes).digest("hex");
-  return { ids, name, folderId, binary: { hash, type: "application/zip", bytes } };
+  return { ids, name, folderId, look, binary: { hash, type: "application/zip", bytes } };
 }
 
 const [stock, outdoors] = SHARED_LIBRARY.folders;
 
 /** The environments that every viewer may load. */
 export const STOCK_ENVIRONMENTS = [
-  pack("Studio", studio, stock.id, DEFAULT_IDS),
+  pack("Studio", warehouse, stock.id, STUDIO, DEFAULT_IDS),
   pack("Park", park, outdoors.id),
   pack("Sunset", sunset, outdoors.id),
 ];
 
-export const environmentNode = (name: string, id: string, binaryUrl: string) => ({
+export const environmentNode = ({ name, look }: StockEnvironment, id: string, binaryUrl: string) => ({
   id,
   name,
   description: "",
@@ -45,8 +64,7 @@ export const environmentNode = (name: string, id: string, binaryUrl: string) => 
     hdrZipDependencyIdx: 0,
     baseIntensity: 1,
     baseRotation: 0,
-    intensity: "40",
-    rotation: "0",
+    ...look,
     background: { type: "color", color: "#ffffff" },
   },
   binaries: [binaryUrl],

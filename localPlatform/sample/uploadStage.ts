@@ -3,9 +3,9 @@ import { namedId } from "./namedId";
 import { readScene } from "./scenes";
 import { environmentNode, STOCK_ENVIRONMENTS } from "./stockEnvironments";
 
-/** That of a sample, without its limits. */
+/** That of a sample which is seen a little from above, without its limits. */
 function readCamera(): StoredNode {
-  const { scene, nodes } = readScene("tableLamp", (hash) => hash) as unknown as Content;
+  const { scene, nodes } = readScene("loungeChair", (hash) => hash) as unknown as Content;
   const { orbitSettings } = scene.settings as { orbitSettings: { mainCameraIdx: number } };
   const cameraId = (scene.nodeDependencies as string[])[orbitSettings.mainCameraIdx];
   const [camera] = nodes.filter(({ id }) => id === cameraId);
@@ -15,11 +15,11 @@ function readCamera(): StoredNode {
   return { ...camera, data: { ...data, settings: [{ ...settings, settingsPreviewControls }] } };
 }
 
-/** Dim and grey enough to show the shape of a white model. */
+/** The background is grey enough to show the shape of a white model. */
 function createEnvironment(): StoredNode {
-  const [{ name, binary }] = STOCK_ENVIRONMENTS;
-  const node = environmentNode(name, namedId("upload stage environment"), binary.hash);
-  const data = { ...node.data, intensity: "20", background: { type: "color", color: "#dfe2e8" } };
+  const [studio] = STOCK_ENVIRONMENTS;
+  const node = environmentNode(studio, namedId("upload stage environment"), studio.binary.hash);
+  const data = { ...node.data, background: { type: "color", color: "#dfe2e8" } };
   return { ...node, data, libraryItem: false };
 }
 

@@ -34,8 +34,8 @@ function searchProjects(caller: Caller, { filters = {}, scope, limit }: Search) 
   return found.slice(0, limit).map((project) => projectNode(caller, project));
 }
 
-const stockNode = ({ request }: Caller, { name, ids, binary }: StockEnvironment, id = ids[0]) =>
-  environmentNode(name, id, binaryUrl(request, binary.hash));
+const stockNode = ({ request }: Caller, stock: StockEnvironment, id = stock.ids[0]) =>
+  environmentNode(stock, id, binaryUrl(request, stock.binary.hash));
 
 /** The nodes of the projects found, and the stock environments, which everybody sees. */
 function searchNodes(caller: Caller, { filters = {}, scope, limit }: Search) {
