@@ -203,6 +203,7 @@ test("a sign-in started by the app completes with the deep link of a second inst
 test("a deep link at start-up completes a sign-in only if one began in the last 15 minutes", async () => {
   codes.length = 0;
   rmSync(bootLogFile);
+  rmSync(join(userDataIn(folder), "cookies.json")); // nobody is signed in any more
   const startFile = join(userDataIn(folder), "sign-in-started");
   const minutesAgo = (minutes: number) => String(Date.now() - minutes * 60_000);
   for (const [code, startedAt] of [

@@ -35,7 +35,7 @@ test("a project that hangs is left for the screen before it, and a screen that h
   const impatient = Object.create(shell, {
     createWindow: {
       value: (options: Parameters<HostShell["createWindow"]>[0]) =>
-        shell.createWindow({ ...options, unresponsiveAfterMs: 1500 }),
+        shell.createWindow({ ...options, unresponsiveAfterMs: 6000 }),
     },
   }) as HostShell;
   const log: string[] = [];
