@@ -3,15 +3,17 @@ import { GLTFLoader } from "three/examples/jsm/loaders/GLTFLoader.js";
 import { expect, test } from "vitest";
 import { type Box3, Euler, Quaternion } from "../core/math";
 import { TestGltf } from "../import/testing/testGltf";
-import { materialOf, TestImport } from "../import/testing/testImport";
+import { geometryOf, materialOf, TestImport } from "../import/testing/testImport";
+import { box } from "../render/testing/testModels";
 import { Camera } from "../scene/cameras/camera";
 import { EmptyObject } from "../scene/groups/emptyObject";
 import { Light } from "../scene/lights/light";
 import { PointLight } from "../scene/lights/pointLight";
 import { SpotLight } from "../scene/lights/spotLight";
-import { measureModel } from "./testing/independentReaders";
+import { ExportUSDZSettings } from "./exportSettings";
+import { measureModel, readWithThree } from "./testing/independentReaders";
 import { exportScene, FORMATS, readGltfJson } from "./testing/testExport";
-import { addMesh, animate } from "./testing/testScenes";
+import { addMesh, animate, buildArm } from "./testing/testScenes";
 
 const HALF_TURN = [Math.SQRT1_2, 0, 0, Math.SQRT1_2];
 
@@ -80,7 +82,7 @@ function flatten(
 
 const Z_UP = new Matrix4().makeRotationX(Math.PI / 2);
 
-async function readWithThree(file: Blob): Promise<{ scene: Object3D; show(time: number): Shown }> {
+async function readGlb(file: Blob): Promise<{ scene: Object3D; show(time: number): Shown }> {
   const { scene, animations } = await new GLTFLoader().parseAsync(await file.arrayBuffer(), "");
   const show = (time: number) => {
     const { bounds } = measureModel(Object.assign(scene, { animations }), time);
@@ -152,9 +154,31 @@ test("a light that is animated in a scaled group moves as far in a file", async 
   addMesh(project, "Box", { parent: group });
   const lamp = project.add(new PointLight(), "Lamp", group);
   animate(project, [[lamp, "position_x", [100, 300]]]);
-  const exported = await readWithThree((await exportScene(project, FORMATS.GLB))[0].blob);
+  const exported = await readGlb((await exportScene(project, FORMATS.GLB))[0].blob);
   for (const time of [0, 0.5]) expect(exported.show(time)[6]).toBeCloseTo(0.1 + 0.2 * time);
 });
+
+test.for([
+  ["OBJ", FORMATS.OBJ],
+  ["STL", FORMATS.STL],
+  ["AR files", new ExportUSDZSettings("USDZ", { destinationAR: "IOS", useOnlyExportableMaterials: true })],
+] as const)(
+  "%s without animations have skins, morph targets and meshes on bones in their pose",
+  async ([, settings]) => {
+    const project = buildArm();
+    const hat = addMesh(project, "Hat", { parent: project.get("Elbow"), geometry: box(40), at: [0, 0, 150] });
+    const { vertices } = geometryOf(hat);
+    geometryOf(hat).morphTargets = [{ positions: vertices.map((value) => 2 * value) }];
+    hat.morphWeights = [0.5];
+    const expected = project.pose(2).bounds();
+    const { bounds } = measureModel(
+      await readWithThree(await exportScene(project, settings, { animations: [] })),
+    );
+    expect([...bounds.min, ...bounds.max]).toEqual(
+      [...expected.min, ...expected.max].map((value) => expect.closeTo(value, 1)),
+    );
+  },
+);
 
 test("lights of skewed and mirrored groups stay as they are through files", async () => {
   const project = new TestImport();
@@ -170,7 +194,7 @@ test("lights of skewed and mirrored groups stay as they are through files", asyn
   let copy = project;
   for (const round of [1, 2]) {
     const [{ blob }] = await exportScene(copy, FORMATS.GLB);
-    const exported = await readWithThree(blob);
+    const exported = await readGlb(blob);
     copy = await TestImport.of(new File([blob], "lights.glb"));
     for (const time of [0, 0.5]) {
       const expected = show(project, time).map((value) => expect.closeTo(value, 4));
@@ -182,13 +206,13 @@ test("lights of skewed and mirrored groups stay as they are through files", asyn
 
 test("lights, cameras and skins below scaled groups survive import, save, reopening and export", async () => {
   const file = createModel().toGlb();
-  const model = await readWithThree(file);
+  const model = await readGlb(file);
   const imported = await TestImport.of(file);
   const reopened = new TestImport();
   await reopened.load(await imported.pack());
   const camera = reopened.add(new Camera(), "View", reopened.get("Stage"));
   camera.setPosition(new Vector3(10, 20, 30));
-  const exported = await readWithThree((await exportScene(reopened, FORMATS.GLB, { camera }))[0].blob);
+  const exported = await readGlb((await exportScene(reopened, FORMATS.GLB, { camera }))[0].blob);
   for (const time of [0, 0.5, 1.9]) {
     const expected = model.show(time).map((value) => expect.closeTo(value, 4));
     expect(show(imported, time), `imported, at ${time}`).toEqual(expected);

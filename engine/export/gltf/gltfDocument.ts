@@ -3,7 +3,12 @@ import type { GltfAnimationJson, GltfJson, GltfMesh, GltfNode } from "../../form
 import type { GltfAnimation } from "../../interactions/animation/animationExport";
 import { ExportCameraData } from "../../scene/cameras/exportCameraData";
 import { ExportLightData } from "../../scene/lights/exportLightData";
-import { type ExportMesh, ExportMeshData, ExportObjectData } from "../../scene/plugin/exportObjectData";
+import {
+  ExportBoneData,
+  type ExportMesh,
+  ExportMeshData,
+  ExportObjectData,
+} from "../../scene/plugin/exportObjectData";
 import type { ExportGltfOptions } from "../exportSettings";
 import { bakeTransformations } from "../model/bakeRecords";
 import type { ExportData } from "../model/exportData";
@@ -51,7 +56,10 @@ export class GltfDocument {
       root.position.multiplyScalar(unitMeters);
       root.scale.multiplyScalar(unitMeters);
     }
-    if (this.options.bakeTransformations) bakeTransformations(data.objects);
+    // Keys and skins would place baked geometry a second time.
+    const isStill =
+      data.animations.length === 0 && !data.objects.some((record) => record instanceof ExportBoneData);
+    if (this.options.bakeTransformations && isStill) bakeTransformations(data.objects);
 
     json.scene = 0;
     json.scenes = [{ nodes: this.processTrees(roots), name: project }];

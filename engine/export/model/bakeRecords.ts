@@ -3,7 +3,7 @@ import { UV_TYPE } from "../../geometry/geometry";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { mapCornerArrays } from "../../geometry/triangleArrays/cornerArrays";
 import { MaterialPBR } from "../../materials/materialPbr";
-import { ExportBoneData, ExportMeshData, ExportObjectData } from "../../scene/plugin/exportObjectData";
+import { type ExportMesh, ExportMeshData, ExportObjectData } from "../../scene/plugin/exportObjectData";
 
 /** A copy with an id of its own, optionally transformed. No format is written with tangents, so it has none. */
 export function copyGeometry(geometry: QeltBufferGeometry, matrix?: Matrix4): QeltBufferGeometry {
@@ -48,16 +48,36 @@ export function findRecordsWithGeometry(records: readonly ExportObjectData[]): S
   return found;
 }
 
-/** Folds the transforms of a tree into its geometries. Bones and the other leaves get their whole transform. */
+/** Folds the transforms of a tree into its geometries and its other leaves, so that its groups and bones have none. */
 export function bakeTransformations(records: readonly ExportObjectData[]): void {
   const identity = new Matrix4();
   for (const root of ExportObjectData.getRootObjectData(records)) {
     walkRecords(records, root, identity, (record, matrix) => {
-      const isPlaced = !record.hasGeometry() && (record instanceof ExportBoneData || !record.hasChildren());
-      record.setMatrix(isPlaced ? matrix : identity);
+      record.setMatrix(record.hasGeometry() || record.hasChildren() ? identity : matrix);
       if (record.hasGeometry() && !matrix.equals(identity))
         record.geometry = copyGeometry(record.geometry, matrix);
     });
+  }
+}
+
+/** Gives the meshes the shape that they are shown in, for files that hold no morph targets, and only the kept skins. */
+export function bakePoses(
+  records: readonly ExportObjectData[],
+  isKept: (skinned: ExportMesh) => boolean = () => false,
+): void {
+  const recordsById = new Map(records.toReversed().map((record) => [record.boundLoId, record]));
+  for (const mesh of ExportMeshData.getMeshData(records)) {
+    const { jointIDs, jointInverseBindMatrices: inverseBind, morphWeights } = mesh;
+    const joints = jointIDs?.flatMap((id) => recordsById.get(id) ?? []) ?? [];
+    const isPosed = mesh.geometry.hasJointData() && joints.length === jointIDs?.length && !isKept(mesh);
+    if (!isPosed && !morphWeights.some((weight) => weight !== 0)) continue;
+    mesh.geometry = copyGeometry(mesh.geometry);
+    mesh.geometry.applyMorphTargets(morphWeights);
+    if (!isPosed || !inverseBind) continue;
+    const toMesh = getWorldMatrix(records, mesh).invert();
+    mesh.geometry.applyJointTransforms(
+      joints.map((joint, i) => getWorldMatrix(records, joint).premultiply(toMesh).multiply(inverseBind[i])),
+    );
   }
 }
 

@@ -15,6 +15,7 @@ import {
   ExportUSDZSettings,
 } from "../exportSettings";
 import { makeUniqueNames, unlinkGeometriesAndMaterials } from "./arRecords";
+import { bakePoses } from "./bakeRecords";
 import { type ExportData, ExportHeaderData } from "./exportData";
 import type { TexturePacker } from "./packMaterialTextures";
 import { processMaterialsAndUVs } from "./processMaterialsAndUvs";
@@ -74,6 +75,8 @@ export async function prepareExport(
   });
   // The camera leaves its parents behind even when whole scenes are exported.
   applyParentMatrices(settings.applyParentMatrix ? objects : camera ? [camera] : [], records);
+
+  if (!gltf && !usdz) bakePoses(records);
 
   const written = usdz ? takeFirstAnimaton(request.animations) : gltf ? request.animations : [];
   const animations = written.flatMap(

@@ -7,6 +7,7 @@ import {
   ExportObjectData,
 } from "../../scene/plugin/exportObjectData";
 import {
+  bakePoses,
   bakeTransformations,
   copyGeometry,
   findRecordsWithGeometry,
@@ -72,17 +73,19 @@ export class UsdzScene {
     const filled = findRecordsWithGeometry(objects);
     // A prim that moves would place baked geometry a second time.
     const bakesAll = !animation || (skinsMove && !animated.some((record) => filled.has(record)));
-    const skins = ExportMeshData.getMeshData(objects).filter((mesh) => findJoints(mesh, this.bones));
+    const isSkin = (mesh: ExportMesh) => findJoints(mesh, this.bones) !== null;
+    bakePoses(objects, isSkin);
     if (bakesAll || skinsMove)
-      for (const mesh of skins) this.bakedMatrices.set(mesh, getWorldMatrix(objects, mesh));
+      for (const mesh of ExportMeshData.getMeshData(objects).filter(isSkin)) this.detachSkin(mesh);
     if (bakesAll) bakeTransformations(objects);
-    else for (const [mesh, matrix] of this.bakedMatrices) this.detachSkin(mesh, matrix);
     this.filled = findRecordsWithGeometry(objects);
   }
 
   /** Readers differ on whether the prims above a skin place it, so it becomes a root without a transform. */
-  private detachSkin(mesh: ExportMesh, worldMatrix: Matrix4): void {
+  private detachSkin(mesh: ExportMesh): void {
     const { objects } = this.data;
+    const worldMatrix = getWorldMatrix(objects, mesh);
+    this.bakedMatrices.set(mesh, worldMatrix);
     const parent = objects[mesh.parent];
     if (parent) parent.children = parent.children.filter((child) => objects[child] !== mesh);
     mesh.parent = -1;

@@ -13,7 +13,7 @@ import {
   reduceArrayUsingIndices,
 } from "./bufferPolygons";
 import { createFromAttributeGeometry, type IndexedUvs, setFromIndexedBuffers } from "./bufferSources";
-import { applyJointTransforms, applyMatrix, getJointMatrix } from "./bufferTransforms";
+import { applyJointTransforms, applyMatrix, applyMorphTargets, getJointMatrix } from "./bufferTransforms";
 import { applyUVTransform, computeDefaultUvs } from "./bufferUvs";
 import { checkValues } from "./bufferValidation";
 import { clearContent, copyContent } from "./cornerArrays";
@@ -193,6 +193,10 @@ export class QeltBufferGeometry extends Geometry {
 
   applyJointTransforms(jointMatrices: readonly Matrix4[]): void {
     applyJointTransforms(this, jointMatrices);
+  }
+
+  applyMorphTargets(weights: readonly number[]): void {
+    applyMorphTargets(this, weights);
   }
 
   /** Bakes a texture slot's mapping into one UV set. */

@@ -95,3 +95,18 @@ export function applyJointTransforms(geometry: QeltBufferGeometry, jointMatrices
   }
   geometry.markTransformed();
 }
+
+/** Moves the corners by the weighted targets, which are gone then. */
+export function applyMorphTargets(geometry: QeltBufferGeometry, weights: readonly number[]): void {
+  const { vertices, normals, morphTargets } = geometry;
+  for (const [target, { positions, normals: turns }] of morphTargets.entries()) {
+    const weight = weights[target] ?? 0;
+    for (let i = 0; i < positions.length; i++) vertices[i] += weight * positions[i];
+    if (normals?.length && turns) for (let i = 0; i < turns.length; i++) normals[i] += weight * turns[i];
+  }
+  if (normals)
+    for (let i = 0; i < normals.length; i += 3) vector.fromArray(normals, i).normalize().toArray(normals, i);
+  geometry.morphTargets = [];
+  geometry.morphWeights = [];
+  geometry.markTransformed();
+}
