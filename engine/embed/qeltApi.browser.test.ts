@@ -5,7 +5,7 @@ import { uuidToUuidBase62 } from "../core/uuid";
 import { Variable } from "../expressions/variable";
 import { InteractionAction } from "../interactions/model/interactionAction";
 import { ref } from "../interactions/testing/testParts";
-import { TestApp, toArchive } from "../viewer/testing/testApp";
+import { nextFrame, TestApp, toArchive } from "../viewer/testing/testApp";
 import { TestScene } from "../viewer/testing/testScene";
 import { findObjects } from "./lookups";
 import { QeltSearchParams } from "./qeltSearchParams";
@@ -116,4 +116,13 @@ it("reports that it is ready, imports URLs, and exchanges events and configurati
   expect(viewer.get("Red").isVisible()).toBe(false);
   api.clearScene();
   expect(library.objects).toEqual([]);
+
+  // What a page has asked for before it clears the scene doesn't come after it.
+  const outdated = [api.importFiles({ files: archive }), api.importFiles({ files: "/files/a.qelt3?v=1" })];
+  const abandoned = outdated.map((request) => expect(request).rejects.toThrow("The scene was cleared."));
+  await nextFrame();
+  api.clearScene();
+  await api.importFiles({ files: new File(["v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3"], "sheet.obj") });
+  await Promise.all(abandoned);
+  expect(library.objects.map(({ name }) => name)).toEqual(["sheet"]);
 });

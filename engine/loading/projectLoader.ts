@@ -41,6 +41,8 @@ export type LoadResult = SceneLoadedData | NodeResult | undefined;
 const HISTORY_FAILURE = "Load heal history restore failed; falling back to placeholders";
 const MAX_REPORTED_IDS = 200;
 
+type ChosenOptions = Partial<Pick<LoadOptions, "keepLibraryItem" | "signal">>;
+
 /** Turns node graphs into the content of one scene library. Bad data is reported and left out; the load goes on. */
 export class ProjectLoader {
   /** Emits the images of the viewer's controls that a project names, when its parts are returned. */
@@ -75,7 +77,7 @@ export class ProjectLoader {
     importType: QeltImportType,
     rootId: string | undefined,
     graph: ProjectNodeGraph,
-    { keepLibraryItem = false, signal }: Partial<Pick<LoadOptions, "keepLibraryItem" | "signal">> = {},
+    { keepLibraryItem = false, signal }: ChosenOptions = {},
   ): Promise<LoadResult> {
     const { result, load } = await this.inTurn(() =>
       this.load(rootId, graph, { importType, keepLibraryItem, signal }),
@@ -89,7 +91,7 @@ export class ProjectLoader {
     importType: QeltImportType,
     rootId: string | undefined,
     graph: ProjectNodeGraph,
-    keepLibraryItem = false,
+    { keepLibraryItem = false, signal }: ChosenOptions = {},
   ): Promise<LoadResult> {
     warnMultiplyReferencedNodes(graph);
     const outcome = createLoadOutcome();
@@ -112,7 +114,7 @@ export class ProjectLoader {
       const { result, load } = await this.load(
         rootId,
         { ...graph, binaries },
-        { importType, keepLibraryItem },
+        { importType, keepLibraryItem, signal },
       );
       noteFailedNodes(outcome, load);
       outcome.droppedNodeDependencies = load.dropped;
@@ -124,14 +126,9 @@ export class ProjectLoader {
   progressiveLoadNode(
     importType: QeltImportType,
     node: NodeInfo,
-    keepLibraryItem = false,
+    options?: ChosenOptions,
   ): Promise<LoadResult> {
-    return this.progressiveLoad(
-      importType,
-      node.id,
-      { nodes: [node], rootNodes: [node.id] },
-      keepLibraryItem,
-    );
+    return this.progressiveLoad(importType, node.id, { nodes: [node], rootNodes: [node.id] }, options);
   }
 
   /** Fetches a project's binaries and returns it in stored form, without touching the library. */
@@ -262,11 +259,10 @@ export class ProjectLoader {
     const project = this.installedProjects;
     const node = await this.fetchDefaultEnv();
     if (!node || project !== this.installedProjects) return;
-    const loaded = await this.progressiveLoadNode(
-      QeltImportType.WITH_SCENE_SETTINGS,
-      node,
-      load.options.keepLibraryItem,
-    );
+    const { keepLibraryItem } = load.options;
+    const loaded = await this.progressiveLoadNode(QeltImportType.WITH_SCENE_SETTINGS, node, {
+      keepLibraryItem,
+    });
     if (!(loaded instanceof BGOptions) || project !== this.installedProjects) return;
     const { background } = this.library.rendererSettings;
     if (hasOwnBackground) background.hdrOptions.copy(loaded.hdrOptions);

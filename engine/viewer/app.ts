@@ -68,6 +68,7 @@ export interface AppOptions {
 
 /** Created up front: the stack of an error keeps its callers alive, and a logged error is kept by the console. */
 const RELEASED = new DOMException("The viewer was released.", "AbortError");
+const CLEARED = new DOMException("The scene was cleared.", "AbortError");
 const { KEEP_CURRENT, COPY_FROM_CAMERA } = PreviewConstraintsFromCameraBehavior;
 
 /**
@@ -92,6 +93,7 @@ export class App {
   private readonly life = new AbortController();
   /** Aborts when the viewer is released. */
   readonly lifetime = this.life.signal;
+  private scene = new AbortController();
 
   /** What the gizmo transforms. */
   readonly selection = new Selection();
@@ -295,6 +297,20 @@ export class App {
     return this.runningImports > 0;
   }
 
+  /** Aborts when the scene is cleared or the viewer released, after which a running import must add nothing. */
+  get sceneLifetime(): AbortSignal {
+    return this.scene.signal;
+  }
+
+  clearScene(): void {
+    this.scene.abort(CLEARED);
+    this.scene = new AbortController();
+    this.selection.clear();
+    this.library.clearLibraryData();
+    this.customizersController.init(); // a docked panel outlasts the removal of its element
+    this.renderer.requestRender();
+  }
+
   /** Runs a step that fills the library. */
   async runImport<T>(step: () => Promise<T>): Promise<T> {
     this.runningImports++;
@@ -356,6 +372,7 @@ export class App {
   release(): void {
     if (this.destroyed) return;
     this.life.abort(RELEASED);
+    this.scene.abort(RELEASED);
     release(this);
   }
 

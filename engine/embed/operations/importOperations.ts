@@ -1,6 +1,6 @@
 import { fetchProject } from "../../api/requests/projectQueries";
 import type { ProjectSharingInfo } from "../../api/requests/projectSharingInfo";
-import { isAbort } from "../../core/async/abort";
+import { isAbort, untilAborted } from "../../core/async/abort";
 import { deployment } from "../../core/platform/deployment";
 import { ImportManager } from "../../import/importManager";
 import { processProjectUUIDs, UUIDProcessing } from "../../loading/archive/processProjectUUIDs";
@@ -25,9 +25,10 @@ export const importOperations = {
     { app }: ApiContext,
     { files, importType, deferInteractionsOnLoad }: ImportFilesRequest,
   ): Promise<void> {
-    const blobs = await app.whileAlive(toBlobs(app, files));
+    const { sceneLifetime } = app;
+    const blobs = await untilAborted(toBlobs(app, files), sceneLifetime);
     await app.runImport(() =>
-      new ImportManager(app.loader, app.library).import(blobs, importType, app.lifetime),
+      new ImportManager(app.loader, app.library).import(blobs, importType, sceneLifetime),
     );
     reinitializeAfterImport(app, deferInteractionsOnLoad === true);
   },
@@ -38,8 +39,9 @@ export const importOperations = {
     projectId: string,
     importType: QeltImportType = QeltImportType.WITHOUT_SCENE_SETTINGS,
   ): Promise<void> {
+    const { sceneLifetime } = app;
     try {
-      const info = await app.whileAlive(app.getProjectInfo(projectId));
+      const info = await untilAborted(app.getProjectInfo(projectId), sceneLifetime);
       const publishedId = info.published?.[0];
       if (!publishedId) return console.warn("Can't import a project that has not been shared");
       const refusal = findRefusal(app, info);
@@ -47,10 +49,12 @@ export const importOperations = {
       if (!isEmbeddingAllowed(info.settings?.whitelistingSettings?.domains ?? [])) return;
 
       const request = { projectId: publishedId, ownerId: app.parameters.ownerId, sharedProject: true };
-      const project = await app.whileAlive(fetchProject(request, app.identityManager.cloud));
+      const project = await untilAborted(fetchProject(request, app.identityManager.cloud), sceneLifetime);
       processProjectUUIDs(project, UUIDProcessing.RECREATE_IMPORT);
-      const load = () => app.loader.progressiveLoad(importType, project.rootNodes[0], project, true);
+      const options = { keepLibraryItem: true, signal: sceneLifetime };
+      const load = () => app.loader.progressiveLoad(importType, project.rootNodes[0], project, options);
       const parts = (await app.runImport(load)) as SceneLoadedData | undefined; // the root is a project node
+      sceneLifetime.throwIfAborted();
       app.loader.initSceneLoadedData(parts);
       if (parts) reinitializeAfterImport(app, false);
     } catch (error) {
@@ -59,10 +63,7 @@ export const importOperations = {
   },
 
   clearScene({ app }: ApiContext): void {
-    app.selection.clear();
-    app.library.clearLibraryData();
-    app.customizersController.init(); // a docked panel outlasts the removal of its element
-    app.renderer.requestRender();
+    app.clearScene();
   },
 };
 
