@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from "react";
+import { isShowable } from "../lib/isShowable";
 import styles from "./FadeInImage.module.css";
 
 interface FadeInImageProps {
@@ -8,11 +9,15 @@ interface FadeInImageProps {
   readonly onError?: () => void;
 }
 
-/** A decorative image that fills its container and fades in when it has loaded. */
+/** A decorative image that fills its container and fades in when it has loaded. It is decoded only once it shows. */
 export function FadeInImage({ src, fallback, onError }: FadeInImageProps) {
   const [loaded, setLoaded] = useState<string | null>(null);
   const [failed, setFailed] = useState<string | null>(null);
   if (!src || src === failed) return <span className={styles.fallback}>{fallback}</span>;
+  const fail = () => {
+    setFailed(src);
+    onError?.();
+  };
   return (
     <img
       className={styles.image}
@@ -22,11 +27,8 @@ export function FadeInImage({ src, fallback, onError }: FadeInImageProps) {
       decoding="async"
       draggable={false}
       data-loaded={loaded === src ? "" : undefined}
-      onLoad={() => setLoaded(src)}
-      onError={() => {
-        setFailed(src);
-        onError?.();
-      }}
+      onLoad={({ currentTarget }) => (isShowable(currentTarget) ? setLoaded(src) : fail())}
+      onError={fail}
     />
   );
 }

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { mimeTypeFromName } from "../../downloads/imageDataUrl";
+import { isShowable } from "../../lib/isShowable";
 import { getPlatformBaseUrl } from "../../platform/platformUrl";
 
 /** Joins paths of which the first that loads is meant. */
@@ -34,7 +35,8 @@ function toObjectUrl(image: SceneImage): string | undefined {
 function loads(url: string): Promise<boolean> {
   return new Promise((resolve) => {
     const image = new Image();
-    image.onload = () => resolve(image.naturalWidth > 0 || /^(?:blob|data):/.test(url));
+    image.onload = () =>
+      resolve((image.naturalWidth > 0 || /^(?:blob|data):/.test(url)) && isShowable(image));
     image.onerror = () => resolve(false);
     image.src = url;
   });
