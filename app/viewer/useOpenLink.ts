@@ -14,6 +14,9 @@ const NOTICES = {
   unresolved: "That linked project could not be opened.",
 };
 
+/** A screen reader clicks without a pointer and without a key. */
+const ACTS = ["pointerdown", "keydown", "click"];
+
 /** Returns the handler of a project's links. Another project takes the place of this one in the history. */
 export function useOpenLink(
   projectId: string,
@@ -30,15 +33,13 @@ export function useOpenLink(
   const hasUserActed = useRef(false);
   useEffect(() => {
     isMounted.current = true;
-    const remember = () => {
-      hasUserActed.current = true;
+    const remember = ({ isTrusted }: Event) => {
+      hasUserActed.current ||= isTrusted;
     };
-    window.addEventListener("pointerdown", remember, true);
-    window.addEventListener("keydown", remember, true);
+    for (const act of ACTS) window.addEventListener(act, remember, true);
     return () => {
       isMounted.current = false;
-      window.removeEventListener("pointerdown", remember, true);
-      window.removeEventListener("keydown", remember, true);
+      for (const act of ACTS) window.removeEventListener(act, remember, true);
     };
   }, []);
 
