@@ -134,10 +134,11 @@ export class Expression extends LibraryObject<Expression> {
 
   /** For the scene that the owner joins. */
   setInterpreter(interpreter: ExpressionInterpreter): void {
-    if (interpreter === this.interpreter) return;
+    const former = this.interpreter;
+    if (interpreter === former) return;
     this.interpreter = interpreter;
-    // It may name what the scene has.
-    if (this.tree instanceof ExpressionNode && this.tree.hasErrors())
+    // It may name what the scene has, or still read what another one had.
+    if (this.tree instanceof ExpressionNode && (former !== NO_SCENE || this.tree.hasErrors()))
       this.updateExpression(this.allowDefaults);
   }
 

@@ -32,10 +32,19 @@ export async function runInWorker<Request, Result>(job: WorkerJob<Request, Resul
     return await new Promise<Result>((resolve, reject) => {
       const fail = (cause?: unknown) =>
         reject(new Error(`${job.subject} is damaged or not supported.`, { cause }));
-      timer = setTimeout(fail, TIME_LIMIT.baseMs + TIME_LIMIT.msPerByte * job.fileSize);
+      const startTimer = () => {
+        clearTimeout(timer);
+        const limit = TIME_LIMIT.baseMs + TIME_LIMIT.msPerByte * job.fileSize;
+        // A busy page finds the timer and the answer at once, and must see the answer first.
+        timer = setTimeout(() => {
+          timer = setTimeout(fail);
+        }, limit);
+      };
+      startTimer();
       worker.onerror = () => resolve(job.runHere());
       worker.onmessage = ({ data }) => {
         if (data !== READY) return data instanceof Error ? fail(data) : resolve(data);
+        startTimer(); // with ten viewers on a page, the start alone may take long
         worker.onerror = fail;
         worker.postMessage(job.request);
       };

@@ -32,6 +32,12 @@ describe("expression binding", () => {
     ]);
     scene.add(at(2, mesh("Late")));
     expect(evaluate('GET(OBJ("Late"), "position")')).toEqual([2, 0, 0]);
+    const moved = at(0, mesh("Moved"));
+    scene.add(moved);
+    moved.position.x.input = "width";
+    scene.remove(moved);
+    other.add(moved);
+    expect(moved.getPosition().x).toBe(9);
   });
 
   it("gives each kind of owner the names of its scene, also where it makes its formulas later", () => {

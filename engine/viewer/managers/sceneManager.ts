@@ -56,7 +56,7 @@ export class SceneManager {
     library.textures.textureAnimator.canPlay();
     await whileAlive(
       Promise.all([
-        this.cacheBackground(),
+        this.cacheBackground().catch((error) => console.warn("The environment did not load:", error)),
         renderer.glRenderer?.ltcLoadPromise,
         library.textures.awaitTextureLoad(),
       ]),
