@@ -21,6 +21,8 @@ const QUAD_CUT_FROM_1_TO_3: readonly IndexTriple[] = [
 ];
 
 const MAX_TRIES = 10;
+/** Polygons that can't be triangulated take the longest, and a file may hold nothing else. */
+const MAX_FAILED_CORNERS = 200_000;
 /**
  * How far each further try may move a corner, so that repeated points and touching sides come apart. In an outline
  * smaller than 1, it is this share of the outline's size.
@@ -33,6 +35,8 @@ const OUTLINE_SIZE = 1000;
 /** Longer outlines are cut in two first, where that is easy: the library's time can grow with their square. */
 const MAX_OUTLINE_LENGTH = 4000;
 const MAX_TRIED_DIAGONALS = 30;
+/** Outlines that are still longer have no sensible triangles. */
+const MAX_SWEPT_LENGTH = 100_000;
 
 const TANGENT_EPSILON = 1e-5;
 
@@ -85,12 +89,23 @@ export function getProjectionsAlongNormal(
   });
 }
 
-/** Cuts a polygon into triangles; fewer than three corners give none. */
-export function getTriangulatedIndices(points: readonly Vector3Like[]): readonly IndexTriple[] {
+/** The corners of all tries that have failed. */
+export interface FailedTries {
+  corners: number;
+}
+
+/**
+ * Cuts a polygon into triangles; fewer than three corners give none. The polygons of a file share their failed tries:
+ * after too many, the others are cut into fans.
+ */
+export function getTriangulatedIndices(
+  points: readonly Vector3Like[],
+  failedTries?: FailedTries,
+): readonly IndexTriple[] {
   if (points.length < 3) return NO_TRIANGLES;
   if (points.length === 3) return TRIANGLE;
   if (points.length === 4) return getQuadTriangulation(points);
-  return getPolygonTriangulation(points);
+  return getPolygonTriangulation(points, failedTries);
 }
 
 function getQuadTriangulation([a, b, c, d]: readonly Vector3Like[]): readonly IndexTriple[] {
@@ -101,14 +116,18 @@ function getQuadTriangulation([a, b, c, d]: readonly Vector3Like[]): readonly In
   return v.dot(w) > 0 ? QUAD_CUT_FROM_1_TO_3 : QUAD_CUT_FROM_0_TO_2;
 }
 
-function getPolygonTriangulation(points: readonly Vector3Like[]): readonly IndexTriple[] {
+function getPolygonTriangulation(
+  points: readonly Vector3Like[],
+  failed: FailedTries = { corners: 0 },
+): readonly IndexTriple[] {
   const outline = getProjectionsAlongNormal(points);
   const jitter = createJitter(outline);
-  for (let k = 0; k < MAX_TRIES; k++) {
+  for (let k = 0; k < MAX_TRIES && failed.corners < MAX_FAILED_CORNERS; k++) {
     const triangles = triangulateOutline(
       outline.map(({ x, y }) => new Vector2(x + jitter(k), y + jitter(k))),
     );
     if (triangles !== null) return triangles;
+    failed.corners += points.length;
   }
   console.error(`Triangulation was not able to finish with ${MAX_TRIES} tries`);
   return points.slice(2).map((_, i) => [0, i + 1, i + 2]);
@@ -159,6 +178,7 @@ function triangulateCorners(
     const around = between && triangulateCorners([...corners.slice(end), ...corners.slice(0, start + 1)]);
     return around && between.concat(around);
   }
+  if (corners.length > MAX_SWEPT_LENGTH) return null;
   try {
     // Copies, because the library adds properties to the points.
     const contour = corners.map((corner) => ({ ...corner }));

@@ -1,6 +1,8 @@
+import { yieldWhenBusy } from "../core/async/yieldToPage";
 import { computeHash } from "../core/files/hash";
 import type { Recorder } from "../core/undoRedo";
 import type { Animation } from "../interactions/animation/animation";
+import { completeMaterial } from "../library/edits/treeEdits";
 import type { SceneLibrary } from "../library/sceneLibrary";
 import type { Plugin } from "../scene/plugin/plugin";
 import type { QeltTexture } from "../textures/qeltTexture";
@@ -18,6 +20,11 @@ export async function addLibraryObjects(
   { undoRedo = null, signal }: { undoRedo?: Recorder; signal?: AbortSignal } = {},
 ): Promise<void> {
   await replaceExistingTextures(rootLos, library.getTextures().getAll());
+  // Ahead of that step, because it takes long for thousands of objects.
+  for (const object of rootLos.flatMap((root) => root.getChildrenAndThisRecursive())) {
+    completeMaterial(library, object);
+    await yieldWhenBusy();
+  }
   signal?.throwIfAborted();
   for (const root of rootLos) library.add(root, undoRedo);
   for (const animation of animations) library.animations.add(animation, undoRedo);

@@ -124,3 +124,12 @@ test.for(VALID)("$name, cut or garbled, imports or fails with an import error", 
     );
   }
 });
+
+test("a file of polygons that cross themselves isn't triangulated for minutes", {
+  timeout: 30_000,
+}, async () => {
+  const points = Array.from({ length: 1000 }, (_, i) => `v ${(i * 7919) % 1009} ${(i * 104_729) % 997} 0`);
+  const face = `\nf ${points.map((_, i) => i + 1).join(" ")}`;
+  const [mesh] = (await TestImport.of(file("a.obj", points.join("\n") + face.repeat(600)))).meshes;
+  expect(mesh.geometry.getStats().faceCount).toBe(600 * 998);
+});

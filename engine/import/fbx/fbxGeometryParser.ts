@@ -5,6 +5,7 @@ import { UV_TYPE } from "../../geometry/geometry";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { gatherElements } from "../../geometry/triangleArrays/cornerArrays";
 import { createValidArrayOfIndices } from "../../geometry/triangleArrays/cornerIndices";
+import type { FailedTries } from "../../geometry/triangulation";
 import { Allowance } from "../model/allowance";
 import { gatherFloats, gatherIndices, triangulatePolygons } from "../model/polygons";
 import type { FbxCluster, FbxDeformers, FbxMorphChannel } from "./fbxDeformers";
@@ -33,6 +34,7 @@ export interface FbxGeometry {
 
 /** The data of a mesh as the file has it: per control point, or in layers. */
 interface GeometryInfo extends FbxPolygonCorners {
+  readonly failedTries: FailedTries;
   readonly positions: ArrayLike<number>;
   readonly normals: FbxLayer | null;
   readonly uvs: readonly FbxLayer[];
@@ -53,6 +55,7 @@ interface Morph extends FbxMorphChannel {
 /** Turns mesh geometries into triangle arrays, in which each polygon stays one group. */
 export class FbxGeometryParser {
   private readonly results = new Map<FbxObject, FbxGeometry>();
+  private readonly failedTries = { corners: 0 };
   private readonly morphedTriangles = new Allowance(MAX_MORPHED_TRIANGLES);
 
   constructor(private readonly deformers: FbxDeformers) {}
@@ -78,6 +81,7 @@ export class FbxGeometryParser {
     const normalMatrix = new Matrix3().getNormalMatrix(matrix);
     const info: GeometryInfo = {
       ...corners,
+      failedTries: this.failedTries,
       positions: transform(positions, (point) => point.applyMatrix4(matrix)),
       normals: normals && {
         ...normals,

@@ -1,6 +1,6 @@
 import { Vector3 } from "../../core/math";
 import { gatherElements } from "../../geometry/triangleArrays/cornerArrays";
-import { getTriangulatedIndices } from "../../geometry/triangulation";
+import { type FailedTries, getTriangulatedIndices } from "../../geometry/triangulation";
 
 /** Polygons as files list them: their corners one after another, each naming a point. */
 export interface Polygons {
@@ -10,6 +10,8 @@ export interface Polygons {
   readonly points: ArrayLike<number>;
   /** The corners of polygon p are those from `starts[p]` up to `starts[p + 1]`. */
   readonly starts: ArrayLike<number>;
+  /** Of all polygons of the file. */
+  readonly failedTries: FailedTries;
 }
 
 export interface TriangulatedPolygons {
@@ -50,6 +52,7 @@ export function triangulatePolygons(polygons: Polygons, listed: readonly number[
     } else if (size > 3) {
       const triples = getTriangulatedIndices(
         getPolygonPositions(polygons, polygon, size === 4 ? quad : undefined),
+        polygons.failedTries,
       );
       const triangles = new Array<number>(triples.length);
       for (let k = 0; k < triples.length; k++) {

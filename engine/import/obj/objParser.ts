@@ -31,6 +31,7 @@ export class ObjModel {
   readonly normalIndices: number[] = [];
   /** The first corner of each face, and the end of the last. */
   readonly starts = [0];
+  readonly failedTries = { corners: 0 };
   readonly groups: ObjGroup[] = [];
   readonly materialLibraries: string[] = [];
 }

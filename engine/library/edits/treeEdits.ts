@@ -75,13 +75,18 @@ export function atomicMove(
   atomicAdd(library, object, true, { next: place.next, parent });
 }
 
-function addAssetsOf({ materials, fonts, textures }: SceneLibrary, object: Plugin): void {
+/** Gives an object without a material a copy of the default one. It has no name until it is in the library. */
+export function completeMaterial({ materials }: SceneLibrary, object: Plugin): void {
+  if (!object.canHaveMaterial() || object.getActiveMaterial()) return;
+  const material = materials.getDefaultMaterial().clone();
+  material.setName("");
+  object.setActiveMaterial(null, material);
+}
+
+function addAssetsOf(library: SceneLibrary, object: Plugin): void {
+  const { materials, fonts, textures } = library;
   if (object.canHaveMaterial()) {
-    if (!object.getActiveMaterial()) {
-      const material = materials.getDefaultMaterial().clone();
-      material.setName(materials.getNextAvailableName());
-      object.setActiveMaterial(null, material);
-    }
+    completeMaterial(library, object);
     for (const material of [object.getActiveMaterial(), ...object.getMaterialList()]) materials.add(material);
   }
   fonts.addFont(object.getFont());
