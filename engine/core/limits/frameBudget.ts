@@ -7,6 +7,12 @@ export const FRAME_LIMITS = {
   faces: 30_000_000,
   /** Points of splat clouds, at 100 bytes each. */
   splats: 20_000_000,
+  /** A light takes four of the 1024 vectors that a shader has for everything, and its shadow four more. */
+  lights: 180,
+  /** Lights beyond it shine without. Each has up to six of the 256 images that a texture holds on any device. */
+  shadows: 40,
+  /** Of all shadow maps, with 2 bytes each. They get smaller when there are many. */
+  shadowTexels: 2 ** 29,
 };
 
 /** Counts what a frame draws. What no longer fits into it is left out. */
@@ -14,10 +20,12 @@ export class FrameBudget {
   private meshes = 0;
   private faces = 0;
   private splats = 0;
+  private lights = 0;
+  private shadows = 0;
   private hasWarned = false;
 
   reset(): void {
-    this.meshes = this.faces = this.splats = 0;
+    this.meshes = this.faces = this.splats = this.lights = this.shadows = 0;
   }
 
   /** Whether one more mesh may be drawn. */
@@ -31,6 +39,16 @@ export class FrameBudget {
   takeSplats(count: number): boolean {
     this.splats += count;
     return this.splats <= FRAME_LIMITS.splats || this.refuse();
+  }
+
+  /** Whether one more light may shine. */
+  takeLight(): boolean {
+    return ++this.lights <= FRAME_LIMITS.lights || this.refuse();
+  }
+
+  /** Whether one more light may cast shadows. */
+  takeShadow(): boolean {
+    return ++this.shadows <= FRAME_LIMITS.shadows || this.refuse();
   }
 
   private refuse(): false {

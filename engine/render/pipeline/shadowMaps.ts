@@ -1,3 +1,4 @@
+import { FRAME_LIMITS } from "../../core/limits/frameBudget";
 import type { RenderInfo } from "../frame/renderInfo";
 import { RenderTarget2DArray } from "../gl/renderTargets";
 import type { WebGLContext } from "../gl/webglContext";
@@ -25,13 +26,15 @@ export class ShadowMaps {
       scene.shadowsDirectionalLights.length +
       (envShadowViewProjMatrix ? 1 : 0);
     const isSoft = pcssSettings.isUsed() && cubic + planar > 0;
+    const layers = CUBE_FACE_COUNT * cubic + planar;
     const size = Math.min(
       Math.max(Math.floor(renderSettings.shadowMapSize) || 1, 1),
       webGL.gl_maxTextureSize,
+      Math.floor(Math.sqrt(FRAME_LIMITS.shadowTexels / Math.max(layers, 1))),
     );
 
     softShadows.resize(softShadows.width, softShadows.height, isSoft ? cubic + planar : 0);
-    target.resize(size, size, CUBE_FACE_COUNT * cubic + planar);
+    target.resize(size, size, layers);
     if (target.layers === 0 || (target.texture !== null && isSoft === this.isForSoftShadows)) return;
 
     // Hard shadows use the hardware's filtered comparison; the soft-shadow pass filters by itself.

@@ -53,6 +53,14 @@ it("leaves out what is too much for a frame, in each frame anew", () => {
   const splatData = { numSplats: 0.6 * FRAME_LIMITS.splats } as DrawnSplats;
   for (let i = 0; i < 2; i++) scene.addGaussianSplatTask({ splatData } as GaussianSplatTask);
   expect(scene.glScene.gaussianSplats).toHaveLength(1);
+
+  // Lights in excess of the shadows shine without one.
+  const light = new SpotLight();
+  light.settings.shadow.casting = true;
+  for (let i = 0; i < 1000; i++) scene.addLight(light, false);
+  const { spotLights, shadowsSpotLights } = scene.glScene;
+  expect(shadowsSpotLights).toHaveLength(FRAME_LIMITS.shadows);
+  expect(spotLights).toHaveLength(FRAME_LIMITS.lights - FRAME_LIMITS.shadows);
   expect(warn).toHaveBeenCalledOnce();
   warn.mockRestore();
 });

@@ -98,8 +98,10 @@ export class RenderScene<Items extends ItemScene = GlRenderScene> implements Tas
   }
 
   addLight(light: Light, forceDisableShadows: boolean): void {
+    if (!this.budget.takeLight()) return;
     this.lights.push(light);
-    this.glScene.addLight?.(light, forceDisableShadows);
+    const castsShadow = light.settings.shadow.casting && !forceDisableShadows && this.budget.takeShadow();
+    this.glScene.addLight?.(light, !castsShadow);
   }
 
   addSpritePoint(sprite: SpritePoint): void {
