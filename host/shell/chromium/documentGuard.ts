@@ -2,6 +2,7 @@ import { randomBytes } from "node:crypto";
 import type { KeyCommand } from "../hostShell";
 import type { PlatformRoute } from "../platformRoute";
 import type { DevtoolsPipe } from "./devtoolsPipe";
+import { ImageBudget } from "./imageBudget";
 import { type InputMessage, inputScript } from "./inputScript";
 import { PAGE_ORIGIN, SHELL_PATH, schemePath } from "./pageUrls";
 import type { DevtoolsSession, Protocol } from "./protocol";
@@ -24,6 +25,7 @@ const INPUT_WORLD = "shell input";
 /** Applies the host's rules to the page and to its cross-site frames, which run in processes of their own. */
 export class DocumentGuard {
   private readonly binding = `input${randomBytes(16).toString("hex")}`;
+  private readonly images = new ImageBudget();
 
   constructor(
     private readonly pipe: DevtoolsPipe,
@@ -34,7 +36,9 @@ export class DocumentGuard {
     const { schemes, route, keys } = this.rules;
     this.watchInput(document);
     document.on("Fetch.requestPaused", (paused) => {
-      this.decide(document, paused).catch(() => {}); // the request was cancelled
+      const hasResponse = paused.responseStatusCode !== undefined || paused.responseErrorReason !== undefined;
+      const decision = hasResponse ? this.images.admit(document, paused) : this.decide(document, paused);
+      decision.catch(() => {}); // the request was cancelled
     });
     document.on("Target.attachedToTarget", async ({ sessionId, targetInfo }) => {
       const target = this.pipe.session(sessionId);
@@ -57,7 +61,11 @@ export class DocumentGuard {
         runImmediately: true, // a sandboxed `srcdoc` frame doesn't wait for the debugger
       }),
       document.send("Fetch.enable", {
-        patterns: [{ resourceType: "Document" }, ...guarded.map((urlPattern) => ({ urlPattern }))],
+        patterns: [
+          { resourceType: "Document" },
+          ...guarded.map((urlPattern) => ({ urlPattern })),
+          { urlPattern: "https://*", resourceType: "Image", requestStage: "Response" },
+        ],
       }),
       // No filter: the browser pauses new workers even when a filter excludes them, and nobody could resume those.
       document.send("Target.setAutoAttach", {
@@ -84,6 +92,7 @@ export class DocumentGuard {
       const message: InputMessage = JSON.parse(payload);
       if (message.kind === "gesture") {
         hasUnusedGesture = true;
+        this.images.renew();
         onGesture();
       } else if (message.kind === "key") keys[message.index].run();
       else requestWindow(message.url);

@@ -1,7 +1,9 @@
 import { mkdirSync, readdirSync, truncateSync, writeFileSync } from "node:fs";
-import { createServer } from "node:http";
+import { createServer, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
+import { Readable } from "node:stream";
+import { gzipSync } from "node:zlib";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { contentSecurityPolicy } from "../../contentSecurityPolicy";
 import { UserData } from "../../lib/userData";
@@ -66,6 +68,10 @@ const SCENARIOS = `
       const response = await fetch("local-qelt3://projects/digits.qelt3", { headers: { Range: range } });
       return [response.status, response.headers.get("Content-Range"), await response.text()];
     },
+    image: (url) => new Promise((resolve) => {
+      const image = Object.assign(new Image(), { onload: () => resolve(image.width), onerror: () => resolve("refused") });
+      image.src = url;
+    }),
     async exportFiles() {
       for (const download of ["a.txt", "b.txt", "c.txt"]) {
         Object.assign(document.createElement("a"), { download, href: URL.createObjectURL(new Blob([download])) }).click();
@@ -78,8 +84,11 @@ const SCENARIOS = `
   });
   channel.call("test", "result", "loaded");`;
 
-const platform = createServer(({ url }, response) => {
+const IMAGE = '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="7"/>';
+
+const platform = createServer(({ url = "" }, response) => {
   response.setHeader("Access-Control-Allow-Origin", "*");
+  if (url.startsWith("/images/")) return sendImage(url, response);
   response.setHeader("Content-Type", "text/html");
   response.end(url === "/frame" ? `<body><script>${ATTACK}</script>` : "ran");
 });
@@ -88,6 +97,20 @@ let opened: TestWindow;
 let onResult: (result: unknown) => void;
 /** Everything that reached the host, apart from results. */
 const received: unknown[] = [];
+
+function sendImage(url: string, response: ServerResponse): void {
+  response.setHeader("Content-Type", "image/svg+xml");
+  if (url.endsWith("whole")) return void response.setHeader("Content-Length", IMAGE.length).end(IMAGE);
+  if (url.endsWith("packed")) return void response.setHeader("Content-Encoding", "gzip").end(gzipSync(IMAGE));
+  if (url.endsWith("endless")) response.statusCode = 404; // browsers show images of any status
+  response.write(IMAGE);
+  if (url.endsWith("chunked")) return void response.end();
+  Readable.from(repeat(Buffer.alloc(2 ** 20, " "))).pipe(response);
+}
+
+function* repeat<Item>(item: Item): Generator<Item> {
+  for (;;) yield item;
+}
 
 function run(scenario: string, argument?: unknown): Promise<unknown> {
   opened.window.send("run", [scenario, argument]);
@@ -149,6 +172,15 @@ test.each([
   "sound",
 ])("the app's policy and the shell allow %s", async (scenario) => {
   expect(await run(scenario)).toBe("ran");
+});
+
+test.each([
+  ["whole", 7],
+  ["packed", 7],
+  ["chunked", 7],
+  ["endless", "refused"],
+])("an image that arrives %s is %s", { timeout: 60_000 }, async (name, outcome) => {
+  expect(await run("image", `https://www.orbiden.example/images/${name}`)).toBe(outcome);
 });
 
 test("the page fetches an archive of 500 MB", async () => {
