@@ -69,6 +69,7 @@ export class ScenePreparer {
         haveSameLook(first, item)
       ) {
         item.data = first.data;
+        item.ssr = first.ssr;
       } else {
         const data = this.poolRenderDataPBR.get();
         setMaterialTextures(data, item.material, this.textures);
