@@ -1,7 +1,6 @@
 import { monitorEventLoopDelay } from "node:perf_hooks";
 import { inflateRaw } from "pako";
 import { Vector3 } from "../engine/core/math";
-import { QeltBufferGeometry } from "../engine/geometry/triangleArrays/bufferGeometry";
 import { UUIDProcessing } from "../engine/loading/archive/processProjectUUIDs";
 import { readProjectArchive } from "../engine/loading/archive/readProjectArchive";
 import { QeltImportType } from "../engine/loading/load/importType";
@@ -11,6 +10,12 @@ import { EmptyObject } from "../engine/scene/groups/emptyObject";
 import { BufferObject } from "../engine/scene/meshes/bufferObject";
 import { DataDeserializerHelper } from "../engine/serialization/data/dataDeserializerHelper";
 import { readZipEntries, readZipEntry } from "../shared/qelt3/zipReader";
+import type * as LoadingPage from "./pages/loadingPage";
+import { openPage, withBrowser } from "./support/browser";
+import { bundlePage } from "./support/bundlePage";
+import { buildTerrains } from "./support/terrains";
+
+declare const loadingPage: typeof LoadingPage;
 
 type Archive = Uint8Array<ArrayBuffer>;
 type Report = (name: string, value: string) => void;
@@ -32,25 +37,6 @@ function buildNodes(count: number): TestProject {
       group.setChild(mesh);
     }
     project.add(group, `Group ${i}`);
-  }
-  return project;
-}
-
-/** Ten rolling terrains of 100,000 triangles, with normals and texture coordinates. */
-function buildTriangles(): TestProject {
-  const project = new TestProject();
-  const [columns, rows] = [251, 201];
-  for (let k = 0; k < 10; k++) {
-    const [points, uvs, triangles]: number[][] = [[], [], []];
-    for (let i = 0; i < columns * rows; i++) {
-      const [x, y] = [i % columns, Math.floor(i / columns)];
-      points.push(x * 1.01, y * 1.01, 9 * Math.sin(x / 17 + k) * Math.cos(y / 13));
-      uvs.push(x / columns, y / rows);
-      if (x > 0 && y > 0) triangles.push(i - columns - 1, i - columns, i, i - columns - 1, i, i - 1);
-    }
-    const geometry = new QeltBufferGeometry();
-    geometry.setFromIndexedBuffers(points, triangles, null, new Map([["texCoords", uvs]]));
-    project.add(new BufferObject(geometry), `Terrain ${k}`);
   }
   return project;
 }
@@ -132,9 +118,20 @@ export async function run(report: Report): Promise<void> {
   report("save 20,000 nodes against 10,000", (saves[1].total / saves[0].total).toFixed(2));
   report("save 20,000 nodes", `${saves[1].total.toFixed(0)} ms`);
 
-  const terrain = await buildTriangles().pack();
+  const terrain = await buildTerrains().pack();
   const [whole] = await compare(() => load(terrain));
   const [alone] = await compare(async () => ({ total: await time(() => inflateAlone(terrain)) }));
   report("load 1,000,000 triangles against inflating alone", (whole.total / alone.total).toFixed(2));
   reportSplit(report, "load 1,000,000 triangles", whole);
+
+  // In a page, which inflates large meshes in workers.
+  const script = await bundlePage("loadingPage");
+  await withBrowser(["--js-flags=--expose-gc"], async (browser) => {
+    const page = await openPage(browser, { script });
+    const ratio = await page.evaluate(() => loadingPage.compareDecoding());
+    report(
+      "load 1,000,000 triangles, decoding: against the machine's native inflater alone",
+      ratio.toFixed(2),
+    );
+  });
 }

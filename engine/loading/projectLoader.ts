@@ -224,6 +224,7 @@ export class ProjectLoader {
     if (!rootId || !(root || deserializer.getExisting(rootId)))
       throw new Error("Loader could not find the scene node.");
 
+    deserializer.inflateGeometries(options.signal);
     let result: LoadResult;
     if (root && isProjectNodeType(root.type)) {
       result = await this.loadProject(load, root);

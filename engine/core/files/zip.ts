@@ -1,9 +1,10 @@
-import { decompressSync, deflateSync, Zip, ZipDeflate, ZipPassThrough } from "fflate";
+import { deflateSync, Zip, ZipDeflate, ZipPassThrough } from "fflate";
 import { Deflate } from "pako";
 import { type ByteSource, readZipEntries, readZipEntry } from "../../../shared/qelt3/zipReader";
 import { yieldToPage, yieldWhenBusy } from "../async/yieldToPage";
-import { type BinaryData, bytesOf, toBinaryBytes } from "./binary";
+import { type BinaryData, bytesOf, concatUint8Arrays, toBinaryBytes } from "./binary";
 import { type FileData, NamedArrayBuffer, NamedBlob } from "./files";
+import { inflateChunks } from "./inflate";
 import { SerializationError } from "./serializationError";
 
 /** How many bytes are packed at a time; the job yields to the page in between. */
@@ -131,6 +132,5 @@ export function unifiedZipFileBuffers(
 
 /** Inflates a raw, zlib or gzip stream. */
 export function unifiedUnzipBuffer(compressed: ArrayBuffer | ArrayBufferView<ArrayBuffer>): ArrayBuffer {
-  const bytes = decompressSync(bytesOf(compressed)) as Bytes;
-  return bytes.byteLength === bytes.buffer.byteLength ? bytes.buffer : bytes.slice().buffer;
+  return concatUint8Arrays([...inflateChunks(bytesOf(compressed), "The data")]).buffer;
 }

@@ -147,6 +147,7 @@ export class GraphLoad {
     } else if (ids.some((dependency) => !dependency)) {
       console.warn(`Node ${id} (${name}) was loaded with empty node dependencies`);
     }
+    await this.deserializer.whenInflated(data);
     await yieldWhenBusy();
     this.options.signal?.throwIfAborted();
     return dependencies;

@@ -19,8 +19,9 @@ import { BufferObject } from "../../scene/meshes/bufferObject";
 import { Plugin } from "../../scene/plugin/plugin";
 import { EnvironmentSerializer } from "../../serialization/assets/environmentSerializer";
 import { MaterialSerializer } from "../../serialization/assets/materialSerializer";
-import { DataDeserializerHelper } from "../../serialization/data/dataDeserializerHelper";
-import { GeometryBudget } from "../../serialization/geometry/geometryBudget";
+import { DataDeserializerHelper, getPrimitive } from "../../serialization/data/dataDeserializerHelper";
+import type { GeometryRecord } from "../../serialization/geometry/geometryRecord";
+import { GeometryStreams } from "../../serialization/geometry/geometryStreams";
 import { EventVariableRegistry } from "../../serialization/interactions/eventVariableRegistry";
 import type { Dependencies } from "../../serialization/nodeRecord";
 import { ExtinctSceneObjects } from "../../serialization/nodeSerializerMap";
@@ -76,6 +77,7 @@ export class NodeGraphDeserializer {
   );
   private readonly existing = new Map<string, StoredItem>();
   private readonly sharedSettings = new Map<string, Plugin["settings"]>();
+  private readonly geometryStreams: GeometryStreams;
   private readonly helper: DataDeserializerHelper;
 
   constructor(
@@ -103,6 +105,7 @@ export class NodeGraphDeserializer {
     ].map((list) => [...list]);
     for (const item of items.flat().reverse()) this.existing.set(item.databaseId, item);
 
+    this.geometryStreams = new GeometryStreams(data.storedSize);
     this.helper = new DataDeserializerHelper({
       existingGeometries: extractGeometries(objects),
       existingFonts: library.fonts.getFonts(),
@@ -115,11 +118,31 @@ export class NodeGraphDeserializer {
           return uvs ? [[data.getGeometryInstanceId(), uvs]] : [];
         }),
       ),
-      geometryBudget: new GeometryBudget(data.storedSize),
+      geometryStreams: this.geometryStreams,
       createdInteractionCb: (element, link, appendParams) => {
         this.additionalInteractions.push(createOpenLinkInteraction(element, link, appendParams));
       },
     });
+  }
+
+  /** Begins to inflate the large geometries of the load, beside the page. */
+  inflateGeometries(signal?: AbortSignal): void {
+    const records = new Map<ArrayBuffer, GeometryRecord>();
+    for (const { data } of this.data.getAllNodes()) {
+      const record = getPrimitive(data as never)?.geometry;
+      const stored = this.data.getBinary(data.binaryDependencies[record?.binNodeDependencyIdx ?? -1]);
+      if (record && stored) records.set(stored, record);
+    }
+    this.geometryStreams.inflateAhead(records, signal);
+  }
+
+  /** Resolves when the node can be read without inflating much. */
+  async whenInflated({ binaryDependencies }: NodeData): Promise<void> {
+    for (const name of binaryDependencies) {
+      const stored = this.data.getBinary(name);
+      const inflating = stored && this.geometryStreams.whenInflated(stored);
+      if (inflating) await inflating;
+    }
   }
 
   /** What the library held under this id when the load began. */

@@ -18,8 +18,8 @@ import { ImageTexture } from "../../textures/still/imageTexture";
 import { SVGTexture } from "../../textures/svg/svgTexture";
 import { QeltFont } from "../../ui/model/qeltFont";
 import type { UserInterface } from "../../ui/model/userInterface";
-import type { GeometryBudget } from "../geometry/geometryBudget";
 import { deserialize } from "../geometry/geometryFormat";
+import type { GeometryStreams } from "../geometry/geometryStreams";
 import { deserializePlacement, type PrimitiveRecord } from "../geometry/primitiveRecord";
 import type { Binaries, Dependencies, NodeRecord } from "../nodeRecord";
 import { readFields } from "../records/fieldTable";
@@ -74,7 +74,7 @@ export interface DataDeserializerOptions {
   /** Receives the textures that are read, by node id or binary name. */
   readonly deserializedTexturesCache?: Map<string, QeltTexture>;
   /** Shared by all geometries of the load. Without it, each stream counts as a file of its own. */
-  readonly geometryBudget?: GeometryBudget;
+  readonly geometryStreams?: GeometryStreams;
   /** Turns the link of an old widget into an interaction. */
   readonly createdInteractionCb?: (ui: UserInterface, href: string, appendParams: boolean) => void;
 }
@@ -133,7 +133,7 @@ export class DataDeserializerHelper {
           primitive.geometry,
           toRawBytes(data),
           hooks.throwSentryError,
-          this.options.geometryBudget,
+          this.options.geometryStreams,
         );
         return buffer;
       };
@@ -384,6 +384,6 @@ export class DataDeserializerHelper {
   }
 }
 
-function getPrimitive(node: MeshNode): PrimitiveRecord | undefined {
+export function getPrimitive(node: Pick<MeshNode, "primitives">): PrimitiveRecord | undefined {
   return node.primitives?.[0] as PrimitiveRecord | undefined;
 }

@@ -25,4 +25,9 @@ export class GeometryBudget {
     }
     this.remaining -= bytes;
   }
+
+  /** For what was taken, but not used. */
+  giveBack(bytes: number): void {
+    this.remaining += bytes;
+  }
 }

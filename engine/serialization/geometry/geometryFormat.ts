@@ -8,9 +8,9 @@ import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeo
 import type { CornerArray } from "../../geometry/triangleArrays/cornerArrays";
 import { currentBufferGeometryVersion } from "../records/formatVersions";
 import type { ThrowSentryError } from "../serializer";
-import { GeometryBudget } from "./geometryBudget";
 import type { GeometryRecord } from "./geometryRecord";
-import { type GeometryArrays, readGeometryStream } from "./readGeometryStream";
+import { GeometryStreams } from "./geometryStreams";
+import type { GeometryArrays } from "./readGeometryStream";
 import { type Slot, WriteBuffer } from "./writeBuffer";
 
 const { TEXCOORD0, TEXCOORD1 } = UV_TYPE;
@@ -83,11 +83,11 @@ export function deserialize(
   jsonObject: GeometryRecord,
   bin: ArrayBuffer | ArrayBufferView<ArrayBuffer>,
   throwSentryError?: ThrowSentryError,
-  budget = new GeometryBudget(bin.byteLength),
+  streams = new GeometryStreams(bin.byteLength),
 ): void {
   if (bin.byteLength === 0) throw new SerializationError("Geometry buffer has zero length.");
   const recordVersion = jsonObject.version ?? 0;
-  const { version, arrays } = readGeometryStream(jsonObject, bytesOf(bin), budget);
+  const { version, arrays } = streams.read(jsonObject, bytesOf(bin));
   const { vertices = new Float32Array(), indices, normals, uvs } = arrays;
 
   if (indices && recordVersion < 2) {

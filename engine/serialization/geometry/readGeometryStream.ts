@@ -1,15 +1,29 @@
-import { Inflate } from "pako";
 import { concatUint8Arrays } from "../../core/files/binary";
+import { inflateChunks } from "../../core/files/inflate";
 import { SerializationError } from "../../core/files/serializationError";
 import type { GeometryBudget } from "./geometryBudget";
 import type { GeometryRecord } from "./geometryRecord";
+import { type Place, StreamContents } from "./streamContents";
 import { getBufferOffsets, MAX_HEADERS_END, SLOTS, type Slot, WriteBuffer } from "./writeBuffer";
 
 /** The arrays that a stream stores, each in a buffer of its own. */
 export type GeometryArrays = { [Name in Slot]?: InstanceType<(typeof SLOTS)[Name]["Type"]> };
 
-/** How many stored bytes are inflated at a time. */
-const SLICE_LENGTH = 64 * 1024;
+export interface GeometryStream {
+  readonly version: number;
+  readonly arrays: GeometryArrays;
+}
+
+/** What a stream says about itself before its arrays. */
+export interface StreamLayout {
+  readonly version: number;
+  readonly places: readonly (Place & { readonly slot: Slot; readonly isOpenEnded: boolean })[];
+  /** A shorter stream is damaged. */
+  readonly requiredLength: number;
+  /** What the arrays take of the budget. */
+  readonly size: number;
+}
+
 /** No DEFLATE stream grows by more than this. */
 const MAX_DEFLATE_RATIO = 1032;
 
@@ -21,8 +35,16 @@ export function readGeometryStream(
   record: GeometryRecord,
   stored: Uint8Array,
   budget: GeometryBudget,
-): { version: number; arrays: GeometryArrays } {
-  const chunks = record.version ? inflateChunks(stored) : [stored].values();
+): GeometryStream {
+  const { layout, start, chunks } = openGeometryStream(record, stored, budget);
+  const contents = new StreamContents(layout.places);
+  for (let chunk: Uint8Array | undefined = start; chunk && contents.add(chunk); ) chunk = chunks.next().value;
+  return toGeometryStream(layout, contents);
+}
+
+/** Inflates no more than the table, and takes from the budget what it declares. */
+export function openGeometryStream(record: GeometryRecord, stored: Uint8Array, budget: GeometryBudget) {
+  const chunks = record.version ? inflateChunks(stored, "Geometry stream") : [stored].values();
   const hasTable = (record.version ?? 0) >= 4;
   const start = takeBytes(chunks, MAX_HEADERS_END);
   const table = hasTable ? new WriteBuffer().setFromArrayBuffer(start) : getBufferOffsets(record);
@@ -32,42 +54,38 @@ export function readGeometryStream(
     length,
     isOpenEnded: slot === "triangulations" && !hasTable,
   }));
-  const endOf = (some: typeof places) => Math.max(0, ...some.map(({ start, length }) => start + length));
-  const requiredLength = endOf(places.filter(({ isOpenEnded }) => !isOpenEnded));
+  const requiredLength = Math.max(
+    0,
+    ...places.filter(({ isOpenEnded }) => !isOpenEnded).map(({ start, length }) => start + length),
+  );
   if (requiredLength > stored.length * (record.version ? MAX_DEFLATE_RATIO : 1))
     throw createCutError(requiredLength);
   // In a damaged table, arrays may overlap or lie far apart.
-  budget.take(
-    Math.max(
-      requiredLength,
-      places.reduce((sum, { length }) => sum + length, 0),
-    ),
+  const size = Math.max(
+    requiredLength,
+    places.reduce((sum, { length }) => sum + length, 0),
   );
+  budget.take(size);
+  const layout: StreamLayout = { version: table.version, places, requiredLength, size };
+  return { layout, start, chunks };
+}
 
-  const targets = places.map((place) => ({ ...place, bytes: new Uint8Array(place.length) }));
-  const wantedLength = endOf(places);
-  let position = 0;
-  for (let chunk: Uint8Array | undefined = start; chunk; ) {
-    for (const { start, bytes } of targets) {
-      const from = Math.max(start, position);
-      const to = Math.min(start + bytes.length, position + chunk.length);
-      if (from < to) bytes.set(chunk.subarray(from - position, to - position), from - start);
-    }
-    position += chunk.length;
-    chunk = position < wantedLength ? chunks.next().value : undefined;
-  }
-  if (position < requiredLength) throw createCutError(requiredLength);
-
+export function toGeometryStream(
+  { version, places, requiredLength }: StreamLayout,
+  contents: Pick<StreamContents, "buffers" | "length">,
+): GeometryStream {
+  if (contents.length < requiredLength) throw createCutError(requiredLength);
   const arrays: Record<string, ArrayBufferView> = {};
-  for (const { slot, start, bytes, isOpenEnded } of targets) {
+  for (const [i, { slot, start, isOpenEnded }] of places.entries()) {
     const { Type } = SLOTS[slot];
-    const length = Math.min(bytes.length, position - start) / Type.BYTES_PER_ELEMENT;
+    const { buffer } = contents.buffers[i];
+    const length = Math.min(buffer.byteLength, contents.length - start) / Type.BYTES_PER_ELEMENT;
     if (!Number.isInteger(length) && !isOpenEnded) {
       throw new SerializationError(`Geometry stream has a broken "${slot}" array.`);
     }
-    arrays[slot] = new Type(bytes.buffer, 0, Math.floor(length));
+    arrays[slot] = new Type(buffer, 0, Math.floor(length));
   }
-  return { version: table.version, arrays };
+  return { version, arrays };
 }
 
 function createCutError(length: number): Error {
@@ -83,19 +101,4 @@ function takeBytes(chunks: Iterator<Uint8Array>, length: number): Uint8Array {
     bytes = bytes.length === 0 ? value : concatUint8Arrays([bytes, value]);
   }
   return bytes;
-}
-
-function* inflateChunks(stored: Uint8Array): Generator<Uint8Array, undefined> {
-  // No raw stream begins like a zlib or gzip one.
-  const inflate = new Inflate({ raw: stored[0] !== 0x78 && stored[0] !== 0x1f });
-  const chunks: Uint8Array[] = [];
-  inflate.onData = (chunk) => chunks.push(chunk);
-  // The first slices are small: the table may say that the rest isn't worth inflating.
-  for (let from = 0, length = 1024; from < stored.length && !inflate.ended; length = SLICE_LENGTH) {
-    inflate.push(stored.subarray(from, from + length), from + length >= stored.length);
-    from += length;
-    if (inflate.err)
-      throw new SerializationError(`Geometry stream can't be inflated: ${inflate.msg || "cut off"}.`);
-    yield* chunks.splice(0);
-  }
 }
