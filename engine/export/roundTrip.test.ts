@@ -4,7 +4,8 @@ import { expect, test } from "vitest";
 import { type Box3, Euler, Quaternion } from "../core/math";
 import { TestGltf } from "../import/testing/testGltf";
 import { geometryOf, materialOf, TestImport } from "../import/testing/testImport";
-import { box } from "../render/testing/testModels";
+import type { MaterialPBR } from "../materials/materialPbr";
+import { box, pbr } from "../render/testing/testModels";
 import { Camera } from "../scene/cameras/camera";
 import { EmptyObject } from "../scene/groups/emptyObject";
 import { Light } from "../scene/lights/light";
@@ -13,7 +14,7 @@ import { SpotLight } from "../scene/lights/spotLight";
 import { ExportUSDZSettings } from "./exportSettings";
 import { measureModel, readWithThree } from "./testing/independentReaders";
 import { exportScene, FORMATS, readGltfJson } from "./testing/testExport";
-import { addMesh, animate, buildArm } from "./testing/testScenes";
+import { addMesh, animate, buildArm, named } from "./testing/testScenes";
 
 const HALF_TURN = [Math.SQRT1_2, 0, 0, Math.SQRT1_2];
 
@@ -146,6 +147,26 @@ test("the colours of a material are linear in a file", async () => {
     attenuationColor.map((value) => expect.closeTo(value, 2)),
   );
 });
+
+test.for(["GLB", "binary FBX", "text FBX"] as const)(
+  "the values of a material come back from %s",
+  async (format) => {
+    const project = new TestImport();
+    const paint = pbr({ color: [0.8, 0.4, 0.2], opacity: 0.5, metalness: 0.3, roughness: 0.7 });
+    addMesh(project, "Box", { material: named("Paint", paint) });
+    const files = await exportScene(project, FORMATS[format]);
+    const { meshes } = await TestImport.of(...files.map(({ name, blob }) => new File([blob], name)));
+    const getValues = (material: MaterialPBR) => [
+      ...material.baseColor,
+      material.opacity,
+      material.metalnessValue,
+      material.roughnessValue,
+    ];
+    expect(getValues(materialOf(meshes[0]))).toEqual(
+      getValues(paint).map((value) => expect.closeTo(value, 3)),
+    );
+  },
+);
 
 test("a light that is animated in a scaled group moves as far in a file", async () => {
   const project = new TestImport();

@@ -178,6 +178,7 @@ export class ExporterFbxBinary implements Exporter {
           P70.numberA("Opacity", material.opacity),
           P70.colorA("AmbientColor", 0, 0, 0),
           P70.float("Maya|roughness", material.roughnessFactor),
+          P70.float("Maya|metallic", material.metallicFactor),
         ]),
       ],
     );

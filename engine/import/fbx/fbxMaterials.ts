@@ -31,6 +31,7 @@ const SLOTS = new Map<string | undefined, ConfigName>([
   ["AOMap", "ambientOcclusionConfig"],
   ["Maya|TEX_ao_map", "ambientOcclusionConfig"],
   ["RoughnessMap", "roughnessConfig"],
+  ["Maya|TEX_roughness_map", "roughnessConfig"],
   ["MetallicMap", "metalnessConfig"],
   ["Maya|TEX_metallic_map", "metalnessConfig"],
 ]);
@@ -143,13 +144,18 @@ function readFactors(material: MaterialPBR, source: FbxObject): void {
 
   // A map is multiplied by its factor, so it needs one even where the file gives none.
   const oneWith = ({ texture }: TextureConfig) => (texture ? 1 : undefined);
+  /** Maya ignores a value whose map is in use. */
+  const getMayaNumber = (name: string) =>
+    source.getNumber(`Maya|use_${name}_map`) ? 1 : source.getNumber(`Maya|${name}`);
+  const roughness = source.getNumber("RoughnessFactor") ?? getMayaNumber("roughness");
+  const metalness = source.getNumber("MetallicFactor") ?? getMayaNumber("metallic");
   const isLambert = source.getString("ShadingModel")?.toLowerCase() === "lambert";
   const factors = [
     [material.opacityExp, source.getNumber("Opacity")],
     [material.emissionMultiplierExp, source.getNumber("EmissiveFactor") ?? (emissive ? 1 : undefined)],
     [material.normalScaleExp, source.getNumber("NormalFactor") ?? oneWith(material.normalConfig)],
-    [material.roughnessValueExp, source.getNumber("RoughnessFactor") ?? (isLambert ? 1 : undefined)],
-    [material.metalnessValueExp, source.getNumber("MetallicFactor") ?? oneWith(material.metalnessConfig)],
+    [material.roughnessValueExp, roughness ?? (isLambert ? 1 : oneWith(material.roughnessConfig))],
+    [material.metalnessValueExp, metalness ?? oneWith(material.metalnessConfig)],
   ] as const;
   for (const [expression, value] of factors) if (value !== undefined) expression.cachedValue = value;
   if (material.ambientOcclusionConfig.texture) material.ambientOcclusionMultiplier = 1;
