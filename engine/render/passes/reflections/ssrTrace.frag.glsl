@@ -16,7 +16,6 @@ layout(location = 1) out vec4 oNormal_roughness;
 
 void main() {
   vec3 V = normalize(uCameraPosition - vPosition);
-  measurePixelTurn();
   Surface s = decodeSurface();
 #ifdef CLEARCOAT
   Layer layer = clearcoatLayer(s);
@@ -28,7 +27,7 @@ void main() {
   SsrSurface traced = SsrSurface(vPosition, V, getOrthonormalBasis(layer.normal), layer.f0, layer.intensity, layer.roughness, s.metalness);
   float hitDistance;
   vec4 reflection = ssr(sReflectionRefractionTexture, traced, uOldViewMatrix, uOldProjectionMatrix, uCameraClipPlanes_sceneRadius_temporalOffset, hitDistance);
-  vec3 environment = environmentSpecular(layer, V, s.ao) * saturate(calcPrefilteredColorMultiplier(layer, pixelView(V, s.geometricNormal), 1.0) * layer.intensity);
+  vec3 environment = environmentSpecular(layer, V, s.ao) * saturate(calcPrefilteredColorMultiplier(layer, pixelView(V, s), 1.0) * layer.intensity);
 
   // Reflections are sharp on smooth surfaces and close to what they show.
   float viewDepth = -(uViewMatrix * vec4(vPosition, 1.0)).z;

@@ -59,7 +59,7 @@ vec3 withScreenSpaceReflection(vec3 environment, Surface s, Layer layer, float m
 
 vec3 reflections(Surface s, vec3 V) {
   Layer base = baseLayer(s);
-  vec3 fresnelV = pixelView(V, s.geometricNormal);
+  vec3 fresnelV = pixelView(V, s);
   vec3 reflected = vec3(0.0);
   if (HAS_ENVIRONMENT) reflected = environmentSpecular(base, V, s.ao) * calcPrefilteredColorMultiplier(base, fresnelV, uFresnelIntensity);
 #ifdef CLEARCOAT
@@ -82,7 +82,6 @@ void main() {
   vec3 V = uProjectionMatrix[3][3] == 0.0
     ? normalize(uCameraPosition - vPosition)
     : vec3(uViewMatrix[0].z, uViewMatrix[1].z, uViewMatrix[2].z);
-  measurePixelTurn();
 #if defined(SCREEN_SPACE_AO) || defined(SOFT_SHADOWS)
   prepareUpsampling(viewPosition); // takes derivatives, so it comes before anything is discarded
 #endif
@@ -103,8 +102,8 @@ void main() {
   Lighting sum = Lighting(vec3(0.0), vec3(0.0), vec2(0.0), 0.0, vPosition + s.normal);
   float ambientShare = s.ao * environmentShadow(sum, s.normal);
   Layer coat = clearcoatLayer(s);
-  addDirectLights(sum, LtcLightingParams(s.normal, pixelView(V, s.geometricNormal), vPosition, pixelRoughness(s.roughness), s.f0, tint,
-    coat.normal, coat.intensity, pixelRoughness(coat.roughness), coat.f0, uFresnelIntensity), s.ao);
+  addDirectLights(sum, LtcLightingParams(s.normal, pixelView(V, s), vPosition, pixelRoughness(baseLayer(s)), s.f0, tint,
+    coat.normal, coat.intensity, pixelRoughness(coat), coat.f0, uFresnelIntensity), s.ao);
 
 #ifdef LIGHTMAP
   sum.diffuse += readLightmap(vUVLightmap, gl_FragCoord.xy * uInvResolution);

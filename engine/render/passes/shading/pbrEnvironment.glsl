@@ -10,7 +10,6 @@ uniform sampler2D sReflectionRefractionTexture;
 uniform vec4 uReflectionRefractionMaxLod_envSpecularMaxLod_envIntensity_envMaxIntensity;
 uniform mat3 uEnvRotation;
 uniform float uGroundSize;
-uniform float uSampleSize;
 
 #define ENV_MAX_LOD uReflectionRefractionMaxLod_envSpecularMaxLod_envIntensity_envMaxIntensity.y
 // Not a variant, since an environment often arrives after the first frames.
@@ -33,24 +32,14 @@ vec3 environmentDiffuse(vec3 normal) {
 #endif
 }
 
-// How far the surface turns within a pixel. Thin round things would glitter if each of their pixels showed the one
-// direction that is sampled: it stands for a range of reflections, and at the edge for more than what is seen edge-on.
-float pixelTurn;
-
-// Takes derivatives, so it comes before anything is discarded.
-void measurePixelTurn() {
-  vec3 normal = normalize(vNormal);
-  vec3 dx = dFdx(normal), dy = dFdy(normal);
-  pixelTurn = sqrt(max(dot(dx, dx), dot(dy, dy))) * uSampleSize;
+// A pixel in which the surface turns stands for a range of reflections.
+float pixelRoughness(Layer layer) {
+  return max(layer.roughness, min(5.0 * sqr(layer.turn), 1.0));
 }
 
-float pixelRoughness(float roughness) {
-  return max(roughness, min(5.0 * sqr(pixelTurn), 1.0));
-}
-
-// For reflectances, which rise steeply towards the edge.
-vec3 pixelView(vec3 V, vec3 geometricNormal) {
-  return V + geometricNormal * max(pixelTurn - dot(geometricNormal, V), 0.0);
+// For reflectances, which rise steeply towards the edge: there, a pixel stands for more than what is seen edge-on.
+vec3 pixelView(vec3 V, Surface s) {
+  return V + s.geometricNormal * max(s.geometricTurn - dot(s.geometricNormal, V), 0.0);
 }
 
 // What a layer sees of the environment, before its reflectance is applied.
@@ -62,7 +51,7 @@ vec3 environmentSpecular(Layer layer, vec3 V, float ao) {
     direction = normalize(vPosition - direction * (vPosition.z / direction.z) - vec3(0.0, 0.0, uGroundSize));
   }
 #endif
-  vec4 texel = textureCubeLod(sEnvSpecular, uEnvRotation * direction, pixelRoughness(layer.roughness) * ENV_MAX_LOD);
+  vec4 texel = textureCubeLod(sEnvSpecular, uEnvRotation * direction, pixelRoughness(layer) * ENV_MAX_LOD);
   // A normal can face away from the viewer, and the power of a negative number is undefined.
   float NdotV = max(dot(layer.normal, V), 1e-6 - ao);
   return environmentRadiance(texel) * computeSpecOcclusion(NdotV, ao, layer.roughness);

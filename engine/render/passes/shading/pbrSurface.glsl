@@ -19,6 +19,7 @@ uniform vec4 uNormalScale_reflectivity_roughness_metalness;
 uniform vec4 uEmissionColor_aoMultiplier;
 uniform vec3 uIridescenceIntensity_alphaCutoff_alphaMultiplier;
 uniform vec3 uCcIntensity_reflectivity_roughness;
+uniform float uSampleSize;
 
 uniform sampler2D sColor_opacity;
 uniform sampler2D sNormal_reflectivity;
@@ -43,6 +44,8 @@ struct Surface {
   float opacity;
   vec3 normal;
   vec3 geometricNormal;
+  float turn;
+  float geometricTurn;
   float roughness;
   float metalness;
   vec3 f0;
@@ -61,6 +64,12 @@ vec3 applyNormalMap(vec2 texel, vec3 geometricNormal, float facing) {
   return normalize(vTangent.xyz) * n.x + normalize(bitangent) * n.y + geometricNormal * n.z;
 }
 #endif
+
+// How far a normal turns within a pixel. A bright reflection that is smaller would glitter in motion.
+float pixelTurn(vec3 normal) {
+  vec3 dx = dFdx(normal), dy = dFdy(normal);
+  return sqrt(max(dot(dx, dx), dot(dy, dy))) * uSampleSize;
+}
 
 // Discards what is clipped or below the alpha cutoff.
 Surface decodeSurface() {
@@ -100,6 +109,17 @@ Surface decodeSurface() {
   s.thickness = emissionTexel.a;
 #endif
 
+  float facing = gl_FrontFacing ? 1.0 : -1.0;
+  s.geometricNormal = normalize(vNormal) * facing;
+#ifdef TEXTURED
+  s.normal = applyNormalMap(normalTexel.rg, s.geometricNormal, facing);
+#else
+  s.normal = s.geometricNormal;
+#endif
+  // Derivatives end where fragments are discarded.
+  s.geometricTurn = pixelTurn(s.geometricNormal);
+  s.turn = pixelTurn(s.normal);
+
 #if CLIPPING_PLANE_COUNT
   if (isClipped(vPosition)) discard;
 #endif
@@ -111,14 +131,6 @@ Surface decodeSurface() {
 #endif
   s.baseColor = color.rgb * uColor_opacity.rgb;
   s.opacity = color.a * uColor_opacity.a * uIridescenceIntensity_alphaCutoff_alphaMultiplier.z;
-
-  float facing = gl_FrontFacing ? 1.0 : -1.0;
-  s.geometricNormal = normalize(vNormal) * facing;
-#ifdef TEXTURED
-  s.normal = applyNormalMap(normalTexel.rg, s.geometricNormal, facing);
-#else
-  s.normal = s.geometricNormal;
-#endif
 
   s.roughness = roughnessMetalness.x * uNormalScale_reflectivity_roughness_metalness.z;
   s.metalness = roughnessMetalness.y * uNormalScale_reflectivity_roughness_metalness.w;
@@ -132,14 +144,15 @@ struct Layer {
   vec3 f0;
   float roughness;
   float intensity;
+  float turn;
 };
 
 Layer baseLayer(Surface s) {
-  return Layer(s.normal, s.f0, s.roughness, 1.0);
+  return Layer(s.normal, s.f0, s.roughness, 1.0, s.turn);
 }
 
 // The coat lies smoothly over the normal map.
 Layer clearcoatLayer(Surface s) {
   vec3 coat = uCcIntensity_reflectivity_roughness;
-  return Layer(s.geometricNormal, vec3(coat.y), coat.z, coat.x);
+  return Layer(s.geometricNormal, vec3(coat.y), coat.z, coat.x, s.geometricTurn);
 }

@@ -1,7 +1,7 @@
 import { afterAll, describe, expect, it } from "vitest";
 import { Matrix4 } from "../../../core/math";
 import { createCylinder } from "../../../geometry/builders/cylinder";
-import { pbr } from "../../testing/testModels";
+import { pbr, pixelTexture, square } from "../../testing/testModels";
 import { createEnvironment, createTestRenderer, type TestImage, TestStage } from "../../testing/testRenderer";
 
 const BAR = { height: 380, radiusSegments: 24, closeEnds: false };
@@ -9,23 +9,34 @@ const renderer = createTestRenderer();
 afterAll(() => renderer.dispose());
 
 /** How many pixels are far brighter than the same place, and all around it, in the reference. */
-function countSpecks(image: TestImage, reference: TestImage): number {
+function countSpecks(image: TestImage, reference: TestImage, difference: number): number {
   let count = 0;
   for (let y = 1; y < image.height - 1; y++) {
     for (let x = 1; x < image.width - 1; x++) {
       const around = [-1, 0, 1].flatMap((dy) => [-1, 0, 1].map((dx) => reference.at(x + dx, y + dy)[0]));
-      if (image.at(x, y)[0] > Math.max(...around) + 40) count++;
+      if (image.at(x, y)[0] > Math.max(...around) + difference) count++;
     }
   }
   return count;
 }
 
-describe("polished bars a few pixels thick, under a small lamp", () => {
-  it("glitter no more in a moving frame than in a still", async () => {
+describe("under a small lamp", () => {
+  const stageUnderLamp = async () => {
     const stage = new TestStage(renderer, 128);
     await stage.setEnvironment(
       await createEnvironment((_, v) => (Math.abs(v - 0.22) < 0.02 ? [30, 30, 30] : [0.1, 0.1, 0.1]), 256),
     );
+    return stage;
+  };
+  const countGlitter = async (stage: TestStage, name: string, difference: number) => {
+    const moving = stage.render();
+    const still = await stage.renderStill();
+    await moving.beside(still).save(name);
+    return countSpecks(moving, still, difference);
+  };
+
+  it("polished bars a few pixels thick glitter no more in a moving frame than in a still", async () => {
+    const stage = await stageUnderLamp();
     for (let i = 0; i < 9; i++) {
       const radius = 4 + i / 2;
       const bar = createCylinder({ ...BAR, radiusTop: radius, radiusBottom: radius });
@@ -38,9 +49,21 @@ describe("polished bars a few pixels thick, under a small lamp", () => {
         place.setPosition(-190, 40 * (i - 4.5), 0),
       );
     }
-    const moving = stage.render();
-    const still = await stage.renderStill();
-    await moving.beside(still).save("thinMirrors");
-    expect(countSpecks(moving, still)).toBeLessThan(5);
+    expect(await countGlitter(stage, "thinMirrors", 40)).toBeLessThan(5);
+  });
+
+  it("few ribs of a normal map are white in a moving frame and grey in a still", async () => {
+    const stage = await stageUnderLamp();
+    const steel = pbr({ roughness: 0.1, metalness: 1, color: [0.3, 0.3, 0.3] });
+    steel.normalConfig.texture = pixelTexture(32, 32, (x) => [
+      128 + 90 * Math.sin((Math.PI * x) / 16),
+      128,
+      128,
+      255,
+    ]);
+    steel.normalScaleExp.cachedValue = 1;
+    steel.globalMapping.repeatXExp.cachedValue = 12;
+    stage.addMesh(square(380), steel, new Matrix4().makeRotationZ(0.3));
+    expect(await countGlitter(stage, "ribbedMirror", 100)).toBeLessThan(300); // of nine hundred
   });
 });
