@@ -1,5 +1,6 @@
 import { Euler } from "../../engine/core/math";
 import { Expression } from "../../engine/expressions/expression";
+import { ExpressionVector3 } from "../../engine/expressions/expressionVector3";
 import { TypedExpression } from "../../engine/expressions/typedExpression";
 import type { Variable } from "../../engine/expressions/variable";
 import type { Animation } from "../../engine/interactions/animation/animation";
@@ -11,7 +12,7 @@ import { TransformationState } from "../../engine/interactions/transitions/trans
 import type { Plugin } from "../../engine/scene/plugin/plugin";
 import { Sound } from "../../engine/textures/sound";
 import { UserInterface } from "../../engine/ui/model/userInterface";
-import { DEGREES, type Point, vector } from "./curves";
+import { DEGREES, type Point } from "./curves";
 import { rgb } from "./objects";
 
 export type Target = Plugin | UserInterface;
@@ -48,10 +49,14 @@ export function outline(
   return action(type, refer(object), { color: rgb("#ffffff"), opacity: 0.9 });
 }
 
-/** Eases an object to an offset from where the project has it; the angles are in degrees. */
-export function move(object: Plugin, offset: Point, [x, y, z]: Point = [0, 0, 0]): InteractionAction {
+/** Eases an object to an offset, which may have formulas, from where the project has it; the angles are in degrees. */
+export function move(
+  object: Plugin,
+  offset: readonly (number | string)[],
+  [x, y, z]: Point = [0, 0, 0],
+): InteractionAction {
   const state = new TransformationState(`${object.getName()} by ${offset.join(", ")}`);
-  state.setPosition(vector(offset));
+  state.setPosition(new ExpressionVector3(undefined, offset));
   state.setOrientation(new Euler(x * DEGREES, y * DEGREES, z * DEGREES));
   return action("TRANSFORMATION_STATE", refer(object), {
     transformation: { type: "TRANSFORMATION_STATE", data: state },

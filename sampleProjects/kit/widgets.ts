@@ -104,9 +104,10 @@ export function textField(label: string, variable: Variable): ContainerData {
   return labelled(label, bound(sized(widget(new InputFieldData(), FIELD)), variable));
 }
 
+/** A `{formula}` in the label shows its value. */
 export function button(label: string): ButtonData {
   const look = { ...FIELD, background: INK, backgroundHover: "#3d4347", fontColor: PAPER, font: BOLD };
-  const element = sized(widget(new ButtonData(), { ...look, expressionInput: label }));
+  const element = sized(widget(new ButtonData(), { ...look, expressionInput: label.replaceAll("{", "${") }));
   element.setName(label);
   return element;
 }

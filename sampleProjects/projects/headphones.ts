@@ -1,5 +1,5 @@
 import { Vector3 } from "../../engine/core/math";
-import { after, move } from "../kit/actions";
+import { move, set } from "../kit/actions";
 import { DEGREES, oval, type Point, profile, SMOOTH, steps } from "../kit/curves";
 import { cloth, leather, metal, palette, satin } from "../kit/materials";
 import { group, mesh } from "../kit/objects";
@@ -77,12 +77,13 @@ export default function headphones(sample: Sample): Studio {
   const padding = group("Padding", left, right, mesh("Head pad", leathers, pad));
   sample.add(group("Headphones", frame, fittings, grilles, padding));
 
-  const pull = (side: typeof left, by: number) => move(side, [side === left ? by : -by, 0, 0]);
+  const areOff = sample.variable("cushionsAreOff", 0);
+  const pull = (side: typeof left, by: number) =>
+    move(side, [`${side === left ? 1 : -1} * (24 * cushionsAreOff + ${by})`, 0, 0]);
   for (const side of [left, right]) {
     sample.on("ON_MOUSE_ENTER", side, pull(side, 5));
     sample.on("ON_MOUSE_EXIT", side, pull(side, 0));
   }
-  const takeOff = () => [left, right].flatMap((side) => [pull(side, 24), after(2, pull(side, 0))]);
   sample.hotspot(
     [0, -19, 196],
     "Spring steel inside",
@@ -91,7 +92,12 @@ export default function headphones(sample: Sample): Studio {
   sample.panel("Aria", "Headphones, built to be repaired.", () => [
     swatches("Shell", frame),
     swatches("Leather", padding),
-    sample.button("Take the cushions off", ...takeOff()),
+    sample.button(
+      '{IF(cushionsAreOff > 0, "Put the cushions back", "Take the cushions off")}',
+      set(areOff, "1 - cushionsAreOff"),
+      pull(left, 0),
+      pull(right, 0),
+    ),
   ]);
   return { backdrop: "#ccb9b1", view: { target: [0, 0, 92], height: 290, azimuth: 38, elevation: 12 } };
 }

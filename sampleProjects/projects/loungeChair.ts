@@ -7,7 +7,7 @@ import { block, mirrored, place, rod, type Surface, sweep } from "../kit/surface
 import { choice, swatches } from "../kit/widgets";
 
 const SEAT: readonly [at: Point, turn: Point] = [
-  [0, -50, 335],
+  [0, -64, 335],
   [-7, 0, 0],
 ];
 const BACK: readonly [at: Point, turn: Point] = [
@@ -65,7 +65,7 @@ export default function loungeChair(sample: Sample): Studio {
   const woods = [wood("Walnut", "#a86c44"), wood("Oak", "#f6cf98"), wood("Smoked ash", "#54463e")];
 
   const upholster = (name: string, make: typeof cushion) =>
-    mesh(name, wools, place(make(596, 580, 104), ...SEAT), place(make(596, 470, 92), ...BACK));
+    mesh(name, wools, place(make(596, 552, 104), ...SEAT), place(make(596, 470, 92), ...BACK));
   const cushions = variants("Cushions", upholster("Piped", cushion), upholster("Channelled", channels));
   const timber = mesh("Frame", woods, frame());
   sample.add(group("Chair", timber, cushions));

@@ -35,14 +35,20 @@ function pendant(sample: Sample, { name, color, radius, position }: (typeof PEND
     satin(name, color),
     lathe([...profile([radius - 3, 0], [radius - 1.5, -2]), ...dome(radius)]),
   );
-  const spot = aim(new SpotLight(undefined, `${name} light`), new Vector3(0, 0, -4), new Vector3(0, 1, -500));
+  const spot = aim(
+    new SpotLight(undefined, `${name} light`),
+    new Vector3(0, 0, -0.25 * radius),
+    new Vector3(0, 1, -500),
+  );
   Object.assign(spot.settings, {
-    intensityInput: `${level} * 0.7`,
+    intensityInput: `${level} * 1.5`,
     color: rgb(WARM),
     radius: 30,
     coneWidthDegreesOuter: 42,
     coneWidthDegreesInner: 12,
+    useAO: true,
   });
+  spot.settings.shadow.casting = true;
   sample.onClick(shade, set(isOn, `1 - ${switchName}`));
   const parts = group(
     name,
@@ -66,7 +72,7 @@ function pendant(sample: Sample, { name, color, radius, position }: (typeof PEND
 
 function candle([x, y, height]: Point) {
   const light = at(new PointLight(undefined, "Candlelight"), [0, 0, height + 34]);
-  Object.assign(light.settings, { intensityInput: "2", color: rgb("#ffa550"), radius: 6 });
+  Object.assign(light.settings, { intensityInput: "2", color: rgb("#ffa550"), radius: 6, useAO: true });
   const flame = lathe(profile([0, 2], [8, 6, SMOOTH], [3, 20, SMOOTH], [0, 29]), 12);
   const parts = group(
     "Candle",

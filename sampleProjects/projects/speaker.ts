@@ -36,7 +36,7 @@ function insides() {
 /** An animation with sound, cloners, and a cut-away that a slider opens. */
 export default function speaker(sample: Sample): Studio {
   const cut = sample.variable("cut", 0);
-  const aluminium = metal("Aluminium", "#dcdcda", 32);
+  const aluminium = metal("Aluminium", "#a9abab", 42);
 
   const cloths = palette((name, color) => cloth(name, color, 1.25), {
     Pine: "#4f8274",
@@ -49,13 +49,15 @@ export default function speaker(sample: Sample): Studio {
     cloths,
     lathe(profile([47, 12], [53, 12, 6], [53, 128, 5], [47, 128, 0.2], [47, 12.2], [47, 12])),
   );
-  const shell = group("Shell", sleeve, mesh("Top", aluminium, disc(51.5, 128.1, 136, 2.5, 64)));
+  // Slightly domed: a flat lid would reflect a lamp all over at once.
+  const lid = lathe(profile([0, 128.1], [51.5, 128.1, 2.5], [51.5, 134.4, 2.5], [34, 136, SMOOTH], [0, 136]));
+  const shell = group("Shell", sleeve, mesh("Top", aluminium, lid));
   const dial = group(
     "Dial",
     mesh(
       "Knob",
       aluminium,
-      lathe(profile([28, 136], [28, 145, 1.5], [24, 145, 1], [12, 143.5, SMOOTH], [0, 143.5])),
+      lathe(profile([0, 135.8], [28, 135.8], [28, 145, 1.5], [24, 145, 1], [12, 143.5, SMOOTH], [0, 143.5])),
     ),
     around(60, mesh("Knurl", aluminium, place(block([1.6, 1.5, 6.4], 0.5), [28, 0, 140]))),
     mesh("Mark", satin("Signal", "#e2622f"), place(disc(2, 143, 145, 0.4, 16), [0, -19, 0])),

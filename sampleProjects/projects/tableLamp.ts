@@ -1,12 +1,15 @@
+import { Vector3 } from "../../engine/core/math";
 import { PointLight } from "../../engine/scene/lights/pointLight";
 import { set } from "../kit/actions";
 import { dome, profile, SMOOTH } from "../kit/curves";
-import { brass, glowing, lacquer, material, palette } from "../kit/materials";
+import { brass, glowing, lacquer, material, matte, palette } from "../kit/materials";
 import { at, mesh, rgb } from "../kit/objects";
 import type { Sample } from "../kit/sample";
 import type { Studio } from "../kit/studio";
 import { disc, lathe } from "../kit/surfaces";
 import { slider, swatches } from "../kit/widgets";
+
+const BOARD = 16;
 
 /** The lightest project, which the end-to-end tests open. A slider or a click on the shade dims it. */
 export default function tableLamp(sample: Sample): Studio {
@@ -52,9 +55,13 @@ export default function tableLamp(sample: Sample): Studio {
     disc(6, 374, 388, 3, 24),
   );
 
-  const bulb = at(new PointLight(undefined, "Bulb"), [0, -60, 262]);
-  Object.assign(bulb.settings, { intensityInput: "brightness / 70", color: rgb("#ffcf94") });
-  sample.add(stand, shade, fittings, bulb);
+  const bulb = at(new PointLight(undefined, "Bulb"), [0, 0, 276]);
+  Object.assign(bulb.settings, { intensityInput: "brightness * 1.5", color: rgb("#ffcf94"), radius: 40 });
+  // Shows how much light falls on it.
+  const board = mesh("Board", matte("Plaster", "#c4b3a2"), disc(240, -BOARD, 0, 3, 96));
+  for (const part of [board, stand, shade, fittings, bulb])
+    part.setPosition(part.getPosition().add(new Vector3(0, 0, BOARD)));
+  sample.add(board, stand, shade, fittings, bulb);
 
   sample.onClick(shade, set(brightness, "IF(brightness > 90, 0, IF(brightness > 40, 100, 50))"));
   sample.panel("Solveig", "Touch the shade to dim it.", () => [
@@ -65,6 +72,6 @@ export default function tableLamp(sample: Sample): Studio {
     backdrop: "#a8917f",
     environment: "apartment",
     reflectionDetail: 128,
-    view: { target: [0, 0, 182], height: 540, azimuth: 20, elevation: 7 },
+    view: { target: [0, 0, 190], height: 540, azimuth: 20, elevation: 7 },
   };
 }
