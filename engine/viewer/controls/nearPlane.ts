@@ -6,7 +6,7 @@ import type { MeshTask } from "../../scene/meshTask";
 /** Where the near plane lies in close-ups, as a share of the distance or of the scene's size, if that is less. */
 const NEAR_SHARE = 0.05;
 /** The least share of the scene's size. Nearer, the depth buffer couldn't tell distant surfaces apart. */
-const LEAST_NEAR_SHARE = 0.0025;
+const LEAST_NEAR_SHARE = 0.0005;
 
 type Task = Pick<MeshTask, "geometry" | "worldMatrix" | "jointMatrices" | "constantScreenSize">;
 

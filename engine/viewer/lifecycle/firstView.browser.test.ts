@@ -1,5 +1,8 @@
 import { expect, it } from "vitest";
+import { addMesh } from "../../export/testing/testScenes";
+import { TestImport } from "../../import/testing/testImport";
 import { BackgroundType } from "../../materials/environment/bgOptions";
+import { box, glowing } from "../../render/testing/testModels";
 import { TestApp } from "../testing/testApp";
 
 /** A column on a square base, four times as high as wide. */
@@ -40,4 +43,15 @@ it("shows all of a model of 0.1 mm, of a metre and of a kilometre", async () => 
     covers.push(measureCover(app));
   }
   expect(covers).toEqual(Array(3).fill(expect.closeTo(0.141, 2)));
+});
+
+it("shows a part of a few millimetres on a backdrop of some metres from close by", async () => {
+  const project = new TestImport();
+  addMesh(project, "Backdrop", { geometry: box(3000), at: [0, 0, -1500] });
+  addMesh(project, "Part", { geometry: box(3), at: [0, 0, 1.5], material: glowing([1, 0, 0]) });
+  const viewer = await TestApp.open(project);
+  viewer.app.api.fitToView({ objectNameOrId: "Part", preventAnimation: true });
+  await viewer.settle();
+  const [red, green] = viewer.pixel({ x: 80, y: 60 });
+  expect(red - green).toBeGreaterThan(100);
 });
