@@ -7,6 +7,8 @@ import { shot, signIn, TestEnvironment } from "./testEnvironment";
 import { ViewerDriver } from "./viewerDriver";
 
 const [workspace] = WORKSPACES;
+/** The model is saved in another folder than the one that is offered first. */
+const folder = workspace.folders[1];
 const viewport = { width: 640, height: 400 };
 
 let env: TestEnvironment;
@@ -91,7 +93,10 @@ afterAll(async () => {
 
 it("reports a failed save, and saves the model once when it is dropped again", async () => {
   await page.goto("/preview/");
+  await page.getByLabel("Save to the folder").selectOption(folder.name);
+  await page.waitForURL(/folder=/);
   await page.getByText("Drop files here").waitFor();
+  expect(await page.locator("#destination option:checked").textContent()).toBe(folder.name);
   await shot(page, "preview-upload");
   await drop("Chair.dae"); // accepted, but the engine has no reader for it
   await page.getByText("Try this file in Kavrel").waitFor();
@@ -107,6 +112,7 @@ it("reports a failed save, and saves the model once when it is dropped again", a
   repair();
   await drop("Chair.v2.GLB");
   await button("Chair.v2").waitFor();
+  expect(await page.getByLabel("Save to the folder").isVisible()).toBe(false);
   const data = { query: "{ allNodes(filters: { category: { values: [model, material] } }) { name } }" };
   const { allNodes } = (await (await page.request.post("/api/qelt-resources/v1/graphql", { data })).json())
     .data;
@@ -158,7 +164,7 @@ it("shows up in the app, which downloads it and opens it offline", async () => {
   await signIn(app.page, "ada");
   await app.page.getByText(workspace.name).waitFor();
   const viewer = await ViewerDriver.attach(app.page);
-  await viewer.goTo(`/workspace/${workspace.id}/folder/${workspace.folders[0].id}`);
+  await viewer.goTo(`/workspace/${workspace.id}/folder/${folder.id}`);
   await app.page
     .getByRole("listitem")
     .filter({ hasText: "Stool" })

@@ -2,6 +2,7 @@
 import type { ShareView } from "../../engine/api/records/shareView";
 import { Signal } from "../../engine/core/signal";
 import { uuidToUuidBase62 } from "../../engine/core/uuid";
+import { useAppStore } from "../../engine/preview/appStore";
 import type { PreviewEvent } from "../../engine/preview/previewSignal";
 import type { PreviewProjectMessage } from "../../engine/preview/projectSetup";
 import { renderApp } from "../../engine/preview/renderApp";
@@ -52,6 +53,17 @@ function keepInUrl({ uuid, access }: ShareView): void {
   else url.searchParams.set("project", uuid);
   history.replaceState(history.state, "", url);
 }
+
+/** Lets the user choose the folder for as long as nothing is uploaded. */
+function offerDestination(): void {
+  const label = document.querySelector<HTMLElement>("#destination")!;
+  const select = label.querySelector("select")!;
+  select.onchange = () => location.assign(`/preview/?folder=${select.value}`);
+  useAppStore.subscribe(({ popupOpen, isLoading }) => {
+    label.hidden = popupOpen !== "upload" || isLoading;
+  });
+}
+offerDestination();
 
 const sigInput = new Signal<PreviewProjectMessage>();
 const sigOutput = new Signal<PreviewEvent>();

@@ -3,6 +3,7 @@ import { html } from "../pages/html";
 import { ICON, page } from "../pages/page";
 import { POLICY, PROBLEM } from "../pages/viewerPage";
 import type { Platform } from "../platform";
+import type { Folder } from "../sample/workspaces";
 import { toSignIn } from "./accounts/gates";
 
 /** The page that hosts the preview module: of a published `?project=`, or else for an upload into a `?folder=`. */
@@ -24,6 +25,12 @@ export function showPreview(platform: Platform, request: PlatformRequest): Platf
     return page("No workspace", words, { status: 403 });
   }
 
+  // Without a folder in the URL, uploads go to the first one.
+  const option = ({ id, name }: Folder) =>
+    html`<option value="${id}"${id === folder?.item.id && html` selected`}>${name}</option>`;
+  const destinations = library
+    .workspacesOf(account)
+    .map(({ name, folders }) => html`<optgroup label="${name}">${folders.map(option)}</optgroup>`);
   const { text } = html`<!doctype html>
 <html lang="en" data-content-host="${request.urlOf("cloudfront", "")}" data-user="${account.id}" data-workspace="${workspace.id}" data-folder="${folder?.item.id ?? ""}" data-project="${project?.id ?? ""}" data-name="${project?.name ?? ""}">
 <meta charset="utf-8">
@@ -34,9 +41,12 @@ export function showPreview(platform: Platform, request: PlatformRequest): Platf
 @font-face { font-family: "Inter Variable"; font-weight: 100 900; src: url(/hosted/inter.woff2); }
 html { color-scheme: light dark; }
 html, body { height: 100%; margin: 0; overflow: hidden; }
+#destination { position: fixed; inset: calc(50% + 120px) 0 auto; z-index: 1000000; width: fit-content; max-width: 90%; margin: auto; color: #40454f; color-scheme: light; font: 14px "Inter Variable", system-ui, sans-serif; }
+#destination select { padding: 6px; border: 1px solid GrayText; border-radius: 8px; background: Field; color: FieldText; font: inherit; font-weight: 600; }
 </style>
 <body>
 ${PROBLEM}
+<label id="destination" hidden>Save to the folder <select>${destinations}</select></label>
 <script type="module" src="/preview.js"></script>
 </body>
 </html>`;
