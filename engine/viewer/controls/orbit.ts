@@ -27,6 +27,8 @@ const TURN = 2 * Math.PI;
 const DEAD_BAND = 0.01;
 /** How near the user can get to something small, as a share of the distance that shows all of it. */
 const NEAREST_SHARE = 0.01;
+/** Where a model of a tenth of a millimetre fills the view. */
+const LEAST_VIEW_DISTANCE = 0.1;
 const ANGLES = ["polarAngle", "azimuthalAngle"] as const;
 
 const rotation = new Euler(0, 0, 0, "ZYX");
@@ -163,10 +165,14 @@ export class Orbit {
     this.currentViewUp.set(0, 1);
   }
 
-  /** Without `tilting`, the camera's roll is dropped. */
-  readView(view: CameraViewData, tilting: boolean, maxDistance = MAX_CAMERA_DISTANCE): void {
+  /**
+   * Without `tilting`, the camera's roll is dropped. Only dolly limits bound the distance: a very large or small model
+   * must open in the view that it was saved in.
+   */
+  readView(view: CameraViewData, tilting: boolean, isBounded = true): void {
     const { target, distance, directionVector: v, upVector: u } = view;
-    this.distance = clamp(distance, this.minDistance, maxDistance);
+    if (isBounded) this.distance = clamp(distance, this.minDistance, MAX_CAMERA_DISTANCE);
+    else this.fit(Math.max(distance, LEAST_VIEW_DISTANCE));
     this.orbitPoint.copy(target);
     const isVertical = equalsFloat(Math.abs(v.z), 1);
     const isUpright = u.z >= 0;

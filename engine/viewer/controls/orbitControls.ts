@@ -194,13 +194,7 @@ export class OrbitControls {
     const view = camera.getTargetViewData();
     if (!isValidViewData(view)) return;
     const { attachedCamera: attached, orbit } = this;
-    // Only dolly limits bound the distance: a large model must open in the view that it was saved in.
-    const isBounded = camera.settingsPreviewControls.isEnabledDollying();
-    orbit.readView(
-      view,
-      options.tilting ?? false,
-      isBounded ? constants.MAX_CAMERA_DISTANCE : Number.MAX_SAFE_INTEGER,
-    );
+    orbit.readView(view, options.tilting ?? false, camera.settingsPreviewControls.isEnabledDollying());
     this.givenDistance = orbit.distance;
     orbit.anchorLimits(options.keepLimitAnchor ?? false);
 
