@@ -1,4 +1,5 @@
 import { sleep } from "../../shared/sleep";
+import { untilAborted } from "../core/async/abort";
 import {
   type Cloud,
   createCloudUrl,
@@ -19,14 +20,10 @@ export function isNetworkError(error: unknown): boolean {
   return typeof message === "string" && /fetch|network/.test(message);
 }
 
-/** Uploads and the rest of an answer may take as long as they need. */
-async function fetchAnswer(url: string, options: RequestInit): Promise<Response> {
-  if (options.body instanceof FormData) return fetch(url, options);
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const timeout = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error("The server doesn't answer.")), MAX_ANSWER_MS);
-  });
-  return Promise.race([fetch(url, options), timeout]).finally(() => clearTimeout(timer));
+/** Fails when the answer doesn't begin in time. Uploads and the rest of an answer may take as long as they need. */
+export function fetchAnswer(url: string, options: RequestInit): Promise<Response> {
+  const answer = fetch(url, options);
+  return options.body instanceof FormData ? answer : untilAborted(answer, AbortSignal.timeout(MAX_ANSWER_MS));
 }
 
 /** Retries network errors only: any response is returned, whatever its status. */

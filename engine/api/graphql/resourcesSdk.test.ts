@@ -63,11 +63,12 @@ it("retries network errors and sends its headers", async () => {
 });
 
 it("gives up a server that accepts a request and never answers", async () => {
-  vi.useFakeTimers();
+  const limit = new AbortController();
+  vi.spyOn(AbortSignal, "timeout").mockReturnValueOnce(limit.signal);
   fakeFetch(() => new Promise(() => {}));
   const query = await new ResourcesSDK("www").query();
-  const failure = expect(query({ user: { id: true } })).rejects.toThrow("The server doesn't answer.");
-  await vi.advanceTimersByTimeAsync(60_000);
+  const failure = expect(query({ user: { id: true } })).rejects.toThrow("too late");
+  limit.abort(new Error("too late"));
   await failure;
 });
 

@@ -1,3 +1,4 @@
+import { fetchAnswer } from "../../api/qeltFetch";
 import { fetchProject } from "../../api/requests/projectQueries";
 import type { ProjectSharingInfo } from "../../api/requests/projectSharingInfo";
 import { isAbort, untilAborted } from "../../core/async/abort";
@@ -95,7 +96,7 @@ async function toBlobs(app: App, files: ImportSource): Promise<Blob[]> {
 /** The page that frames a viewer chooses the URL and can read the scene, so it doesn't get the visitor's cookies. */
 async function fetchBlob(app: App, url: string): Promise<Blob> {
   const credentials = app.isInIframe() ? "omit" : "same-origin";
-  const response = await fetch(url, { credentials, signal: app.lifetime });
+  const response = await fetchAnswer(url, { credentials, signal: app.lifetime });
   if (!response.ok) throw new Error(`Failed to fetch ${url}: HTTP ${response.status}`);
   return response.blob();
 }

@@ -1,5 +1,5 @@
 import { sleep } from "../../../shared/sleep";
-import { chunkArrayInGroups } from "../../api/qeltFetch";
+import { chunkArrayInGroups, fetchAnswer } from "../../api/qeltFetch";
 import type { NodeInfo } from "../../api/records/nodeInfo";
 import { NodeType } from "../../api/records/nodeType";
 import { binaryIdFromUrl } from "../../api/requests/binaries";
@@ -44,7 +44,7 @@ export async function fetchBinaryWithRetry(url: string, binaryId: string): Promi
     let status: number | null = null;
     let lastError: string;
     try {
-      const response = await fetch(url, { credentials: "omit" }); // the project's author chose the URL
+      const response = await fetchAnswer(url, { credentials: "omit" }); // the project's author chose the URL
       if (response.ok) return await response.arrayBuffer();
       status = response.status;
       lastError = `HTTP ${status} ${response.statusText}`;
