@@ -1,6 +1,7 @@
 import type { NodeInfo } from "../api/records/nodeInfo";
 import { isProjectNodeType, NodeType } from "../api/records/nodeType";
 import { isAbort } from "../core/async/abort";
+import { yieldToPage } from "../core/async/yieldToPage";
 import { ErrorReportCategory, ErrorReportType } from "../core/enums";
 import { fileDataFromBuffer, NamedBlob } from "../core/files/files";
 import type { ProjectFile } from "../core/settings/projectInfo";
@@ -241,7 +242,13 @@ export class ProjectLoader {
     await load.visitEnvironment(node);
     const dependencies = await load.visitDependencies(node);
     if (!load.isAdding) return loadProjectNodeAsData(load, node, dependencies, this.sigProjectRef);
+    // The page gets a turn before and after the one long step.
+    await yieldToPage();
+    load.options.signal?.throwIfAborted();
     loadProjectNodeIntoLibrary(load, node, dependencies);
+    await yieldToPage();
+    load.options.signal?.throwIfAborted();
+    this.library.deleteUnusedMaterials();
     this.installedProjects++;
     if (this.library.rendererSettings.background.hdrOptions.hdrImage) {
       this.library.sigUpdateMaterialThumbnailer.emit();

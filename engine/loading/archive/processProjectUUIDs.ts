@@ -13,10 +13,14 @@ export const UUIDProcessing = {
 } as const;
 export type UUIDProcessing = (typeof UUIDProcessing)[keyof typeof UUIDProcessing];
 
-function recreateIds(graph: ProjectNodeGraph, isImport: boolean): Map<string, string> {
+/** How many nodes are processed before a step ends. */
+const STEP = 2000;
+
+function* recreateIds(graph: ProjectNodeGraph, isImport: boolean): Generator<void, Map<string, string>> {
   const newIds = new Map<string, string>();
   const newSettingsIds = new Map<string, string>();
-  for (const node of graph.nodes) {
+  for (const [i, node] of graph.nodes.entries()) {
+    if (i % STEP === 0) yield;
     node.forkedFromId = node.id;
     node.id = getUuidV4String();
     newIds.set(node.forkedFromId, node.id);
@@ -45,7 +49,8 @@ function recreateIds(graph: ProjectNodeGraph, isImport: boolean): Map<string, st
       if (id) phantomIds.add(id);
       return ""; // an empty entry keeps the node's indices valid
     });
-  for (const node of graph.nodes) {
+  for (const [i, node] of graph.nodes.entries()) {
+    if (i % STEP === 0) yield;
     node.data.nodeDependencies = remap(node, node.data.nodeDependencies, "nodeDependency");
     node.data.referenceDependencies &&= remap(node, node.data.referenceDependencies, "referenceDependency");
   }
@@ -58,9 +63,22 @@ export function processProjectUUIDs(
   graph: ProjectNodeGraph,
   processing: UUIDProcessing,
 ): Map<string, string> {
+  const steps = processUUIDsInSteps(graph, processing);
+  for (;;) {
+    const { done, value } = steps.next();
+    if (done) return value;
+  }
+}
+
+/** The same for large graphs: callers give the page turns between the steps. */
+export function* processUUIDsInSteps(
+  graph: ProjectNodeGraph,
+  processing: UUIDProcessing,
+): Generator<void, Map<string, string>> {
   const isImport = processing === UUIDProcessing.RECREATE_IMPORT;
   const newIds =
-    processing === UUIDProcessing.NONE ? new Map<string, string>() : recreateIds(graph, isImport);
+    processing === UUIDProcessing.NONE ? new Map<string, string>() : yield* recreateIds(graph, isImport);
+  yield;
   recomputeRootNodes(graph);
   if (isImport) {
     const projects = graph.nodes.filter(({ type }) => isProjectNodeType(type));

@@ -1,7 +1,7 @@
 import { isRecord } from "../../../shared/qelt3/ids";
 import type { NodeInfo } from "../../api/records/nodeInfo";
 import { NodeType } from "../../api/records/nodeType";
-import { yieldWhenBusy } from "../../core/async/yieldToPage";
+import { yieldToPage, yieldWhenBusy } from "../../core/async/yieldToPage";
 import { arrayBufferToObject, type BinaryData } from "../../core/files/binary";
 import { NamedArrayBuffer } from "../../core/files/files";
 import { SerializationError } from "../../core/files/serializationError";
@@ -10,7 +10,7 @@ import { FileBudget } from "../../core/limits/fileBudget";
 import type { NamedBinary, ProjectNodeGraph } from "../projectNodeGraph";
 import { LoadType, Prefix } from "./archiveLayout";
 import { hashProjectBinaries } from "./hashProjectBinaries";
-import { processProjectUUIDs, type UUIDProcessing } from "./processProjectUUIDs";
+import { processUUIDsInSteps, type UUIDProcessing } from "./processProjectUUIDs";
 import { legacyLocal1NodeToNodeInfo, legacyLocal2NodeToNodeInfo, repoNodeToNodeInfo } from "./repoNode";
 
 const NODE_READERS: Record<LoadType, (stored: never, entryName: string) => NodeInfo> = {
@@ -59,8 +59,8 @@ export async function readProjectArchiveEntries(
     }
   }
   await hashProjectBinaries(graph.nodes, binaries);
-  await yieldWhenBusy();
-  processProjectUUIDs(graph, processing);
+  for (const _ of processUUIDsInSteps(graph, processing)) await yieldWhenBusy();
+  await yieldToPage();
   return graph;
 }
 

@@ -104,6 +104,8 @@ export class GraphLoad {
   private readonly placed = new Set<unknown>();
   private readonly heights = new Map<unknown, number>();
   private readonly formerTextures: readonly QeltTexture[];
+  /** Items that were found to hold no formulas when they were read, as most do. */
+  private readonly withoutFormulas = new Set<object>();
 
   constructor(
     readonly library: SceneLibrary,
@@ -131,6 +133,8 @@ export class GraphLoad {
     }
     const result = this.attempt(node, () => this.loadNode(node, dependencies)) ?? null;
     this.results.set(id, result);
+    // References may still add some.
+    if (!node.data.referenceDependencies?.length) this.noteFormulas(this.deserializer.loaded.get(id));
     return result;
   }
 
@@ -175,7 +179,7 @@ export class GraphLoad {
   adoptFormulas(): Expression[] {
     const { library, deserializer, nameChanges } = this;
     const formulas = [...deserializer.loaded.values()].flatMap((item) => {
-      if (!isExpressionOwner(item)) return [];
+      if (!isExpressionOwner(item) || this.withoutFormulas.has(item)) return [];
       library.expHelper.adopt(item);
       return item.getExpressions().filter(({ isFormula }) => isFormula);
     });
@@ -186,6 +190,14 @@ export class GraphLoad {
         newExpressions: formulas,
       });
     return formulas;
+  }
+
+  /** Evaluates formulas of the library, with those that were loaded. */
+  interpretFormulas(owners: readonly ExpressionOwner[]): void {
+    for (const owner of owners) {
+      if (this.withoutFormulas.has(owner)) continue;
+      for (const expression of owner.getExpressions()) if (expression.isFormula) expression.interpret();
+    }
   }
 
   /** Loads the variables on which no node depends. */
@@ -241,6 +253,13 @@ export class GraphLoad {
       console.warn(`Failed to deserialize node ${node.id} (${node.name}):`, error);
       return this.fail(node);
     }
+  }
+
+  /** Once here, between the page's turns, saves looking at each item several times while the scene is built. */
+  private noteFormulas(item: object | undefined): void {
+    if (!item || !isExpressionOwner(item) || item.getExpressions().some(({ isFormula }) => isFormula)) return;
+    this.library.expHelper.adopt(item);
+    this.withoutFormulas.add(item);
   }
 
   private fail(node: NodeInfo): null {

@@ -105,7 +105,11 @@ export function loadProjectNodeIntoLibrary(
   load.loadReferences();
   installCreatedEventVariables(load);
   load.adoptFormulas();
-  interpretAllExpressions(library);
+  // Plain numbers have had their values since they were read.
+  load.interpretFormulas(library.getAllRecursive());
+  load.interpretFormulas(library.uiLibrary.getAllRecursive());
+  load.interpretFormulas(library.variableLibrary.getAll());
+  load.interpretFormulas(library.materials.getAll());
 
   const attached = library.getById(
     data.nodeDependencies[data.settings?.orbitSettings?.attachedCameraIdx ?? -1] ?? "",
@@ -117,23 +121,7 @@ export function loadProjectNodeIntoLibrary(
     library.removeMissingInteractionDependencies(interaction);
     library.interactions.add(interaction);
   }
-  library.deleteUnusedMaterials();
   library.projectInfo.deserializeSceneNode(node.forkedFromId, node.credits);
-}
-
-/** Plain numbers have had their values since they were read. */
-function interpretAllExpressions(library: SceneLibrary): void {
-  const { uiLibrary, variableLibrary, materials } = library;
-  for (const owners of [
-    library.getAllRecursive(),
-    uiLibrary.getAllRecursive(),
-    variableLibrary.getAll(),
-    materials.getAll(),
-  ]) {
-    for (const owner of owners) {
-      for (const expression of owner.getExpressions()) if (expression.isFormula) expression.interpret();
-    }
-  }
 }
 
 /** The project's only object, or a new group around all that it has. */
