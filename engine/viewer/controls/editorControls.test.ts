@@ -45,6 +45,18 @@ test("a view is written to a camera wherever that stands", () => {
   expectNear(camera.getTargetViewData().target, target);
 });
 
+test("the view of a small model can be entered unless dolly limits bound it", () => {
+  const view = createCamera(new Vector3(0, -5, 0)).getTargetViewData();
+  const getNearest = (isBounded: boolean) => {
+    const orbit = new Orbit();
+    orbit.readView(view, false, isBounded);
+    orbit.dolly(-1, null);
+    orbit.advance(1, 1);
+    return orbit.distance;
+  };
+  expect([true, false].map(getNearest)).toEqual([1, expect.closeTo(0.05)]);
+});
+
 describe("snapped views", () => {
   test.each([
     [5, 4, true, "Top"],

@@ -27,8 +27,6 @@ const TURN = 2 * Math.PI;
 const DEAD_BAND = 0.01;
 /** How near the user can get to something small, as a share of the distance that shows all of it. */
 const NEAREST_SHARE = 0.01;
-/** Where a model of a tenth of a millimetre fills the view. */
-const LEAST_VIEW_DISTANCE = 0.1;
 const ANGLES = ["polarAngle", "azimuthalAngle"] as const;
 
 const rotation = new Euler(0, 0, 0, "ZYX");
@@ -166,13 +164,13 @@ export class Orbit {
   }
 
   /**
-   * Without `tilting`, the camera's roll is dropped. Only dolly limits bound the distance: a very large or small model
-   * must open in the view that it was saved in.
+   * Without `tilting`, the camera's roll is dropped. Only dolly limits bound the distance: a large model must open in the
+   * view that it was saved in, and the user gets as near to a small one as before.
    */
   readView(view: CameraViewData, tilting: boolean, isBounded = true): void {
     const { target, distance, directionVector: v, upVector: u } = view;
     if (isBounded) this.distance = clamp(distance, this.minDistance, MAX_CAMERA_DISTANCE);
-    else this.fit(Math.max(distance, LEAST_VIEW_DISTANCE));
+    else this.fit(distance);
     this.orbitPoint.copy(target);
     const isVertical = equalsFloat(Math.abs(v.z), 1);
     const isUpright = u.z >= 0;
