@@ -21,7 +21,7 @@ function heavyCube() {
 it("counts the triangles of a shared mesh once, and refuses scenes with too many", async () => {
   const cube = heavyCube();
   await build(wrap(new LinearCloner(), cube, { count: 50 }));
-  await expect(build(cube, heavyCube())).rejects.toThrow("The scene has more than 50,000,000 triangles");
+  await expect(build(cube, heavyCube())).rejects.toThrow("The scene has more than 30,000,000 triangles");
 });
 
 it("refuses many modifiers that each make what one may", { timeout: 30_000 }, async () => {

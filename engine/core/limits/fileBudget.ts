@@ -13,8 +13,8 @@ export const FILE_LIMITS = {
   points: 10_000_000,
   /** That a scene shows, with all clones. Each keeps a matrix and more. */
   meshes: 500_000,
-  /** That a scene keeps, at about 100 bytes each. */
-  triangles: 50_000_000,
+  /** That a scene keeps, at up to 170 bytes each. No frame draws more. */
+  triangles: 30_000_000,
   /** Of the sounds that play at once, in two channels. Half an hour takes 700 MB. */
   samples: 2 * 1800 * 48_000,
   /** Of JSON, where a list or an object takes as long to parse as some numbers. */

@@ -8,10 +8,16 @@ import type { Plugin } from "../../scene/plugin/plugin";
 import type { BakeSettings } from "../../scene/plugin/pluginBakes";
 import { Selection } from "../../scene/selection/selection";
 import { SelectionMask } from "../../scene/selection/selectionMask";
-import { assertFaceCount, copyAsSurface, MAX_RESULT_FACES } from "../mesh/polygonCopies";
+import {
+  assertFaceCount,
+  canCopyAsPolygons,
+  copyAsSurface,
+  MAX_RESULT_FACES,
+  TOO_MANY_POLYGONS,
+} from "../mesh/polygonCopies";
 import { Modifier } from "../modifier";
 import { ModifierSettings } from "../modifierSettings";
-import { createPiece, getLeafGeometry, type Piece } from "../piece";
+import { createPiece, getLeafGeometry, leafToPiece, type Piece } from "../piece";
 import { BevelAlgorithm } from "./bevelAlgorithm";
 import { BevelSettings } from "./bevelSettings";
 import { selectEdgesByAngle } from "./selectEdgesByAngle";
@@ -64,6 +70,10 @@ export class Bevel extends Modifier<BevelPluginSettings> {
   protected computePieces(): Piece[] {
     return [...this.childToFlattenedBakedGeometries].flatMap(([child, leaves]) =>
       this.limitClones(leaves, MAX_RESULT_FACES).map((leaf) => {
+        if (!canCopyAsPolygons(getLeafGeometry(leaf))) {
+          this.logFailure(TOO_MANY_POLYGONS);
+          return leafToPiece(leaf);
+        }
         const mesh = this.bevelLeaf(leaf);
         if (child instanceof MeshObject) mesh.computeSmoothNormals(child.getSmoothThreshold());
         return createPiece(leaf.original, mesh);
@@ -86,7 +96,8 @@ export class Bevel extends Modifier<BevelPluginSettings> {
   override createBakedGeometries(settings: BakeSettings): GeometryBake<BakedShape>[] {
     if (this.cleanedPieces !== this.pieces) {
       this.cleanedPieces = this.pieces;
-      for (const { geometry } of this.pieces) removeCollapsedFaces(geometry as StructuredGeometry);
+      for (const { geometry, source } of this.pieces)
+        if (geometry !== source.vGeometry) removeCollapsedFaces(geometry as StructuredGeometry);
     }
     return super.createBakedGeometries(settings);
   }

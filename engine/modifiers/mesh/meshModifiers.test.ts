@@ -12,6 +12,7 @@ import { qeltWasmModule } from "../../scene/qeltWasmModule";
 import { Selection } from "../../scene/selection/selection";
 import { recordChanges } from "../../scene/testing/testObjects";
 import { collectTasks } from "../../scene/testing/testRenderScene";
+import { Bevel } from "../bevel/bevel";
 import {
   bakeLeaves,
   bakeMeshes,
@@ -33,6 +34,18 @@ afterEach(() => vi.restoreAllMocks());
 const drawn = (object: Plugin) => collectTasks(object).map(({ geometry }) => geometry);
 const makeSphere = (widthSegments = 16) =>
   createSphere({ radius: 1, widthSegments, heightSegments: widthSegments / 2, createUVs: true });
+
+it.each([() => new Bevel(), () => new SubdivisionSurface()])(
+  "%o shows a mesh of many polygons as it is, at once",
+  { timeout: 20_000 },
+  (createModifier) => {
+    const errors = vi.spyOn(console, "error").mockImplementation(() => {});
+    const mesh = makeSphere();
+    mesh.triangulations = Array(1e6).fill([0]);
+    expect(drawn(wrap(createModifier(), meshAt(mesh)))).toEqual([mesh]);
+    expect(errors).toHaveBeenCalledOnce();
+  },
+);
 
 describe("subdivision", () => {
   it.each([

@@ -9,9 +9,20 @@ import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeo
 /** The most faces that a modifier makes of one mesh. Polygons are objects, so far more would exhaust the memory. */
 export const MAX_RESULT_FACES = 300_000;
 
+export const TOO_MANY_POLYGONS = `A mesh has more than ${MAX_RESULT_FACES} polygons: it is shown unchanged.`;
+
 export function assertFaceCount(count: number): void {
   if (count > MAX_RESULT_FACES)
     throw new RangeError(`The result would have more than ${MAX_RESULT_FACES} faces`);
+}
+
+/** Whether a mesh can be copied as polygons without stopping the page for long. */
+export function canCopyAsPolygons(geometry: BakedShape): boolean {
+  const count =
+    geometry instanceof StructuredGeometry
+      ? geometry.facesSet.size
+      : (geometry.triangulations?.length ?? geometry.getFacesLength());
+  return count <= MAX_RESULT_FACES;
 }
 
 export function copyAsPolygons(geometry: BakedShape): StructuredGeometry {

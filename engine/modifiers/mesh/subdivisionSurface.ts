@@ -14,7 +14,13 @@ import type { UVProjectionTarget } from "../../scene/uvProjection/uv0Projection"
 import { Modifier } from "../modifier";
 import { ModifierSettings } from "../modifierSettings";
 import { createPiece, getLeafGeometry, type Piece } from "../piece";
-import { assertFaceCount, copyAsSurface, MAX_RESULT_FACES } from "./polygonCopies";
+import {
+  assertFaceCount,
+  canCopyAsPolygons,
+  copyAsSurface,
+  MAX_RESULT_FACES,
+  TOO_MANY_POLYGONS,
+} from "./polygonCopies";
 
 export class SubdivisionSurfaceSettings extends withFields(ModifierSettings, {
   /** The number of passes, rounded up, or as many as the face limit allows. With NaN, which a node without a level has, there are none. */
@@ -78,6 +84,10 @@ export class SubdivisionSurface extends Modifier<SubdivisionSurfaceSettings> {
     const cache = this.subdividedGeometriesCache;
     const leaves = this.getLeaves();
     const ids = new Map(leaves.map((leaf) => [getLeafGeometry(leaf), leaf.original.getGeometryInstanceId()]));
+    for (const source of [...ids.keys()].filter((source) => !canCopyAsPolygons(source))) {
+      this.logFailure(TOO_MANY_POLYGONS);
+      ids.delete(source);
+    }
     for (const source of cache.keys()) if (!ids.has(source) || !this.getResult(source)) cache.delete(source);
 
     const stale = new Map<BakedShape, UVProjectionTarget & { readonly g: StructuredGeometry }>();

@@ -122,6 +122,10 @@ describe.each<readonly [string, boolean, () => Promise<QeltFont>]>([
   });
 });
 
+it("cuts off a text of millions of letters", { timeout: 20_000 }, async () => {
+  expect(getLetters(await build("ab".repeat(4e6)))).toHaveLength(10_000);
+});
+
 it("leaves out what the font lacks, and gives it no room", async () => {
   const [plain, mixed] = [
     await build("A B\nC"),

@@ -5,6 +5,9 @@ import type { Letter, LetterStyle } from "./letterGeometry";
 import type { Text3DSettings } from "./text3DSettings";
 import { type LetterPlacement, layOutText, setTextHeight } from "./textLayout";
 
+/** Formulas can make texts of millions. Each letter is a mesh of its own; more than these are left out. */
+const MAX_LETTERS = 10_000;
+
 /** Corners this near to the front or back of a bevelled letter belong to it. */
 const CAP_TOLERANCE = 0.001;
 
@@ -54,7 +57,7 @@ export class Text3DObject {
     if (run !== this.latestRun) return false;
 
     const { fontSettings } = settings;
-    const text = setTextHeight(settings.text, fontSettings.textHeight);
+    const text = setTextHeight(settings.text.slice(0, MAX_LETTERS), fontSettings.textHeight);
     const cache = this.getCache(settings);
     const letters = new Map<string, Letter>();
     for (const character of new Set(` ${text.replaceAll("\n", "")}`)) {
