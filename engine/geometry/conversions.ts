@@ -144,16 +144,16 @@ export function structuredGeometryToBuffer(sg: StructuredGeometry, id?: string |
   bg.triangulations = triangulations.map((triangles) => triangles.map(() => triangleCount++));
 
   /** Calls back for every corner of the triangle arrays with what its face has there. */
-  const forEachCorner = <T>(
-    getLoop: (face: Face) => readonly T[],
-    callback: (value: T, corner: number) => void,
+  const forEachCorner = (
+    getLoop: (face: Face) => readonly Vertex[],
+    callback: (vertex: Vertex, corner: number, face: Face, place: number) => void,
   ) => {
     let polygon = 0;
     let corner = 0;
     for (const face of sg.facesSet) {
       const loop = getLoop(face);
       for (const triangle of triangulations[polygon++]) {
-        for (const place of triangle) callback(loop[place], corner++);
+        for (const place of triangle) callback(loop[place], corner++, face, place);
       }
     }
   };
@@ -162,16 +162,14 @@ export function structuredGeometryToBuffer(sg: StructuredGeometry, id?: string |
   const normals = new Float32Array(9 * triangleCount);
   const vertexIndices = new Uint32Array(3 * triangleCount);
   const vertexNumbers = new VertexNumbers(sg);
+  const normal = new Vector3();
   forEachCorner(
     (face) => face.vertices,
-    (vertex, corner) => {
+    (vertex, corner, face, place) => {
       vertex.toArray(vertices, 3 * corner);
       vertexIndices[corner] = vertexNumbers.get(vertex);
+      face.getCornerNormal(place, normal).toArray(normals, 3 * corner);
     },
-  );
-  forEachCorner(
-    (face) => face.vertices.map((_, corner) => face.getCornerNormal(corner)),
-    (normal, corner) => normal.toArray(normals, 3 * corner),
   );
   Object.assign(bg, { vertices, normals, vertexIndices });
 

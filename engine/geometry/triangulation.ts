@@ -239,8 +239,11 @@ export function getTangentAtTriangleVertex(
 ): Vector4 {
   u.subVectors(p2, p1);
   v.subVectors(p3, p1);
-  const [s1, t1] = [uv2.x - uv1.x, uv2.y - uv1.y];
-  const [s2, t2] = [uv3.x - uv1.x, uv3.y - uv1.y];
+  // Pairs would be allocated for every corner of a mesh.
+  const s1 = uv2.x - uv1.x;
+  const t1 = uv2.y - uv1.y;
+  const s2 = uv3.x - uv1.x;
+  const t2 = uv3.y - uv1.y;
   const determinant = s1 * t2 - s2 * t1;
   const scale = determinant >= TANGENT_EPSILON ? 1 / determinant : 1;
   alongU.copy(u).multiplyScalar(t2).addScaledVector(v, -t1).multiplyScalar(scale);

@@ -43,7 +43,8 @@ export function computeTangents(geometry: QeltBufferGeometry, markTransformed: b
     readCorners(vertices, 9 * triangle);
     for (let j = 0, i = 6 * triangle; j < 3; j++, i += 2) cornerUvs[j].set(uvs[i], uvs[i + 1]);
     for (let j = 0; j < 3; j++) {
-      const [k, l] = [(j + 1) % 3, (j + 2) % 3];
+      const k = (j + 1) % 3;
+      const l = (j + 2) % 3;
       readVector(normal, normals, 9 * triangle + 3 * j);
       getTangentAtTriangleVertex(
         corners[j],
