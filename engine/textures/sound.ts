@@ -17,8 +17,8 @@ const METADATA_TIMEOUT_MS = 2000;
 const playingSamples = new Map<Sound, number>();
 
 /**
- * A sound of a scene, decoded when it is first played. It can be played any number of times at once; pausing halts all its playbacks. Nothing is
- * audible before `resume`.
+ * A sound of a scene, decoded when it is first played. It can be played any number of times at once; pausing halts all
+ * its playbacks. Nothing is audible before `resume`.
  */
 export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
   readonly derivationKeys: readonly string[] = [];
@@ -52,12 +52,16 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
     return this.blob;
   }
 
-  /** Starts one more playback; a volume of 1 leaves the sound as loud as it is. */
-  async generateAudio(loop = false, volume = 1): Promise<void> {
+  /** Starts one more playback, if it is still wanted after decoding; a volume of 1 leaves the sound as loud as it is. */
+  async generateAudio(loop = false, volume = 1, isWanted = () => true): Promise<void> {
     this.decoding ??= this.decode().finally(() => {
       this.decoding = null;
     });
     const buffer = await this.decoding;
+    if (!isWanted()) {
+      if (this.playbacks.size === 0) this.stop();
+      return;
+    }
     playingSamples.set(this, buffer.length * buffer.numberOfChannels);
     const output = this.openOutput();
     const source = new AudioBufferSourceNode(output, { buffer, loop });

@@ -211,7 +211,7 @@ describe("playing", () => {
     }
     expect([seen, generateAudio.mock.calls]).toEqual([
       ["PLAYING", "PAUSED", "PLAYING", "FINISHED", "STOPPED"],
-      [[false, 0.5]],
+      [[false, 0.5, expect.any(Function)]],
     ]);
   });
 });

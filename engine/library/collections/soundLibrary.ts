@@ -12,6 +12,8 @@ export class SoundLibrary extends KeyedLibrary<Sound> {
   /** Includes the sounds that have played to their end. */
   private readonly pPlayingSounds = new Set<Sound>();
   private readonly pPausedSounds = new Set<Sound>();
+  /** How often each sound was told to stop or pause, which may happen while it is being decoded. */
+  private readonly halts = new WeakMap<Sound, number>();
 
   add(sound: Sound | null | undefined): boolean {
     if (!sound || this.contains(sound)) return false;
@@ -48,10 +50,11 @@ export class SoundLibrary extends KeyedLibrary<Sound> {
   /** Resumes a paused sound; otherwise starts a new source, over any that plays. Volume and loop apply to that alone. */
   async playSound(sound: Sound, volume?: number, loop?: boolean): Promise<void> {
     if (!(this.pPausedSounds.has(sound) && sound.hasAudioSources())) {
-      const wasStored = this.getById(sound.databaseId) === sound;
-      await sound.generateAudio(loop, volume);
-      // Removed while it was being decoded: nothing could stop it later.
-      if (wasStored && this.getById(sound.databaseId) !== sound) return sound.stop();
+      const isStored = () => this.getById(sound.databaseId) === sound;
+      const [wasStored, halts] = [isStored(), this.halts.get(sound)];
+      const isWanted = () => isStored() === wasStored && this.halts.get(sound) === halts;
+      await sound.generateAudio(loop, volume, isWanted);
+      if (!isWanted()) return;
     }
     sound.resume();
     this.pPlayingSounds.add(sound);
@@ -59,17 +62,20 @@ export class SoundLibrary extends KeyedLibrary<Sound> {
   }
 
   pausePlayingSound(sound: Sound): void {
+    this.countHalt(sound);
     if (this.pPlayingSounds.has(sound)) this.addSoundToPaused(sound);
   }
 
   /** Pauses a sound whatever its state, as a stored configuration asks. */
   addSoundToPaused(sound: Sound): void {
+    this.countHalt(sound);
     this.pPlayingSounds.delete(sound);
     sound.pause();
     this.pPausedSounds.add(sound);
   }
 
   stopPlayingSound(sound: Sound): void {
+    this.countHalt(sound);
     if (this.pPlayingSounds.delete(sound) || this.pPausedSounds.delete(sound)) sound.stop();
   }
 
@@ -94,6 +100,10 @@ export class SoundLibrary extends KeyedLibrary<Sound> {
       default:
         return false;
     }
+  }
+
+  private countHalt(sound: Sound): void {
+    this.halts.set(sound, (this.halts.get(sound) ?? 0) + 1);
   }
 
   /** Stops no sound. */
