@@ -36,6 +36,7 @@ import type { HotspotController } from "../ui/customizers/hotspots/hotspotContro
 import type { ZintaraUi } from "../ui/overlay/zintaraUi";
 import { OrbitControls, PreviewConstraintsFromCameraBehavior } from "./controls/orbitControls";
 import { MouseController } from "./input/mouseController";
+import { buildImported } from "./lifecycle/buildImported";
 import { createOverlay } from "./lifecycle/createOverlay";
 import { type ExternalProjectRequest, loadEmptyScene, loadExternalProject } from "./lifecycle/loadFiles";
 import { loadSceneWithModel } from "./lifecycle/loadPublishedProject";
@@ -311,10 +312,16 @@ export class App {
     this.renderer.requestRender();
   }
 
-  /** Runs a step that fills the library. */
+  /** Runs a step that fills the library, and builds the meshes of what it adds. */
   async runImport<T>(step: () => Promise<T>): Promise<T> {
     this.runningImports++;
-    const work = step().finally(() => {
+    const formerObjects = new Set(this.library.objects);
+    const fill = async () => {
+      const result = await step();
+      await buildImported(this, formerObjects);
+      return result;
+    };
+    const work = fill().finally(() => {
       this.runningImports--;
       if (this.destroyed) releaseScene(this); // it may have gone on filling
     });

@@ -53,10 +53,13 @@ export const importOperations = {
       const project = await untilAborted(fetchProject(request, app.identityManager.cloud), sceneLifetime);
       processProjectUUIDs(project, UUIDProcessing.RECREATE_IMPORT);
       const options = { keepLibraryItem: true, signal: sceneLifetime };
-      const load = () => app.loader.progressiveLoad(importType, project.rootNodes[0], project, options);
-      const parts = (await app.runImport(load)) as SceneLoadedData | undefined; // the root is a project node
-      sceneLifetime.throwIfAborted();
-      app.loader.initSceneLoadedData(parts);
+      const parts = await app.runImport(async () => {
+        const result = await app.loader.progressiveLoad(importType, project.rootNodes[0], project, options);
+        sceneLifetime.throwIfAborted();
+        const sceneData = result as SceneLoadedData | undefined; // the root is a project node
+        app.loader.initSceneLoadedData(sceneData);
+        return sceneData;
+      });
       if (parts) reinitializeAfterImport(app, false);
     } catch (error) {
       if (!isAbort(error)) console.error("Error importing project:", error);

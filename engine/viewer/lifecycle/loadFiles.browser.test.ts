@@ -1,7 +1,9 @@
 import { expect, it } from "vitest";
+import { FILE_LIMITS } from "../../core/limits/fileBudget";
 import { Box3 } from "../../core/math";
 import { hasSampleFiles, readSampleFile } from "../../core/testing/sampleFiles";
 import { TestGltf } from "../../import/testing/testGltf";
+import { cubeAt } from "../../modifiers/testing/testModifiers";
 import { BufferObject } from "../../scene/meshes/bufferObject";
 import { TestApp } from "../testing/testApp";
 
@@ -56,4 +58,15 @@ it.for([
     .reduce((box, mesh) => mesh.getBBox(box, mesh.getMatrix()), new Box3());
   const corners = [shift, -3000, 0, shift + 1000, 0, 1000];
   expect([...min, ...max]).toEqual(corners.map((value) => expect.closeTo(value, 1)));
+});
+
+it("takes out what an import adds beyond what a scene may have", async () => {
+  const { app } = new TestApp();
+  await app.loadProject();
+  app.renderer.startRenderLoop();
+  const cube = cubeAt(2);
+  cube.geometry.getStats = () => ({ vertexCount: 0, edgeCount: 0, faceCount: 2 * FILE_LIMITS.triangles });
+  const load = async () => void app.library.add(cube, null);
+  await expect(app.runImport(load)).rejects.toThrow("The scene has more than 30,000,000 triangles");
+  expect([app.library.objects, app.renderer.loop.isRunning]).toEqual([[], true]);
 });

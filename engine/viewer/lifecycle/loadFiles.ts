@@ -1,7 +1,6 @@
 import { waitAtMost } from "../../core/async/waitAtMost";
 import { Box3 } from "../../core/math";
 import type { ImportSource } from "../../embed/operations/importOperations";
-import { buildMeshes } from "../../objects/buildMeshes";
 import { waitForMeshes } from "../../objects/waitForMeshes";
 import { BoneObject } from "../../scene/meshes/boneObject";
 import type { Plugin } from "../../scene/plugin/plugin";
@@ -45,7 +44,6 @@ export async function loadExternalProject(app: App, request: ExternalProjectRequ
   try {
     await app.api.importFiles({ files: request.files, deferInteractionsOnLoad: true });
     const imported = library.objects.filter((object) => !formerObjects.has(object));
-    await buildImported(app, imported);
     await waitForContent(app, request.textureTimeoutMs);
     if (request.moveSceneToCenterOnZ) moveSceneToCenterOnZ(app, imported);
 
@@ -62,17 +60,6 @@ export async function loadExternalProject(app: App, request: ExternalProjectRequ
     stopFiltering();
     renderer.requestRender();
     if (!app.destroyed) renderer.startRenderLoop();
-  }
-}
-
-/** Takes the objects out again when they are too much: the first frame would build them all at once. */
-async function buildImported(app: App, imported: readonly Plugin[]): Promise<void> {
-  try {
-    const objects = imported.flatMap((object) => object.getChildrenAndThisRecursive());
-    await buildMeshes(objects, app.lifetime);
-  } catch (error) {
-    app.library.removeAll(imported);
-    throw error;
   }
 }
 

@@ -21,7 +21,7 @@ export class FrameLoop {
   /** Keeps `sigFrame` coming while nothing is drawn. Call `wake` when its result may have changed. */
   needsFrames: () => boolean = () => false;
 
-  private isRunning = false;
+  private pIsRunning = false;
   private isSuspended = false;
   private frameRequest: number | null = null;
   private previousTime: number | null = null;
@@ -37,17 +37,22 @@ export class FrameLoop {
     return this.frameRequest === null;
   }
 
+  /** Between `start` and `stop`, also while it is suspended or at rest. */
+  get isRunning(): boolean {
+    return this.pIsRunning;
+  }
+
   /** The first frame runs at once, in place of the coming display frame's, which would replace it unseen. */
   start(): void {
-    if (this.isRunning) return;
-    this.isRunning = true;
+    if (this.pIsRunning) return;
+    this.pIsRunning = true;
     if (this.isSuspended) return;
     this.runFrame(performance.now());
     this.isAhead = !this.isAtRest;
   }
 
   stop(): void {
-    this.isRunning = false;
+    this.pIsRunning = false;
     this.rest();
   }
 
@@ -66,7 +71,7 @@ export class FrameLoop {
   /** Makes sure of one more display frame. */
   wake(): void {
     this.isWoken = true;
-    if (this.isRunning && !this.isSuspended) this.frameRequest ??= requestAnimationFrame(this.runFrame);
+    if (this.pIsRunning && !this.isSuspended) this.frameRequest ??= requestAnimationFrame(this.runFrame);
   }
 
   private rest(): void {
