@@ -157,10 +157,16 @@ describe("glTF", () => {
     });
   });
 
-  test("leaves out a skin whose bones aren't exported", async () => {
+  test("leaves out a skin whose bones aren't exported, but keeps its pose", async () => {
     const error = vi.spyOn(console, "error").mockImplementation(() => {});
-    project = buildArm();
-    expect((await exportGltf(FORMATS.GLB, { objects: [project.get("Arm")] })).skins).toBeUndefined();
+    const arm = buildArm().pose(2);
+    project = arm;
+    const { skins, meshes, accessors } = await exportGltf(FORMATS.GLB, { objects: [project.get("Arm")] });
+    expect(skins).toBeUndefined();
+    const { min, max } = accessors![meshes![0].primitives[0].attributes.POSITION!];
+    const bounds = arm.bounds();
+    const corners = [...bounds.min, ...bounds.max].map((value) => expect.closeTo(value, 2));
+    expect([min, max].flat()).toEqual(corners);
     expect(error.mock.calls).toEqual([["Error: Skin joint not found."]]);
   });
 });

@@ -65,19 +65,12 @@ export function bakePoses(
   records: readonly ExportObjectData[],
   isKept: (skinned: ExportMesh) => boolean = () => false,
 ): void {
-  const recordsById = new Map(records.toReversed().map((record) => [record.boundLoId, record]));
   for (const mesh of ExportMeshData.getMeshData(records)) {
-    const { jointIDs, jointInverseBindMatrices: inverseBind, morphWeights } = mesh;
-    const joints = jointIDs?.flatMap((id) => recordsById.get(id) ?? []) ?? [];
-    const isPosed = mesh.geometry.hasJointData() && joints.length === jointIDs?.length && !isKept(mesh);
-    if (!isPosed && !morphWeights.some((weight) => weight !== 0)) continue;
+    const pose = mesh.geometry.hasJointData() && !isKept(mesh) ? mesh.pose : null;
+    if (!pose && !mesh.morphWeights.some((weight) => weight !== 0)) continue;
     mesh.geometry = copyGeometry(mesh.geometry);
-    mesh.geometry.applyMorphTargets(morphWeights);
-    if (!isPosed || !inverseBind) continue;
-    const toMesh = getWorldMatrix(records, mesh).invert();
-    mesh.geometry.applyJointTransforms(
-      joints.map((joint, i) => getWorldMatrix(records, joint).premultiply(toMesh).multiply(inverseBind[i])),
-    );
+    mesh.geometry.applyMorphTargets(mesh.morphWeights);
+    if (pose) mesh.geometry.applyJointTransforms(pose);
   }
 }
 

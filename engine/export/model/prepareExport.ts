@@ -4,6 +4,7 @@ import { AnimationPlaybackType } from "../../interactions/animation/playback";
 import type { SceneLibrary } from "../../library/sceneLibrary";
 import { waitForMeshes } from "../../objects/waitForMeshes";
 import type { Camera } from "../../scene/cameras/camera";
+import { ExportMeshData, type ExportObjectData } from "../../scene/plugin/exportObjectData";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { QeltTexture } from "../../textures/qeltTexture";
 import {
@@ -76,7 +77,10 @@ export async function prepareExport(
   // The camera leaves its parents behind even when whole scenes are exported.
   applyParentMatrices(settings.applyParentMatrix ? objects : camera ? [camera] : [], records);
 
-  if (!gltf && !usdz) bakePoses(records);
+  const exported = new Set(records.map(({ boundLoId }) => boundLoId));
+  const lacksJoint = (record: ExportObjectData) =>
+    record instanceof ExportMeshData && record.jointIDs?.some((id) => !exported.has(id));
+  if (!usdz) bakePoses(gltf ? records.filter(lacksJoint) : records);
 
   const written = usdz ? takeFirstAnimaton(request.animations) : gltf ? request.animations : [];
   const animations = written.flatMap(

@@ -84,6 +84,8 @@ export type ExportMesh = ExportMeshData & { geometry: QeltBufferGeometry };
 
 export class ExportMeshData extends ExportObjectData {
   morphWeights: number[] = [];
+  /** What the joints of a skin do to the geometry, in its own space. */
+  pose: readonly Matrix4[] | null = null;
   materialAlias: MaterialAlias | null = null;
 
   constructor(

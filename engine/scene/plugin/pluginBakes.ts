@@ -9,6 +9,7 @@ import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometr
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import type { MaterialInterface } from "../../materials/materialInterface";
 import type { Light } from "../lights/light";
+import type { MeshObject } from "../meshes/meshObject";
 import type { MeshTask } from "../meshTask";
 import { NullRenderScene } from "../nullRenderScene";
 import type { UV1Data, UV1Library } from "../sceneServices";
@@ -198,7 +199,10 @@ function createRecord(
     node.jointInverseBindMatrices,
   );
   // The geometry has the default weights, the object those that it is shown with.
-  const { morphWeights: shown } = originalLo as { morphWeights?: readonly number[] };
+  const shownMesh = originalLo as Partial<MeshObject>;
+  const shown = shownMesh.morphWeights;
+  const toMesh = node.jointIDs && shownMesh.getMatrixInverse?.();
+  if (toMesh) record.pose = shownMesh.getJointMatrices?.()?.map((joint) => joint.premultiply(toMesh)) ?? null;
   record.morphWeights = [...(shown?.length ? shown : geometry.morphWeights)];
   return record;
 }
