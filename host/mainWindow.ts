@@ -108,7 +108,10 @@ export class MainWindow {
     if (window.isDestroyed() || !this.mayRecover) return;
     this.mayRecover = false;
     window.setFullScreen(false);
-    window.goBack().catch((error) => this.options.bootLog(`recovery failed: ${error}`));
+    window
+      .goBack()
+      .then(() => window.focus()) // the new page would wait for a click before it loads its lists
+      .catch((error) => this.options.bootLog(`recovery failed: ${error}`));
   }
 
   private async load(window: ShellWindow): Promise<void> {

@@ -99,7 +99,7 @@ export interface ShellWindow {
   loadFile(path: string): Promise<void>;
   /** Ends the page's process, even one that hangs. */
   endPageProcess(): void;
-  /** Loads the previous page of the window's history, or the first one, in a new process if need be. */
+  /** Loads the previous page of the window's history, or the first one, in a new process if need be. Resolves when it starts. */
   goBack(): Promise<void>;
   /** Pushes an event to the page. */
   send(event: string, value?: unknown): void;

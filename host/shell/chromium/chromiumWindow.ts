@@ -67,12 +67,7 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   async loadUrl(url: string): Promise<void> {
-    const started = new Promise<void>((resolve) => {
-      const stopListening = this.events.on("startLoading", () => {
-        stopListening();
-        resolve();
-      });
-    });
+    const started = this.nextStart();
     this.loadFailure = null;
     this.loadingUrl = this.parts.server.show(url);
     if (this.opening === null) {
@@ -87,6 +82,15 @@ export class ChromiumWindow implements ShellWindow {
     if (description) throw new Error(`${description} (${code}) loading '${url}'`);
   }
 
+  private nextStart(): Promise<void> {
+    return new Promise((resolve) => {
+      const stopListening = this.events.on("startLoading", () => {
+        stopListening();
+        resolve();
+      });
+    });
+  }
+
   endPageProcess(): void {
     this.open?.page.send("Page.crash").catch(() => {}); // it never responds
   }
@@ -94,10 +98,12 @@ export class ChromiumWindow implements ShellWindow {
   async goBack(): Promise<void> {
     if (this.open === null) return;
     const { page } = this.open;
+    const started = this.nextStart();
     const { currentIndex, entries } = await page.send("Page.getNavigationHistory");
     const entry = entries[currentIndex - 1];
     if (entry) await page.send("Page.navigateToHistoryEntry", { entryId: entry.id });
     else await page.send("Page.navigate", { url: this.loadingUrl });
+    await started;
   }
 
   send(event: string, value?: unknown): void {
