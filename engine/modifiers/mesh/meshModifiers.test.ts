@@ -276,6 +276,17 @@ describe("simplify", () => {
     expect(countVertices(modifier)).toBe(8);
   });
 
+  it("welds a mesh of many polygons too", () => {
+    const simplifyMesh = vi.fn((_mesh: QeltBufferGeometry) => null);
+    vi.spyOn(qeltWasmModule, "simplifyMesh", "get").mockReturnValue(simplifyMesh as never);
+    const cube = cubeAt(2);
+    const mesh = cube.geometry as QeltBufferGeometry;
+    mesh.vertexIndices = Uint32Array.from({ length: 36 }, (_, corner) => corner);
+    mesh.triangulations = Array(1e6).fill([0]);
+    drawn(wrap(new Simplify(), cube, { numOfVertices: 0.5, weldPoints: true }));
+    expect(new Set(simplifyMesh.mock.calls[0][0].vertexIndices).size).toBe(8);
+  });
+
   it("shows the meshes as they are until the module has loaded, and then removes the fraction", async () => {
     qeltWasmModule.simplifyMesh = null;
     const sphere = makeSphere(64);

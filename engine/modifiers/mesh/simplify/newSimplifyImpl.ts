@@ -5,7 +5,7 @@ import { UV_TYPE } from "../../../geometry/geometry";
 import { QeltBufferGeometry } from "../../../geometry/triangleArrays/bufferGeometry";
 import { qeltWasmModule } from "../../../scene/qeltWasmModule";
 import { createPiece, getLeafGeometry, type Piece } from "../../piece";
-import { copyAsPolygons, copyAsTriangles } from "../polygonCopies";
+import { canCopyAsPolygons, copyAsPolygons, copyAsTriangles } from "../polygonCopies";
 import type { SimplifySettings } from "./simplify";
 import { SimplifyImpl } from "./simplifyImpl";
 
@@ -33,6 +33,12 @@ export class NewSimplifyImpl extends SimplifyImpl<Piece> {
 }
 
 function copyWelded(geometry: BakedShape): QeltBufferGeometry {
+  if (!canCopyAsPolygons(geometry)) {
+    const copy = copyAsTriangles(geometry);
+    copy.vertexIndices = null;
+    copy.createVertexIndices(); // joins equal positions too
+    return copy;
+  }
   const mesh = copyAsPolygons(geometry);
   weldPointsOnTheSamePosition(mesh);
   return structuredGeometryToBuffer(mesh);
