@@ -143,5 +143,6 @@ it("takes no more memory after many viewers than after a few", async () => {
   for (let i = 0; i < 5; i++) await sleep(100).then(measure); // what one collection frees may hold more
   const afterFew = await measure();
   await use(MORE_VIEWERS);
-  await expect.poll(measure).toBeLessThan(1.05 * afterFew);
+  // Tests of other files may share the heap. A viewer that stays takes far more than this.
+  await expect.poll(measure).toBeLessThan(afterFew + MORE_VIEWERS * 300_000);
 });
