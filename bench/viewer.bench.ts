@@ -52,10 +52,13 @@ async function measure(browser: Browser, report: Report): Promise<void> {
   report("frames in ten seconds at rest", String(frames));
 
   await inNewPage(async (page) => {
-    await page.evaluate(() => viewerPage.openAndClose(2));
-    const before = await weigh(page);
-    await page.evaluate(() => viewerPage.openAndClose(18));
-    report("memory after 20 projects against after 2", ((await weigh(page)) / before).toFixed(2));
+    const weighAfter = async (more: number) => {
+      await page.evaluate((count) => viewerPage.openAndClose(count), more);
+      return weigh(page);
+    };
+    const [after2, after10, after20] = [await weighAfter(2), await weighAfter(8), await weighAfter(10)];
+    report("memory after 20 projects against after 2", (after20 / after2).toFixed(2));
+    report("memory after 100 viewers against after 10", ((await weighAfter(80)) / after10).toFixed(2));
   });
 }
 

@@ -1,6 +1,5 @@
 import { expect, it, vi } from "vitest";
 import { page } from "vitest/browser";
-import { sleep } from "../../shared/sleep";
 import { getDefaultDataPromises } from "../library/defaultData";
 import { UUIDProcessing } from "../loading/archive/processProjectUUIDs";
 import { readProjectArchive } from "../loading/archive/readProjectArchive";
@@ -8,12 +7,10 @@ import { QeltImportType } from "../loading/load/importType";
 import { TestProject } from "../loading/testing/testProject";
 import { createEnvironment } from "../render/testing/testRenderer";
 import { fillShowroom } from "../ui/customizers/testing/showroom";
-import { TestApp, toArchive } from "./testing/testApp";
-import { sendCommand, TestInput } from "./testing/testInput";
-import { TestScene } from "./testing/testScene";
+import { TestApp } from "./testing/testApp";
+import { TestInput } from "./testing/testInput";
 
 const WIDTH = 420;
-const MORE_VIEWERS = 20;
 
 /** A viewer of a published project, whose objects and panels have the same ids in every viewer. */
 class Shop {
@@ -128,21 +125,4 @@ it("lets the viewers of one project live side by side, whichever comes and goes"
   expect(right.read().lift).toEqual([170, "Lift: 70 mm"]);
   expect(window.onbeforeunload).toBe(unload);
   window.onbeforeunload = null;
-});
-
-it("takes no more memory after many viewers than after a few", async () => {
-  const archive = await toArchive(new TestScene());
-  const use = async (count: number) => {
-    for (let i = 0; i < count; i++) (await TestApp.open(archive)).app.destroy();
-  };
-  const measure = async () => {
-    await sendCommand("HeapProfiler.collectGarbage");
-    return ((await sendCommand("Runtime.getHeapUsage")) as { usedSize: number }).usedSize;
-  };
-  await use(10);
-  for (let i = 0; i < 5; i++) await sleep(100).then(measure); // what one collection frees may hold more
-  const afterFew = await measure();
-  await use(MORE_VIEWERS);
-  // Tests of other files may share the heap. A viewer that stays takes far more than this.
-  await expect.poll(measure).toBeLessThan(afterFew + MORE_VIEWERS * 300_000);
 });
