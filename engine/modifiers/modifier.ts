@@ -17,7 +17,7 @@ import type { ReflectionSelection, RenderScene } from "../scene/sceneServices";
 import { canCopyPieces, dropExcessClones, MAX_COPIED_FACES } from "./copyLimit";
 import { moveHandle } from "./handles";
 import type { ModifierSettings } from "./modifierSettings";
-import { bakePiece, type Piece } from "./piece";
+import { bakePiece, type Piece, showsOwnMesh } from "./piece";
 import { PieceDrawer } from "./pieceDrawer";
 
 interface LoadHooks<Module> {
@@ -160,9 +160,10 @@ export abstract class Modifier<
     if (this.hasAnyUVProjection()) this.projectPieces();
   }
 
-  /** Projects in the modifier's space and in place: kinds whose pieces share the children's meshes override it. */
+  /** Projects in the modifier's space and in place, all but the children's own meshes. */
   protected projectPieces(): void {
-    this.applyUVProjection(this.pieces.map(({ geometry, id, matrix }) => ({ g: geometry, id, m: matrix })));
+    const made = this.pieces.filter((piece) => !showsOwnMesh(piece));
+    this.applyUVProjection(made.map(({ geometry, id, matrix }) => ({ g: geometry, id, m: matrix })));
   }
 
   /** Whether every piece may get a mesh of its own. A refusal is logged. */

@@ -42,6 +42,11 @@ export function getLeafGeometry<Shape extends BakedShape>({ original }: Leaf<Sha
   return original.vGeometry as Shape;
 }
 
+/** Whether a piece shows a child's own mesh, which nothing may write to. */
+export function showsOwnMesh({ source, geometry }: Piece): boolean {
+  return geometry === source.vGeometry;
+}
+
 /** Shows a leaf as it is. */
 export function leafToPiece(leaf: Leaf<BakedShape>): Piece {
   return createPiece(leaf.original, getLeafGeometry(leaf), leaf.matrix);

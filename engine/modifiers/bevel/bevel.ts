@@ -17,7 +17,7 @@ import {
 } from "../mesh/polygonCopies";
 import { Modifier } from "../modifier";
 import { ModifierSettings } from "../modifierSettings";
-import { createPiece, getLeafGeometry, leafToPiece, type Piece } from "../piece";
+import { createPiece, getLeafGeometry, leafToPiece, type Piece, showsOwnMesh } from "../piece";
 import { BevelAlgorithm } from "./bevelAlgorithm";
 import { BevelSettings } from "./bevelSettings";
 import { selectEdgesByAngle } from "./selectEdgesByAngle";
@@ -96,8 +96,8 @@ export class Bevel extends Modifier<BevelPluginSettings> {
   override createBakedGeometries(settings: BakeSettings): GeometryBake<BakedShape>[] {
     if (this.cleanedPieces !== this.pieces) {
       this.cleanedPieces = this.pieces;
-      for (const { geometry, source } of this.pieces)
-        if (geometry !== source.vGeometry) removeCollapsedFaces(geometry as StructuredGeometry);
+      for (const piece of this.pieces)
+        if (!showsOwnMesh(piece)) removeCollapsedFaces(piece.geometry as StructuredGeometry);
     }
     return super.createBakedGeometries(settings);
   }

@@ -95,7 +95,6 @@ export abstract class SimpleDeform<
   }
 
   protected override projectPieces(): void {
-    if (this.deformedMeshes.size === 0) return; // the pieces, if any, are the children's own meshes
     for (const mesh of this.deformedMeshes.values()) mesh.needsFullCopy = true;
     super.projectPieces();
   }

@@ -42,7 +42,11 @@ it.each([() => new Bevel(), () => new SubdivisionSurface()])(
     const errors = vi.spyOn(console, "error").mockImplementation(() => {});
     const mesh = makeSphere();
     mesh.triangulations = Array(1e6).fill([0]);
-    expect(drawn(wrap(createModifier(), meshAt(mesh)))).toEqual([mesh]);
+    const uvs = mesh.uvs.get(UV_TYPE.TEXCOORD0)?.slice();
+    const modifier = wrap(createModifier(), meshAt(mesh));
+    modifier.setUV0Projection({ type: "plane", align: "z" });
+    expect(drawn(modifier)).toEqual([mesh]);
+    expect(mesh.uvs.get(UV_TYPE.TEXCOORD0)).toEqual(uvs);
     expect(errors).toHaveBeenCalledOnce();
   },
 );
