@@ -134,12 +134,10 @@ export class Expression extends LibraryObject<Expression> {
 
   /** For the scene that the owner joins. */
   setInterpreter(interpreter: ExpressionInterpreter): void {
-    const former = this.interpreter;
-    if (interpreter === former) return;
+    if (interpreter === this.interpreter) return;
     this.interpreter = interpreter;
     // It may name what the scene has, or still read what another one had.
-    if (this.tree instanceof ExpressionNode && (former !== NO_SCENE || this.tree.hasErrors()))
-      this.updateExpression(this.allowDefaults);
+    if (this.tree instanceof ExpressionNode) this.updateExpression(this.allowDefaults);
   }
 
   /** Drops the value until the next evaluation. */

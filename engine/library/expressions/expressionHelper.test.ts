@@ -37,7 +37,10 @@ describe("expression binding", () => {
     moved.position.x.input = "width";
     scene.remove(moved);
     other.add(moved);
-    expect(moved.getPosition().x).toBe(9);
+    const follower = at(0, mesh("Follower"));
+    follower.position.x.input = 'GET("Moved", "position")[0]';
+    other.add(follower);
+    expect([moved.getPosition().x, follower.getPosition().x]).toEqual([9, 9]);
   });
 
   it("gives each kind of owner the names of its scene, also where it makes its formulas later", () => {
