@@ -68,8 +68,8 @@ function isSame(left: ExpressionValue, right: ExpressionValue): boolean {
 }
 
 /**
- * Operators between operands, from left to right; on lists they work element by element. A row of any length is one node,
- * so that only brackets make a tree deep.
+ * Operators between operands, from left to right; on lists they work element by element. A row of any length is one
+ * node, so that only brackets make a tree deep.
  */
 export class BinaryExpressionNode extends ExpressionNode {
   /** The one that is being applied. */

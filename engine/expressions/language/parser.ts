@@ -60,8 +60,8 @@ const BINARY_LEVELS: readonly TokenType[] = [
 const COMPONENT_LETTERS = "XYZW";
 
 /**
- * The maximum depth of a syntax tree, in which a row of operators counts as one level. Trees are traversed recursively, so this is what keeps a project's expressions
- * from exhausting the stack.
+ * The maximum depth of a syntax tree, in which a row of operators counts as one level. Trees are traversed recursively,
+ * so this is what keeps a project's expressions from exhausting the stack.
  */
 export const MAX_DEPTH = 500;
 

@@ -36,8 +36,6 @@ export interface StoredCondition {
   readonly additionalData?: StoredRecord | null;
 }
 
-/** Returns a valid variable name that is free in the scene. */
-
 interface ConditionFormat {
   /** Without one, the stored reference is ignored. */
   readonly object?: ReferenceFilter;
