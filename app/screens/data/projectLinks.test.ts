@@ -7,6 +7,8 @@ const project = { kind: "project", shortId: uuidToShortId(uuid), uuid };
 it.each([
   [`https://app.orbiden.example/p/${project.shortId}/download?x=1`, project],
   [`https://orbiden.example/p/${project.shortId}`, project],
+  [`https://orbiden.example/p/${project.shortId}).`, project],
+  [`https://www.orbiden.example/blog/p/${project.shortId}`, { kind: "external" }],
   [`https://WWW.Orbiden.example/view?model=${uuid.toUpperCase()}`, project],
   ["https://app.orbiden.example/p/zzzzzzzzzzzzzzzzzzzzzzz", { kind: "project", uuid: null }],
   ["https://www.orbiden.example/view?model=chair", { kind: "external" }],

@@ -1,6 +1,7 @@
 import { isOrbidenHost, PLATFORM_DOMAIN } from "../../../shared/platformDomain";
-import { findShortId, shortIdToUuid, uuidToShortId } from "../../../shared/shortId";
+import { shortIdToUuid, uuidToShortId } from "../../../shared/shortId";
 
+const PROJECT_PATH = /^\/p\/([0-9A-Za-z]+)/;
 const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
 
 export const isUuid = (text: string): boolean => UUID.test(text);
@@ -8,7 +9,8 @@ export const isUuid = (text: string): boolean => UUID.test(text);
 export const orbidenShareUrl = (shortId: string): string => `https://app.${PLATFORM_DOMAIN}/p/${shortId}`;
 
 export function extractProjectShortId(url: string | URL): string | null {
-  return URL.canParse(url) ? findShortId(new URL(url).pathname) : null;
+  if (!URL.canParse(url)) return null;
+  return PROJECT_PATH.exec(new URL(url).pathname)?.[1] ?? null;
 }
 
 export type OrbidenProjectLink =
