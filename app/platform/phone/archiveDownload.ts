@@ -19,6 +19,7 @@ const READ_TIMEOUT_MS = 120000;
 const MAX_INDIRECTIONS = 2;
 /** An archive is held in memory. */
 const MAX_BYTES = 2 ** 30;
+const NOT_HTTP = "Refusing to download from a non-http(s) URL";
 
 /** The signatures of a normal, an empty and a spanned ZIP archive. */
 const ZIP_SIGNATURES = ["80,75,3,4", "80,75,5,6", "80,75,7,8"];
@@ -59,7 +60,7 @@ export class ArchiveDownloader {
     url: string,
     credentialsFor = archiveFetchCredentials,
   ): Promise<{ readonly status: number; readonly bytes: Bytes }> {
-    if (!isHttpUrl(url)) throw new Error("Refusing to download from a non-http(s) URL");
+    if (!isHttpUrl(url)) throw new Error(NOT_HTTP);
     try {
       for (let redirects = 0; this.fetchesNatively(url, credentialsFor(url)); redirects++) {
         if (redirects > MAX_REDIRECTS) throw new Error("Too many redirects");
@@ -74,6 +75,7 @@ export class ArchiveDownloader {
         const location = String(headers.location ?? headers.Location ?? "");
         const target = redirectTarget(url, { status, headers: { get: () => location } });
         if (target === null) return { status, bytes: nativePayloadToBytes(data) };
+        if (!isHttpUrl(target)) throw new Error(NOT_HTTP);
         url = target;
       }
       const response = await fetch(url, { credentials: credentialsFor(url) });

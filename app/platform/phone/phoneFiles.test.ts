@@ -165,6 +165,13 @@ it("requests nothing with cookies that a project's author names", async () => {
   expect(fetched.mock.calls).toEqual([logout, `${logout}?2`].map((url) => [url, { credentials: "omit" }]));
 });
 
+it("follows no redirect to a file of the phone", async () => {
+  phone.respond = () => ({ status: 302, headers: { Location: "file:///var/app/Documents/p2.qelt3" } });
+  const download = phoneFiles(phone).files.downloadProject("p1", "https://a.example/x");
+  await expect(download).rejects.toThrow("Refusing to download from a non-http(s) URL");
+  expect(phone.requests).toHaveLength(1);
+});
+
 it("stores one of two archives that arrive for a project at once, not a mixture", async () => {
   phone = new FakePhone("android");
   vi.stubGlobal("fetch", async (url: string) => {
