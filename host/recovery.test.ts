@@ -1,11 +1,12 @@
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, expect, test } from "vitest";
+import { afterAll, expect, test, vi } from "vitest";
 import { findChromium } from "../scripts/chromium.mjs";
 import { KeepAwake } from "./keepAwake";
 import { MainWindow } from "./mainWindow";
 import { ChromiumShell } from "./shell/chromium/chromiumShell";
+import { ChromiumWindow } from "./shell/chromium/chromiumWindow";
 import { eventually } from "./shell/chromium/testing/testWindow";
 import type { HostShell } from "./shell/hostShell";
 
@@ -32,6 +33,7 @@ afterAll(async () => {
 
 test("a project that hangs is left for the screen before it, and a screen that hangs by itself isn't loaded for ever", async () => {
   writeFileSync(file, PAGE);
+  const goBack = vi.spyOn(ChromiumWindow.prototype, "goBack");
   const impatient = Object.create(shell, {
     createWindow: {
       value: (options: Parameters<HostShell["createWindow"]>[0]) =>
@@ -52,4 +54,5 @@ test("a project that hangs is left for the screen before it, and a screen that h
   const endings = () => log.filter((message) => message.startsWith("render-process-gone")).length;
   await eventually(endings).toBe(2);
   expect(loads).toEqual(["", "#/list"]);
+  expect(goBack).toHaveBeenCalledOnce();
 });
