@@ -121,6 +121,7 @@ it("reports a failure of the module once, and keeps the former result", async ()
 
 it.each<[string, BOOL_OPS, (sheet: Plugin, cube: Plugin) => Plugin[], number, number]>([
   ["an open base", BOOL_OPS.A_MINUS_B, (sheet) => [cubeAt(1), sheet], 0, 1],
+  ["a cube to add to an open base", BOOL_OPS.UNION, (sheet, cube) => [cube, sheet], 8, 1],
   [
     "a sheet beside a cube in the base",
     BOOL_OPS.A_MINUS_B,

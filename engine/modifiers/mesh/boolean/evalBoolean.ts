@@ -42,8 +42,8 @@ class Evaluation {
 
   run(base: Leaves, operands: readonly BooleanOperand[], separateByMaterial: boolean): BooleanMesh[] {
     const [closedBase, unchanged] = this.separateOpenMeshes(base);
-    if (closedBase.length === 0) return unchanged.map(copyLeaf);
-    const groups = separateByMaterial ? [closedBase] : groupByMaterialSource(closedBase, ({ leaf }) => leaf);
+    const isOnePart = separateByMaterial || closedBase.length === 0; // an empty part can still be added to
+    const groups = isOnePart ? [closedBase] : groupByMaterialSource(closedBase, ({ leaf }) => leaf);
     let parts = groups.map((solids) => this.unite(solids));
     for (const { geometries, operation: number } of operands) {
       const operation = getOperationFromNumber(number);
@@ -57,7 +57,7 @@ class Evaluation {
         (run) => mesh.runIndex[run] < mesh.runIndex[run + 1],
       );
       if (runs.length === 0) return [];
-      if (!separateByMaterial) return [readRuns(mesh, runs, groups[i][0].leaf)];
+      if (!separateByMaterial) return [readRuns(mesh, runs, groups[i][0]?.leaf ?? base[0])];
       const getSource = (run: number) => this.sources.get(mesh.runOriginalID[run]) ?? base[0];
       return groupByMaterialSource(runs, getSource).map((own) => readRuns(mesh, own, getSource(own[0])));
     });
