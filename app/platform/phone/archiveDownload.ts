@@ -53,13 +53,18 @@ function nativePayloadToBytes(data: unknown): Bytes {
 
 /** Fetches archives on the device, or builds them there from a project's JSON. */
 export class ArchiveDownloader {
-  constructor(private readonly shell: PhoneShell) {}
+  constructor(
+    private readonly shell: PhoneShell,
+    private readonly signal: AbortSignal,
+  ) {}
 
   /** Resolves for any response, whatever its status. */
   async nativeFetchBytes(
     url: string,
     credentialsFor = archiveFetchCredentials,
   ): Promise<{ readonly status: number; readonly bytes: Bytes }> {
+    const { signal } = this;
+    signal.throwIfAborted();
     if (!isHttpUrl(url)) throw new Error(NOT_HTTP);
     try {
       for (let redirects = 0; this.fetchesNatively(url, credentialsFor(url)); redirects++) {
@@ -72,16 +77,18 @@ export class ArchiveDownloader {
           readTimeout: READ_TIMEOUT_MS,
           disableRedirects: true, // the next URL may have to be requested without cookies
         });
+        signal.throwIfAborted(); // it can't stop a native request
         const location = String(headers.location ?? headers.Location ?? "");
         const target = redirectTarget(url, { status, headers: { get: () => location } });
         if (target === null) return { status, bytes: nativePayloadToBytes(data) };
         if (!isHttpUrl(target)) throw new Error(NOT_HTTP);
         url = target;
       }
-      const response = await fetch(url, { credentials: credentialsFor(url) });
+      const response = await fetch(url, { credentials: credentialsFor(url), signal });
       const body = await readBody(response, MAX_BYTES);
       return { status: response.status, bytes: new Uint8Array(await body.arrayBuffer()) };
     } catch (error) {
+      signal.throwIfAborted();
       const { message } = error as Error;
       throw new Error(`Download failed: ${message} (${summarizeUrl(url)})`, { cause: error });
     }

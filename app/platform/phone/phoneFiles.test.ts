@@ -146,7 +146,10 @@ it.each([
   await phoneFiles(phone).files.downloadProject("p1", "https://www.orbiden.example/p/x");
   expect(phone.calls.map((call) => call.replace("projects/p1.qelt3.part ", ""))).toEqual(pieces);
   expect(phone.files.get("projects/p1.qelt3")?.length).toBe(size);
-  expect(fetched).toHaveBeenCalledWith("https://www.orbiden.example/p/x", { credentials: "include" });
+  expect(fetched).toHaveBeenCalledWith(
+    "https://www.orbiden.example/p/x",
+    expect.objectContaining({ credentials: "include" }),
+  );
 });
 
 it("requests nothing with cookies that a project's author names", async () => {
@@ -162,7 +165,9 @@ it("requests nothing with cookies that a project's author names", async () => {
     ["https://www.orbiden.example/p/x", true],
     ["https://evil.example/redirect", true],
   ]);
-  expect(fetched.mock.calls).toEqual([logout, `${logout}?2`].map((url) => [url, { credentials: "omit" }]));
+  expect(fetched.mock.calls).toMatchObject(
+    [logout, `${logout}?2`].map((url) => [url, { credentials: "omit" }]),
+  );
 });
 
 it("follows no redirect to a file of the phone", async () => {
@@ -196,6 +201,22 @@ it("keeps one archive for viewing until it is released", async () => {
   ]);
   expect(await files.readLocalProjectBase64ByViewerUrl?.(url)).toBe(toBase64(archive));
   await files.releaseTemporaryViewerProjects();
+  expect(phone.files.size).toBe(0);
+});
+
+it.each(["ios", "android"] as const)("stores nothing for a viewer that closed on %s", async (system) => {
+  phone = new FakePhone(system);
+  const viewer = new AbortController();
+  phone.respond = () => {
+    viewer.abort();
+    return { data: archive };
+  };
+  vi.stubGlobal("fetch", (_url: string, { signal }: RequestInit) => {
+    viewer.abort();
+    return Promise.reject(signal?.reason);
+  });
+  const download = phoneFiles(phone).files.downloadProjectForViewing("https://a.example/x", viewer.signal);
+  await expect(download).rejects.toThrow(/^This operation was aborted$/);
   expect(phone.files.size).toBe(0);
 });
 

@@ -35,7 +35,7 @@ type LocalProjects = Pick<PlatformBridge, "clearAllLocalProjectDownloads" | "fil
 /** The archives and the registry that the phone keeps in the app's data folder and preferences. */
 export function phoneFiles(shell: PhoneShell): LocalProjects {
   const folder = new DataFolder(shell);
-  const downloader = new ArchiveDownloader(shell);
+  const createDownloader = (signal: AbortSignal) => new ArchiveDownloader(shell, signal);
   let cancellation = new AbortController();
   const { Preferences } = shell.Plugins;
   const registry = createProjectsDb(
@@ -55,7 +55,7 @@ export function phoneFiles(shell: PhoneShell): LocalProjects {
 
   async function fetchSnapshot(url: string): Promise<SharedProjectPayload | null> {
     try {
-      const { status, bytes } = await downloader.nativeFetchBytes(url);
+      const { status, bytes } = await createDownloader(cancellation.signal).nativeFetchBytes(url);
       if (!isSuccess(status) || isZip(bytes)) return null;
       return parseSharedProjectPayload(new TextDecoder().decode(bytes));
     } catch {
@@ -77,8 +77,7 @@ export function phoneFiles(shell: PhoneShell): LocalProjects {
       async downloadProject(uuid, url) {
         const filePath = archivePath(uuid);
         const { signal } = cancellation;
-        const { bytes, fromSharedProject } = await downloader.fetchArchiveBytes(url);
-        signal.throwIfAborted();
+        const { bytes, fromSharedProject } = await createDownloader(signal).fetchArchiveBytes(url);
         try {
           await folder.write(filePath, bytes);
         } catch (error) {
@@ -98,10 +97,10 @@ export function phoneFiles(shell: PhoneShell): LocalProjects {
         else await folder.delete(marker);
         return filePath;
       },
-      async downloadProjectForViewing(url) {
+      async downloadProjectForViewing(url, signal) {
         await folder.makeFolder(VIEWER_CACHE);
         await pruneViewerCache(0);
-        const { bytes } = await downloader.fetchArchiveBytes(url);
+        const { bytes } = await createDownloader(signal).fetchArchiveBytes(url);
         const suffix = Math.random().toString(36).slice(2, 8).padEnd(6, "0");
         const path = `${VIEWER_CACHE}/view-${Date.now()}-${suffix}.qelt3`;
         await folder.write(path, bytes);
