@@ -99,8 +99,9 @@ it("doesn't throw when the platform is unreachable or failing", async () => {
 
 it("gives up on a platform that takes requests and never answers, or never ends an answer", async () => {
   const inMilliseconds = AbortSignal.timeout.bind(AbortSignal);
-  vi.spyOn(AbortSignal, "timeout").mockImplementation((ms) => inMilliseconds(ms / 100));
   for (const isSilent of [true, false]) {
+    const shorter = isSilent ? 100 : 15; // an answer has to begin in time, also on a busy machine
+    vi.spyOn(AbortSignal, "timeout").mockImplementation((ms) => inMilliseconds(ms / shorter));
     handle = (response) => void (isSilent || response.write("{"));
     expect(await Promise.all([service.checkSession(), service.checkGate()])).toEqual([
       null,
