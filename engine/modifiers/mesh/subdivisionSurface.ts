@@ -23,7 +23,10 @@ import {
 } from "./polygonCopies";
 
 export class SubdivisionSurfaceSettings extends withFields(ModifierSettings, {
-  /** The number of passes, rounded up, or as many as the face limit allows. With NaN, which a node without a level has, there are none. */
+  /**
+   * The number of passes, rounded up; the face limit may allow fewer. With NaN, which a node without a level has, there
+   * are none.
+   */
   level: field(1, { limit: (level) => Math.max(1, Math.min(5, level)), comparesBeforeLimit: true }),
 }) {}
 

@@ -16,8 +16,8 @@ export interface Mirror {
 }
 
 /**
- * Returns the part of a mesh behind the plane, or no further in front of it than vertices are welded, together with its mirror image, or null when there is none. The matrix
- * places the mesh, and the result, in the plane's space.
+ * Returns the part of a mesh behind the plane together with its mirror image, or null when there is none. What is close
+ * enough to the plane to be welded counts as behind it. The matrix places the mesh, and the result, in the plane's space.
  */
 export function cutAndMerge(geometry: BakedShape, matrix: Matrix4, mirror: Mirror): BakedShape | null {
   const box = geometry.getBoundaryBox(new Box3(), matrix);
