@@ -11,20 +11,23 @@ const SAMPLE_RATE = 48_000;
 
 /** For files that don't say how long they are: less than any sound takes. */
 const MIN_BYTES_PER_SECOND = 1000;
-const METADATA_TIMEOUT_MS = 2000;
+/** A busy page may take seconds to read the start of a file. */
+const METADATA_TIMEOUT_MS = 10_000;
 
 /** How many samples each sound that plays takes up. */
 const playingSamples = new Map<Sound, number>();
 
 /**
- * A sound of a scene, decoded when it is first played. It can be played any number of times at once; pausing halts all
- * its playbacks. Nothing is audible before `resume`.
+ * A sound of a scene, decoded when it is first played or `decodeAhead` is called. It can be played any number of times at
+ * once; pausing halts all its playbacks. Nothing is audible before `resume`.
  */
 export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
   readonly derivationKeys: readonly string[] = [];
   private decoding: Promise<AudioBuffer> | null = null;
   /** Kept as long as there is memory, and while it plays. */
   private decoded: WeakRef<AudioBuffer> | null = null;
+  /** Keeps what was decoded ahead. */
+  private ready: AudioBuffer | null = null;
   private readonly playbacks = new Set<AudioBufferSourceNode>();
   /** Browsers keep an audio context until it is closed, so there is none while the sound is stopped. */
   private audioContext: AudioContext | null = null;
@@ -52,12 +55,22 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
     return this.blob;
   }
 
+  /**
+   * Makes the sound start at once when it is played, unless it is longer than this. Resolves with the seconds that are
+   * kept in memory. Never rejects: whoever plays the sound gets the error.
+   */
+  async decodeAhead(maxSeconds: number): Promise<number> {
+    const seconds = await measureSeconds(this.blob);
+    if (seconds > maxSeconds) return 0;
+    const buffer = await this.getBuffer(seconds).catch(() => null);
+    if (buffer === null || buffer.duration > maxSeconds) return 0;
+    this.ready = buffer;
+    return buffer.duration;
+  }
+
   /** Starts one more playback, if it is still wanted after decoding; a volume of 1 leaves the sound as loud as it is. */
   async generateAudio(loop = false, volume = 1, isWanted = () => true): Promise<void> {
-    this.decoding ??= this.decode().finally(() => {
-      this.decoding = null;
-    });
-    const buffer = await this.decoding;
+    const buffer = await this.getBuffer();
     if (!isWanted()) {
       if (this.playbacks.size === 0) this.stop();
       return;
@@ -105,11 +118,18 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
     throw new Error("Method not implemented.");
   }
 
-  private async decode(): Promise<AudioBuffer> {
-    const kept = this.decoded?.deref();
+  private getBuffer(seconds?: number): Promise<AudioBuffer> {
+    this.decoding ??= this.decode(seconds).finally(() => {
+      this.decoding = null;
+    });
+    return this.decoding;
+  }
+
+  private async decode(seconds?: number): Promise<AudioBuffer> {
+    const kept = this.ready ?? this.decoded?.deref();
     if (kept) return kept;
     const budget = new FileBudget(`The sound "${this.name}", with those that play already,`);
-    const samples = 2 * SAMPLE_RATE * (await measureSeconds(this.blob));
+    const samples = 2 * SAMPLE_RATE * (seconds ?? (await measureSeconds(this.blob)));
     budget.spend("samples", samples);
     for (const others of playingSamples.values()) budget.spend("samples", others);
     playingSamples.set(this, samples);
@@ -118,9 +138,8 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
       const buffer = await context.decodeAudioData(await this.blob.arrayBuffer());
       this.decoded = new WeakRef(buffer);
       return buffer;
-    } catch (error) {
-      playingSamples.delete(this);
-      throw error;
+    } finally {
+      playingSamples.delete(this); // until it plays
     }
   }
 
@@ -140,8 +159,12 @@ async function measureSeconds(file: Blob): Promise<number> {
     audio.onloadedmetadata = audio.onerror = resolve;
   });
   await waitAtMost(loaded, METADATA_TIMEOUT_MS);
-  URL.revokeObjectURL(audio.src);
-  return Number.isFinite(audio.duration) ? audio.duration : file.size / MIN_BYTES_PER_SECOND;
+  const { duration, src } = audio;
+  URL.revokeObjectURL(src);
+  // Browsers limit how many players a page has.
+  audio.removeAttribute("src");
+  audio.load();
+  return Number.isFinite(duration) ? duration : file.size / MIN_BYTES_PER_SECOND;
 }
 
 /** Stopping a sound rejects the requests that its output has not yet carried out. */

@@ -23,19 +23,21 @@ const colors = (viewer: TestApp) =>
   [viewer.locate("Red"), viewer.locate("Green"), SKY].map((at) => colorName(viewer.pixel(at)));
 const DRAWN = ["red", "green", "blue"];
 
-/** A second of 8-bit mono. */
-function createSilentWave(rate = 8000): Blob {
+/** 8-bit mono. */
+function createSilentWave(seconds = 1): Blob {
+  const rate = 8000;
+  const length = seconds * rate;
   const format = [new Uint16Array([1, 1]), new Uint32Array([rate, rate]), new Uint16Array([1, 8])];
   const size = (bytes: number) => new Uint32Array([bytes]);
   return new Blob([
     "RIFF",
-    size(36 + rate),
+    size(36 + length),
     "WAVEfmt ",
     size(16),
     ...format,
     "data",
-    size(rate),
-    new Uint8Array(rate).fill(128),
+    size(length),
+    new Uint8Array(length).fill(128),
   ]);
 }
 
@@ -290,6 +292,27 @@ describe("release", () => {
     };
     await expect.poll(areCollected(await use())).toEqual([]);
     expect(page()).toEqual(before);
+  });
+
+  it("decodes the short sounds of a scene before they are played", async () => {
+    const decode = vi.spyOn(OfflineAudioContext.prototype, "decodeAudioData");
+    onTestFinished(() => decode.mockRestore());
+    const scene = new TestScene();
+    for (const seconds of [90, 1]) {
+      const sound = new Sound(`${seconds} s`, createSilentWave(seconds));
+      scene.library.soundLibrary.add(sound);
+      scene.on("ON_CLICK", null, new InteractionAction("SOUND_PLAY", ref("SOUND", sound)));
+    }
+    const { soundLibrary } = (await TestApp.open(scene)).app.library;
+    await expect.poll(() => decode.mock.calls.length).toBe(1);
+    for (const [name, decoded] of [
+      ["1 s", 1],
+      ["90 s", 2],
+    ] as const) {
+      const sound = soundLibrary.getAll().find((other) => other.getName() === name) as Sound;
+      await soundLibrary.playSound(sound);
+      expect(decode).toHaveBeenCalledTimes(decoded);
+    }
   });
 
   it.each(["decoded", "playing"])("silences a sound that is being %s", async (stage) => {

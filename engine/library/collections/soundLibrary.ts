@@ -5,6 +5,9 @@ import { InteractionSoundConditionType } from "../../interactions/model/interact
 import type { Sound } from "../../textures/sound";
 import { KeyedLibrary } from "./keyedLibrary";
 
+/** Of the sounds that are kept decoded, all together: some 25 MB. */
+const READY_SECONDS = 60;
+
 /** The sounds of a scene, and which of them play or are paused. */
 export class SoundLibrary extends KeyedLibrary<Sound> {
   /** Emits while the sound is still in the library. */
@@ -37,6 +40,13 @@ export class SoundLibrary extends KeyedLibrary<Sound> {
 
   isSoundCached(id: string): boolean {
     return this.entries.has(id);
+  }
+
+  /** Decodes the short sounds, one after the other, so that they don't start late when they are first played. */
+  async decodeShortSounds(): Promise<void> {
+    let secondsLeft = READY_SECONDS;
+    for (const sound of this.getAll())
+      if (this.contains(sound)) secondsLeft -= await sound.decodeAhead(secondsLeft);
   }
 
   getPlayingSounds(): Sound[] {

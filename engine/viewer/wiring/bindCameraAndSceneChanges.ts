@@ -60,6 +60,7 @@ function startScene(app: App, connections: Listeners): void {
   const disconnect = connections.connect(renderer.sigPreRender, () => {
     disconnect();
     app.runInBackground(sceneManager.startCustomizers());
+    app.runInBackground(library.soundLibrary.decodeShortSounds());
   });
   renderer.precompileShadersRequired = true;
   renderer.requestRender();
