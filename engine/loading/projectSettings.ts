@@ -10,6 +10,7 @@ import { Plugin } from "../scene/plugin/plugin";
 import { PluginSelection } from "../scene/selection/pluginSelection";
 import { GamepadBindingsSerializer } from "../serialization/items/gamepadBindingsSerializer";
 import { type Dependencies, getDependency, type NodeRecord } from "../serialization/nodeRecord";
+import { readSwitch } from "../serialization/records/fieldTable";
 import { PostprocessOptionsSerializer } from "../serialization/settings/postprocessOptionsSerializer";
 import { RendererSettingsSerializer } from "../serialization/settings/rendererSettingsSerializer";
 import { ViewerSettingsSerializer } from "../serialization/settings/viewerSettingsSerializer";
@@ -77,13 +78,13 @@ export function readSceneSettings(
   if (groundPlaneSettings) {
     const { settings, opacityTexture, lightmapTexture } = readGroundPlane(groundPlaneSettings, dependencies);
     library.setGroundPlaneSettings(settings);
-    library.toggleGroundPlane(Boolean(groundPlaneSettings.enabled));
+    library.toggleGroundPlane(readSwitch(groundPlaneSettings.enabled, false));
     setKeptTexture(opacityTexture, (texture) => library.setGroundPlaneOpacityTexture(texture));
     setKeptTexture(lightmapTexture, (texture) => library.setGroundPlaneLightmapTexture(texture));
   }
   if (ssrSelection) {
     const { enabled, isObject, selectionIdx } = ssrSelection;
-    library.setSsrOnlySelection(enabled);
+    library.setSsrOnlySelection(readSwitch(enabled, false));
     library.setSsrSelection(
       getDependency<Plugin | PluginSelection>(
         dependencies,
@@ -120,20 +121,20 @@ function writePreviewSettings(settings: PreviewControlsSettings) {
 function readPreviewSettings(stored: Partial<PreviewRecord>, settings: PreviewControlsSettings): void {
   const follow: Partial<PreviewRecord["mouseFollow"]> & { visible?: boolean } = stored.mouseFollow ?? {};
   settings.dampingFactor = stored.dampingFactor ?? settings.dampingFactor;
-  settings.enabled = Boolean(stored.enabled || follow.enabled);
-  settings.enabledVisible = follow.visible ?? stored.visible ?? true;
+  settings.enabled = readSwitch(stored.enabled, false) || readSwitch(follow.enabled, false);
+  settings.enabledVisible = readSwitch(follow.visible ?? stored.visible, true);
 
   const mouseFollow = new MouseFollowSettings();
-  mouseFollow.enabled = follow.enabled ?? false;
+  mouseFollow.enabled = readSwitch(follow.enabled, false);
   mouseFollow.sensitivity = follow.factor ?? mouseFollow.sensitivity;
   mouseFollow.delaySeconds = follow.delaySeconds ?? mouseFollow.delaySeconds;
-  mouseFollow.invertAxes = follow.invertAxes ?? false;
+  mouseFollow.invertAxes = readSwitch(follow.invertAxes, false);
   settings.mouseFollow.copy(mouseFollow);
 
   settings.rotationSensitivity = stored.sensitivityRotate ?? settings.rotationSensitivity;
   settings.panningSensitivity = stored.sensitivityPan ?? settings.panningSensitivity;
   settings.dollySensitivity = stored.sensitivityDolly ?? settings.dollySensitivity;
-  settings.dollyToCursor = stored.dollyToCursor ?? settings.dollyToCursor;
+  settings.dollyToCursor = readSwitch(stored.dollyToCursor, settings.dollyToCursor);
 }
 
 function writeGroundPlane(library: SceneLibrary, dependencies: readonly string[]) {
@@ -171,11 +172,11 @@ export function readGroundPlane(
         resolution: stored.resolution ?? TextureBakerResolutions.AUTO,
         quality: stored.quality ?? TextureBakerQuality.HIGH,
         sampleCount: stored.sampleCount ?? 64,
-        denoiser: stored.denoiser ?? true,
+        denoiser: readSwitch(stored.denoiser, true),
       },
       blackPoint: stored.blackPoint ?? 0,
       whitePoint: stored.whitePoint ?? 1,
-      baked: stored.baked ?? false,
+      baked: readSwitch(stored.baked, false),
     },
     opacityTexture: getDependency(dependencies, stored.opacityTextureIdx, QeltTexture),
     lightmapTexture: getDependency(dependencies, stored.lightmapTextureIdx, QeltTexture),

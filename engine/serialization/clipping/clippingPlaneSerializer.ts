@@ -6,6 +6,7 @@ import { PluginSelection } from "../../scene/selection/pluginSelection";
 import type { DataSerializerHelper } from "../data/dataSerializerHelper";
 import type { FileStatisticsTracker } from "../data/fileStatisticsTracker";
 import { type Binaries, type Dependencies, getDependency, getOrAddDependencyIndex } from "../nodeRecord";
+import { readSwitch } from "../records/fieldTable";
 import {
   deserializeLibraryObject,
   type LibraryObjectNode,
@@ -54,7 +55,7 @@ export class ClippingPlaneSerializer extends LibraryObjectSerializer<ClippingPla
     const { useTargetMaterial, material, materialList } = getRecord(node);
     const deserializeMaterial = (index?: number) => getDependency(nodeDependencies, index, MaterialInterface);
     deserializeLibraryObject(plane, node);
-    plane.settings.useTargetMaterial = useTargetMaterial ?? false;
+    plane.settings.useTargetMaterial = readSwitch(useTargetMaterial, false);
     applyMaterialList(plane, {
       materialList: materialList?.map(deserializeMaterial) ?? null,
       m: deserializeMaterial(material),

@@ -13,7 +13,7 @@ import {
   type ObjectReference,
 } from "../../interactions/model/objectReference";
 import { type Dependencies, getDependency } from "../nodeRecord";
-import { type StoredRecord, toTypeOf } from "../records/fieldTable";
+import { readSwitch, type StoredRecord } from "../records/fieldTable";
 import { deserializeVector3, serializeVector3 } from "../records/valueEncodings";
 import { combine, type DataFormat, itemField, plainFields } from "./dataFormat";
 import type { EventVariableRegistry } from "./eventVariableRegistry";
@@ -56,7 +56,7 @@ const fields = plainFields<ActionData>;
 /** A flag that older projects lack. */
 const flag = (key: keyof ActionData, fallback: boolean): Format => ({
   write: (data) => ({ [key]: data[key] ?? fallback }),
-  read: (stored) => ({ [key]: toTypeOf(fallback, stored[key]) ?? fallback }),
+  read: (stored) => ({ [key]: readSwitch(stored[key], fallback) }),
 });
 
 /** A stored member of an enumeration. Playing would fail on any other value. */

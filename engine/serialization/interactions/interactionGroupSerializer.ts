@@ -1,5 +1,6 @@
 import { InteractionGroup } from "../../interactions/model/interactionGroup";
 import type { NodeRecord } from "../nodeRecord";
+import { readSwitch } from "../records/fieldTable";
 
 export interface InteractionGroupNode extends NodeRecord {
   readonly name: string;
@@ -24,6 +25,6 @@ export class InteractionGroupSerializer {
     { name, open }: InteractionGroupNode,
     instanceId?: string | null,
   ): InteractionGroup {
-    return new InteractionGroup(name, id, open ?? true, instanceId);
+    return new InteractionGroup(name, id, readSwitch(open, true), instanceId);
   }
 }

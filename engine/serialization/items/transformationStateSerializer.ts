@@ -6,6 +6,7 @@ import {
 } from "../../interactions/transitions/transformationState";
 import { Plugin } from "../../scene/plugin/plugin";
 import { addDependency, getDependency, type NodeRecord } from "../nodeRecord";
+import { readSwitch } from "../records/fieldTable";
 import {
   deserializeExpressionVector,
   type StoredExpressions,
@@ -69,9 +70,9 @@ export class TransformationStateSerializer {
     state.setPosition(readInputs(state.getPosition(), node.translation));
     state.setOrientation(readInputs(state.getOrientation(), node.rotation));
     state.setScale(readInputs(state.getScale(), node.scale));
-    state.setAffectPosition(node.affectTranslation ?? true);
-    state.setAffectRotation(node.affectRotation ?? true);
-    state.setAffectScale(node.affectScale ?? true);
+    state.setAffectPosition(readSwitch(node.affectTranslation, true));
+    state.setAffectRotation(readSwitch(node.affectRotation, true));
+    state.setAffectScale(readSwitch(node.affectScale, true));
 
     const { type, nodeDependencyIdx } = node.target ?? {};
     const target =

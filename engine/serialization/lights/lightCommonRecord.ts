@@ -1,5 +1,6 @@
 import type { Light } from "../../scene/lights/light";
 import type { LightSettings } from "../../scene/lights/lightSettings";
+import { readSwitch } from "../records/fieldTable";
 
 /** The part of their settings that all lights store alike. */
 export interface LightCommonRecord {
@@ -14,8 +15,8 @@ export function serializeLightCommon(light: Light): LightCommonRecord {
 }
 
 export function deserializeLightCommon(light: Light, settings: LightSettings, data: LightCommonRecord): void {
-  if (data.renderLightGeometry) light.lightEnableRenderGeometry();
+  if (readSwitch(data.renderLightGeometry, false)) light.lightEnableRenderGeometry();
   else light.lightDisableRenderGeometry();
-  settings.dynamic = data.dynamic ?? settings.dynamic;
-  settings.useAO = data.useAO ?? settings.useAO;
+  settings.dynamic = readSwitch(data.dynamic, settings.dynamic);
+  settings.useAO = readSwitch(data.useAO, settings.useAO);
 }

@@ -91,6 +91,11 @@ export function toTypeOf(held: unknown, stored: unknown): unknown {
   return typeof stored === "string" && stored !== "" && Number.isFinite(+stored) ? +stored : undefined;
 }
 
+/** A switch that has no field of its own. What is none counts as missing. */
+export function readSwitch(stored: unknown, fallback: boolean): boolean {
+  return (toTypeOf(fallback, stored) as boolean | undefined) ?? fallback;
+}
+
 /** A property that is stored as it is. A stored value of another type, or one that `accepts` refuses, counts as missing. */
 export function plain<Name extends string>(
   name: Name,

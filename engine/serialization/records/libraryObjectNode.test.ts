@@ -110,6 +110,17 @@ describe("the node of an object", () => {
     expect(read({ expanded: true }).isExpanded()).toBe(false);
   });
 
+  it("may hold its switches in the forms of other writers", () => {
+    const [on, off] = [true, false].map((value) => {
+      const copy = read({ visible: String(value), locked: Number(value) } as never);
+      return [copy.isVisible(), copy.isLocked()];
+    });
+    expect([on, off]).toEqual([
+      [true, true],
+      [false, false],
+    ]);
+  });
+
   it.each(["translation", "rotation", "scale"])("is refused without %s", (key) => {
     expect(() => read({ [key]: undefined })).toThrow(`Missing "${key}"`);
   });

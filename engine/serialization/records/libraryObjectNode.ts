@@ -5,6 +5,7 @@ import type { Plugin } from "../../scene/plugin/plugin";
 import { EULER, SCALE } from "../../scene/plugin/transformVectors";
 import type { NodeRecord } from "../nodeRecord";
 import { type CommentNode, deserializeComments, loCommentsToApiComments } from "./commentRecords";
+import { readSwitch } from "./fieldTable";
 import { getRequired } from "./getRequired";
 import {
   deserializeUnwrappedUV0Data,
@@ -100,11 +101,11 @@ export function deserializeLibraryObject(object: Plugin, node: LibraryObjectNode
 
   object.setName(node.name ?? "");
   object.setInstanceId(node.instanceId || null);
-  if (node.locked !== undefined) object.setLocked(node.locked);
-  if (node.turnedOn !== undefined) object.setTurnedOn(node.turnedOn);
+  object.setLocked(readSwitch(node.locked, object.isLocked()));
+  object.setTurnedOn(readSwitch(node.turnedOn, object.isTurnedOn()));
   // Scenes open with a short list of objects.
   if (node.expanded !== undefined) object.setExpanded(false);
-  object.setVisible(node.visible ?? true);
+  object.setVisible(readSwitch(node.visible, true));
   if (node.comments) deserializeComments(node.comments, object);
   if (node.unwrappedUV0Data) {
     object.setUnwrappedUVs(deserializeUnwrappedUV0Data(node.unwrappedUV0Data, node.referenceDependencies));

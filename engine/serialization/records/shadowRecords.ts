@@ -1,5 +1,6 @@
 import { Vector3 } from "../../core/math";
 import type { DirectionalShadow, Shadow } from "../../materials/environment/shadow";
+import { readSwitch } from "./fieldTable";
 import { deserializeVector3, type StoredVector3, serializeVector3 } from "./valueEncodings";
 
 export interface ShadowRecord {
@@ -15,8 +16,8 @@ export function serializeShadow({ casting }: Shadow): ShadowRecord {
   return { __version: 2, casting };
 }
 
-export function deserializeShadow(shadow: Shadow, { casting = false }: ShadowRecord): void {
-  shadow.casting = casting;
+export function deserializeShadow(shadow: Shadow, { casting }: ShadowRecord): void {
+  shadow.casting = readSwitch(casting, false);
 }
 
 export function serializeShadowDirectional(shadow: DirectionalShadow): DirectionalShadowRecord {

@@ -1,6 +1,6 @@
 import type { UserInterface } from "../../ui/model/userInterface";
 import type { NodeRecord } from "../nodeRecord";
-import type { StoredRecord } from "../records/fieldTable";
+import { readSwitch, type StoredRecord } from "../records/fieldTable";
 
 /** The node of a panel or widget. It has no version: older layouts are known by their keys. */
 export interface UserInterfaceNode extends NodeRecord {
@@ -30,5 +30,5 @@ export function serializeUserInterface(element: UserInterface): UserInterfaceNod
 export function deserializeUserInterface(element: UserInterface, node: UserInterfaceNode): void {
   element.setName(node.name ?? "");
   element.setInstanceId(node.instanceId || null);
-  element.setVisible(node.visible ?? true);
+  element.setVisible(readSwitch(node.visible, true));
 }
