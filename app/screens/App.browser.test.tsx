@@ -324,6 +324,7 @@ it("names the project that the page before this one ended with, until the user g
   app = new TestApp();
   await app.start("/downloads");
   await expect.element(notice).toBeVisible();
+  expect(Object.values(sessionStorage)).not.toContain("Lounge chair");
   await app.isAt("/downloads");
   await app.follow("Browse");
   await expect.element(notice).not.toBeInTheDocument();

@@ -6,6 +6,7 @@ import { clearEndedProject, readEndedProject } from "./endedProject";
 /** Says why the user is back on the screen before a project, until they dismiss it or go on. */
 export function EndedProjectNotice() {
   const [name, setName] = useState(readEndedProject);
+  useEffect(clearEndedProject, []); // a later page has nothing to do with it
   const hasGoneOn = useNavigationType() === "PUSH";
   useEffect(() => {
     if (hasGoneOn) setName(null);
@@ -15,10 +16,7 @@ export function EndedProjectNotice() {
   return (
     <FloatingNotice
       text={`“${name}” stopped responding and was closed. It may be too heavy or contain invalid data.`}
-      onDismiss={() => {
-        clearEndedProject();
-        setName(null);
-      }}
+      onDismiss={() => setName(null)}
     />
   );
 }
