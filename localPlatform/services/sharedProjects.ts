@@ -158,7 +158,7 @@ export function shareDownload(platform: Platform, request: PlatformRequest): Pla
   };
 }
 
-/** What to do about a link that shows nothing. Only members learn whether there is a project. */
+/** What to do about a link that shows nothing. Only members read the name of the project. */
 function explainRefusal(platform: Platform, request: PlatformRequest): Html {
   if (platform.accountOf(request) === null)
     return html`<h1>This project isn't open to everyone</h1><p>If it belongs to your workspace, sign in to see it.</p><div class="stack"><a class="button" href="${signInUrl(request)}">Sign in</a></div>`;
