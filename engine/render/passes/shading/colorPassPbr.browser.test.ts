@@ -124,6 +124,23 @@ describe("lights", () => {
     const shares = [36, 52, 63].map((x) => linearAt(narrow, x)[0] / linearAt(wide, x)[0]);
     expectNear(shares, [1, (1 - t * t * (3 - 2 * t)) ** 2, 0], 0.015);
   });
+
+  it("gives a face whose normals point straight away from the viewer its highlight", () => {
+    const face = block(100, 100, 1);
+    const { normals } = face;
+    normals?.forEach((value, i) => {
+      if (i % 3 === 2) normals[i] = -value;
+    });
+    const sun = aim(new DirectionalLight(), [0, 0, -100], { intensity: 1 });
+    const stage = createStage()
+      .add(sun)
+      .addMesh(face, pbr({ roughness: 0.5 }));
+    stage.settings.twoRendererSettings.renderSettings.fresnelIntensity = 1;
+    const [straight, tilted] = [0, 1].map((x) =>
+      linearAt(stage.lookAt([x, 0, 500], [0, 0, 0], { halfHeight: 130 }).render()),
+    );
+    expectNear(straight, tilted, 0.01);
+  });
 });
 
 describe("in a white furnace", () => {

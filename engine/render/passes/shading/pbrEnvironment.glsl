@@ -39,7 +39,8 @@ float pixelRoughness(Layer layer) {
 
 // For reflectances, which rise steeply towards the edge: there, a pixel stands for more than what is seen edge-on.
 vec3 pixelView(vec3 V, Surface s) {
-  return V + s.geometricNormal * max(s.geometricTurn - dot(s.geometricNormal, V), 0.0);
+  float NdotV = dot(s.geometricNormal, V);
+  return abs(NdotV) < s.geometricTurn ? V + s.geometricNormal * (s.geometricTurn - NdotV) : V;
 }
 
 // What a layer sees of the environment, before its reflectance is applied.
