@@ -1,3 +1,4 @@
+import { waitAtMost } from "../../core/async/waitAtMost";
 import { blobToDataUrl } from "../../core/files/binary";
 import { createSVGBlobFromSVGElement } from "../../core/files/svgFile";
 import type { Size } from "../../core/files/svgSize";
@@ -5,7 +6,7 @@ import { loadImageFromUrl } from "../image/pixelBuffers";
 import { queueDecoding } from "../still/decodeQueue";
 
 /** Many times what a large drawing takes on a slow device. */
-const TIME_LIMIT = 5000;
+const TIME_LIMIT_MS = 5000;
 
 /** The image has a data URL, because an SVG from another URL can taint the canvas. */
 export async function loadSvgImage(svg: SVGSVGElement, name: string): Promise<HTMLImageElement> {
@@ -29,15 +30,12 @@ export async function checkDrawingTime(
   copy.setAttribute("width", `${width}`);
   copy.setAttribute("height", `${height}`);
   const image = await loadSvgImage(copy, name);
-  await queueDecoding(async () => {
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const timeout = new Promise<never>((_, reject) => {
-      const error = new Error(
-        `The drawing "${name}" takes too long to draw. Make it simpler, and try again.`,
-      );
-      timer = setTimeout(() => reject(error), TIME_LIMIT);
-    });
-    const bitmap = createImageBitmap(image).finally(() => clearTimeout(timer));
-    (await Promise.race([bitmap, timeout])).close();
-  });
+  let isDrawn = false;
+  const draw = async () => {
+    (await createImageBitmap(image)).close();
+    isDrawn = true;
+  };
+  await queueDecoding(() => waitAtMost(draw(), TIME_LIMIT_MS));
+  if (!isDrawn)
+    throw new Error(`The drawing "${name}" takes too long to draw. Make it simpler, and try again.`);
 }
