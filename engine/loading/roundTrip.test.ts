@@ -144,9 +144,12 @@ it.each(Object.values(QeltImportType))(
         ],
       }),
     );
+    source.library.rendererSettings.background.hdrOptions.intensityInput = formula;
     const archive = await source.pack();
 
     const project = build({ size: "400" }, 1000);
+    const { hdrOptions } = project.library.rendererSettings.background;
+    const ownIntensity = hdrOptions.intensity;
     await project.import(archive, importType);
     const { interactions, dataSetLibrary } = project.library;
     const box = project.get("Box");
@@ -160,6 +163,8 @@ it.each(Object.values(QeltImportType))(
     expect([box.getPosition().x, roughnessValueExp.value * 100]).toEqual([132, 132]);
     expect(formulas.map((expression) => expression.interpret())).toEqual([132, 132]);
     expect(dataSetLibrary.getAll()).toHaveLength(2);
+    const bringsEnvironment = importType === QeltImportType.WITH_ADDING_TO_LIBRARY;
+    expect(hdrOptions.intensity).toBe(bringsEnvironment ? 1.32 : ownIntensity);
   },
 );
 

@@ -106,6 +106,8 @@ export class GraphLoad {
   private readonly formerTextures: readonly QeltTexture[];
   /** Items that were found to hold no formulas when they were read, as most do. */
   private readonly withoutFormulas = new Set<object>();
+  /** The backgrounds that were read, which are no items. */
+  private readonly backgrounds: ExpressionOwner[] = [];
 
   constructor(
     readonly library: SceneLibrary,
@@ -178,7 +180,7 @@ export class GraphLoad {
   /** Returns the formulas that were read. From their next interpretation they read the library's variables. */
   adoptFormulas(): Expression[] {
     const { library, deserializer, nameChanges } = this;
-    const formulas = [...deserializer.loaded.values()].flatMap((item) => {
+    const formulas = [...deserializer.loaded.values(), ...this.backgrounds].flatMap((item) => {
       if (!isExpressionOwner(item) || this.withoutFormulas.has(item)) return [];
       library.expHelper.adopt(item);
       return item.getExpressions().filter(({ isFormula }) => isFormula);
@@ -285,6 +287,7 @@ export class GraphLoad {
       case NodeType.ENVIRONMENT: {
         const background = this.isAdding ? this.library.rendererSettings.background : new BGOptions();
         this.deserializer.deserializeAndInstallEnv(node, dependencies, background, libraryItem);
+        this.backgrounds.push(background, background.imageOptions);
         return background;
       }
       default: {

@@ -92,6 +92,7 @@ export function loadProjectNodeIntoLibrary(
   dependencies: Dependencies,
 ): void {
   const { library, deserializer } = load;
+  const { background } = library.rendererSettings;
   const data: ProjectData = node.data;
   // Damaged settings must not cost the scene, whose items are in the library by now.
   load.attempt(node, () => readRenderSettings(library, data));
@@ -110,6 +111,7 @@ export function loadProjectNodeIntoLibrary(
   load.interpretFormulas(library.uiLibrary.getAllRecursive());
   load.interpretFormulas(library.variableLibrary.getAll());
   load.interpretFormulas(library.materials.getAll());
+  load.interpretFormulas([background, background.imageOptions]);
 
   const attached = library.getById(
     data.nodeDependencies[data.settings?.orbitSettings?.attachedCameraIdx ?? -1] ?? "",
