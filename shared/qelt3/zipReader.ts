@@ -76,19 +76,29 @@ function checkSizes(entries: readonly ZipEntry[], archiveSize: number): void {
   }
 }
 
+const UTF8 = new TextDecoder("utf-8", { fatal: true });
+
+/** Old tools write names in the encoding of their system, which the archive doesn't tell. Different names stay different. */
+function decodeName(bytes: Uint8Array): string {
+  try {
+    return UTF8.decode(bytes);
+  } catch {
+    return new TextDecoder("latin1").decode(bytes);
+  }
+}
+
 /** The entries of an archive by name, in its order. */
 export async function readZipEntries(archive: Uint8Array | ByteSource): Promise<Map<string, ZipEntry>> {
   const source = sourceOf(archive);
   const list = await readList(source);
   const entries: ZipEntry[] = [];
-  const decoder = new TextDecoder();
   let position = 0;
   while (position < list.length) {
     const view = viewOf(list, LISTED_ENTRY, position);
     const nameStart = position + LISTED_ENTRY.size;
     const nameEnd = nameStart + view.getUint16(28, true);
     entries.push({
-      name: decoder.decode(list.subarray(nameStart, nameEnd)),
+      name: decodeName(list.subarray(nameStart, nameEnd)),
       method: view.getUint16(10, true),
       checksum: view.getUint32(16, true),
       compressedSize: view.getUint32(20, true),
