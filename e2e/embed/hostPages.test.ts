@@ -95,6 +95,26 @@ it.each([
   await expect(api.init()).rejects.toThrow("3D graphics (WebGL) are not available on this device.");
 });
 
+it("rests on a device without WebGL when no page frames it", async () => {
+  page = await site.visit("");
+  await page.addInitScript(() => {
+    HTMLCanvasElement.prototype.getContext = () => null;
+  });
+  await page.goto(`${site.platformUrl}/p/${LAMP.shortId}`);
+  await page.getByText("3D graphics (WebGL) are not available on this device.").waitFor();
+  // A page without a parent is its own, and would answer itself for ever.
+  const messages = await page.evaluate(async () => {
+    const received: unknown[] = [];
+    addEventListener("message", ({ data }) => received.push(data));
+    for (const data of ["first", "last"]) {
+      postMessage(data);
+      while (!received.includes(data)) await new Promise((resolve) => setTimeout(resolve));
+    }
+    return received;
+  });
+  expect(messages).toEqual(["first", "last"]);
+});
+
 it("stops waiting for an element that has left the page", async () => {
   page = await site.open(ELEMENT);
   await page.route("**/shared_project/*", () => {}); // never answered

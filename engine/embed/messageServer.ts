@@ -10,8 +10,9 @@ const REFUSED_METHODS = new Set(["eventUpdated", "requestImageUpload", "exit", "
 /** They read the visitor's account or act in its name, and any page can frame a published project. */
 const ACCOUNT_METHODS = new Set(["getCurrentUser", "saveProjectState"]);
 
-/** Tells the framing page why there is no scene to show. */
+/** Tells the framing page, if there is one, why there is no scene to show. */
 export function postLoadFailure(apiId: string | null, reason: unknown): void {
+  if (window.parent === window) return;
   postMessageWithTransfer(window.parent, {
     ...{ qelt_uuid: apiId, requestId: API_READY_REQUEST_ID, method: "isReady" },
     ...{ ok: false, error: describeFailure("isReady", reason) },
