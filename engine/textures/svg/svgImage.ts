@@ -14,19 +14,19 @@ export async function loadSvgImage(svg: SVGSVGElement, name: string): Promise<HT
 }
 
 /**
- * Throws when a drawing takes too long to draw at a size. A canvas or the page would be stuck meanwhile, but a bitmap is
- * drawn off the main thread. It can't be used in their place: its pixels differ, and those of some drawings can't be read.
+ * Throws when a drawing, given with its image, takes too long to draw at a size. A canvas or the page would be stuck
+ * meanwhile, but a bitmap is drawn off the main thread. It can't be used in their place: its pixels differ, and those of
+ * some drawings can't be read.
  */
 export async function checkDrawingTime(
   svg: SVGSVGElement,
+  original: HTMLImageElement,
   { width, height }: Size,
   name: string,
 ): Promise<void> {
   const copy = svg.cloneNode(true) as SVGSVGElement;
-  if (!copy.hasAttribute("viewBox")) {
-    const image = await loadSvgImage(svg, name);
-    copy.setAttribute("viewBox", `0 0 ${image.naturalWidth} ${image.naturalHeight}`);
-  }
+  if (!copy.hasAttribute("viewBox"))
+    copy.setAttribute("viewBox", `0 0 ${original.naturalWidth} ${original.naturalHeight}`);
   copy.setAttribute("width", `${width}`);
   copy.setAttribute("height", `${height}`);
   const image = await loadSvgImage(copy, name);

@@ -99,8 +99,8 @@ export class SVGTexture extends StillTexture {
 
   /** Replaces the pixels, once it is known that this won't keep the page busy. */
   private async redraw(): Promise<void> {
-    const { resolution, svg } = this;
-    if (svg) await checkDrawingTime(svg, this.getDrawnSize(), this.name);
+    const { resolution, svg, image } = this;
+    if (svg && image) await checkDrawingTime(svg, image, this.getDrawnSize(), this.name);
     if (resolution !== this.resolution) return this.redraw();
     this.isLoaded = true;
     super.updateResolution();
