@@ -176,6 +176,21 @@ it("evaluates the formulas in the poses of every kind of object", async () => {
   expect(unturned.map(({ type }) => type)).toEqual(["HOTSPOT"]); // which always faces the viewer
 });
 
+it("cleans up once, however many objects a project replaces", async () => {
+  const source = new TestProject();
+  source.add(makeMesh(), "Box");
+  const archive = await source.pack();
+  const countSweeps = async (objectCount: number) => {
+    const project = new TestProject();
+    for (let i = 0; i < objectCount; i++) project.add(makeMesh(), `Old ${i}`);
+    const sweep = vi.spyOn(project.library.materialSweeper, "sweep");
+    await project.import(archive);
+    expect(project.outline()).toBe("Box");
+    return sweep.mock.calls.length;
+  };
+  expect(await countSweeps(20)).toBe(await countSweeps(1));
+});
+
 it("saves the same bytes after loading a project over itself", async () => {
   const archive = await buildEveryKind().pack();
   const project = await TestProject.open(archive);

@@ -191,6 +191,10 @@ export class UserInterfaceLibrary extends LibraryBase<UserInterface> {
     return true;
   }
 
+  removeAll(elements: readonly UserInterface[]): void {
+    for (const element of elements) this.remove(element);
+  }
+
   /** Refuses to move an element into itself. */
   move(element: UserInterface, undoredo?: Recorder, next: Place = null, parent: Place = null): boolean {
     if (!this.contains(element) || isInSubtree(next?.parent ?? parent, element)) return false;

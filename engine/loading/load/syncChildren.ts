@@ -9,7 +9,7 @@ interface TreeItem<Item> {
 export interface TreeLibrary<Item> {
   contains(item: Item): boolean;
   add(item: Item, undoredo: null, keepName: true, next: null, parent: Item | null): unknown;
-  remove(item: Item): unknown;
+  removeAll(items: readonly Item[]): unknown;
   replace(old: Item, item: Item, next: null, parent: Item | null): unknown;
   atomicRemove(item: Item, dropReferences: false): unknown;
 }
@@ -42,5 +42,5 @@ export function syncChildren<Item extends TreeItem<Item>>(
     else parent.setChild(child);
   }
   // Last, since a removal also deletes every material that no object of the library uses at that moment.
-  for (const old of unpaired.values()) library.remove(old);
+  library.removeAll([...unpaired.values()]);
 }
