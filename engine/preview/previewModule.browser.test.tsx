@@ -125,6 +125,11 @@ it("says what is wrong with a file that can't be read, and keeps that on the scr
     loadExternalProject: ({ files }: { files: File[] }) => manager.import(files),
   } as unknown as App;
   useAppStore.setState({ app, ...member } as never);
+  await uploadFiles([new File(["v 0 zero 0\nv 1 0 0\nv 0 1 0\nf 1 2 3"], "chair.obj")], () => {});
+  expect(popups.at(-1)).toEqual({
+    title: "Error importing files",
+    message: "Invalid coordinates of a vertex: ( 0, NaN, 0 )",
+  });
   await uploadFiles([new File(["not a model"], "chair.glb")], () => {});
   expect(popups.at(-1)).toEqual({ title: "Error importing files", message: "Not a real .glb file." });
   await new Promise((resolve) => setTimeout(resolve, 1100));

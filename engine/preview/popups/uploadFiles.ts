@@ -53,6 +53,11 @@ function openSaveFailureDialog(error: unknown): void {
   }
 }
 
+/** The messages of failed imports are markup. */
+function toPlainText(markup: string): string {
+  return new DOMParser().parseFromString(markup, "text/html").body.textContent;
+}
+
 /** Returns a function that removes the entries added since. */
 function mark<Entry>(collection: {
   getAll(): Entry[];
@@ -141,7 +146,8 @@ export async function uploadFiles(
     if (isImported) return openSaveFailureDialog(error);
     const title = "Error importing files";
     // The type is right, but not the content.
-    if (error instanceof ErrorImport) return setPopupOpen("error", { title, message: error.message });
+    if (error instanceof ErrorImport)
+      return setPopupOpen("error", { title, message: toPlainText(error.message) });
     const popup = { title, message: "Failed to import files. Please contact support." };
     setPopupOpen("error", popup);
     // Not over a second try that has begun meanwhile.
