@@ -73,8 +73,9 @@ it("refuses a small file of a huge image before it makes room for the pixels", a
   );
 });
 
-it("refuses a PNG that holds far more than its pixels", { timeout: 10_000 }, async () => {
+it("refuses a PNG that is cut off, or holds far more than its pixels", { timeout: 10_000 }, async () => {
   const png = encode({ width: 1000, height: 1000, data: new Uint8Array(4e6), channels: 4 });
   new DataView(png.buffer, png.byteOffset).setUint32(20, 100); // its height
-  await expect(promiseFrom("sky.png", png)).rejects.toThrow("The HDR image is damaged");
+  for (const file of [png, png.subarray(0, 20)])
+    await expect(promiseFrom("sky.png", file)).rejects.toThrow("The HDR image is damaged");
 });

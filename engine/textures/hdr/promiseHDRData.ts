@@ -36,11 +36,14 @@ function readRgbePng(file: Uint8Array): HDRData {
 }
 
 const PNG_SIGNATURE_SIZE = 8;
+/** With the size of the image. */
+const PNG_HEADER_SIZE = 24;
 /** How much of a stream is inflated between checks of the output's size. */
 const INFLATE_STEP = 64 * 1024;
 
 /** The chunks that make the image, once they are known to hold no more than it: the decoder inflates whatever there is. */
 function keepPixels(file: Uint8Array): Uint8Array {
+  if (file.length < PNG_HEADER_SIZE) throw new Error("The HDR image is damaged");
   const view = new DataView(file.buffer, file.byteOffset, file.length);
   const [width, height] = [view.getUint32(16), view.getUint32(20)];
   new FileBudget("The HDR image").spend("HDR pixels", width * height);
