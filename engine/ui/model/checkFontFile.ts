@@ -71,6 +71,8 @@ function checkComponents(tables: ReadonlyMap<string, DataView>): void {
   if (!head || !profile || !locations || !glyphs) return;
   const budget = new FileBudget("A letter of the font");
   const isLong = head.getInt16(50) !== 0;
+  const locate = (glyph: number) =>
+    isLong ? locations.getUint32(4 * glyph) : 2 * locations.getUint16(2 * glyph);
   const known = new Map<number, number>();
 
   const countPoints = (glyph: number, level: number): number => {
@@ -80,8 +82,9 @@ function checkComponents(tables: ReadonlyMap<string, DataView>): void {
     known.set(glyph, Infinity); // what contains itself has no end
     let points = 0;
     try {
-      const start = isLong ? locations.getUint32(4 * glyph) : 2 * locations.getUint16(2 * glyph);
-      const contourCount = glyphs.getInt16(start);
+      const start = locate(glyph);
+      const isBlank = start === locate(glyph + 1); // what follows belongs to another glyph
+      const contourCount = isBlank ? 0 : glyphs.getInt16(start);
       if (contourCount > 0) points = glyphs.getUint16(start + 8 + 2 * contourCount) + 1;
       let flags = contourCount < 0 ? MORE_COMPONENTS : 0;
       for (let at = start + 10; flags & MORE_COMPONENTS; ) {

@@ -65,6 +65,14 @@ it("refuses letters that are made of letters without bound", async () => {
   );
 });
 
+it("reads blank letters, whatever data lies where their outlines would be", async () => {
+  const file = nestGlyphs(readFileSync(WOFF));
+  const entry = file.indexOf("loca");
+  const [start, length] = [8, 12].map((field) => file.readUInt32BE(entry + field));
+  file.fill(0, start, start + length); // nothing lies between the start of a glyph and that of the next one
+  expect((await parseFont(new Blob([new Uint8Array(file)]))).unitsPerEm).toBe(2048);
+});
+
 it("refuses a character map of billions of characters", async () => {
   const file = [
     "00010000 0001 0000 0000 0000", // one table
