@@ -26,6 +26,11 @@ it.each([
   expect(texture.isReady()).toBe(false);
 });
 
+it("refuses a vector animation of millions of empty lists", async () => {
+  const texture = new LottieTexture(new Blob([`[${"[],".repeat(5e6)}[]]`]));
+  await expect(texture.load()).rejects.toThrow("has more than 30,000,000 values");
+});
+
 it("has pixels and colours ready at once", () => {
   for (const texture of [
     new ImageTexture(createEmptyImageData(2, 1)),

@@ -1,3 +1,4 @@
+import { arrayBufferToObject } from "../../core/files/binary";
 import { readSvgFileAsSVGElement } from "../../core/files/svgFile";
 import { getViewPortSizeInUserUnits } from "../../core/files/svgSize";
 import { getUuidV4String } from "../../core/uuid";
@@ -33,7 +34,7 @@ export class HotspotImageInfo {
 /** Measures a vector animation, an SVG or a raster image. Rejects when the file can't be decoded. */
 export async function getImageInfo(file: Blob, name: string, id?: string | null): Promise<HotspotImageInfo> {
   if (file.type === "application/json") {
-    const { w, h } = JSON.parse(await file.text());
+    const { w, h } = arrayBufferToObject(await file.arrayBuffer()) as MarkerSize;
     return new HotspotImageInfo(file, name, { w, h }, null, id);
   }
   if (file.type === "image/svg+xml") {

@@ -1,3 +1,4 @@
+import { arrayBufferToObject } from "../../core/files/binary";
 import type { Size } from "../../core/files/svgSize";
 import { FILE_LIMITS } from "../../core/limits/fileBudget";
 import { createCanvas, getReadableContext, MAX_DRAWN_SIDE } from "../image/pixelBuffers";
@@ -60,8 +61,9 @@ export class LottieTexture extends AnimatedTexture {
   }
 
   private async decode(): Promise<void> {
-    const json = JSON.parse(await this.blob.text());
-    if (!(json?.w > 0 && json.h > 0)) throw new Error(`The file of "${this.name}" holds no animation`);
+    const json = arrayBufferToObject(await this.blob.arrayBuffer()) as LottieJson | null;
+    if (!json || !(json.w > 0 && json.h > 0))
+      throw new Error(`The file of "${this.name}" holds no animation`);
     const canvasCount = 1 + 2 * checkLottie(json);
     this.maxResolution = Math.min(MAX_DRAWN_SIDE, Math.sqrt(FILE_LIMITS.pixels / canvasCount));
     this.json = json;

@@ -1,4 +1,4 @@
-import { blobToDataUrl } from "../../core/files/binary";
+import { arrayBufferToObject, blobToDataUrl } from "../../core/files/binary";
 import type { FileData } from "../../core/files/files";
 import type { LottieJson } from "../../textures/animated/lottie";
 
@@ -33,7 +33,8 @@ export async function readOverlayImage(
   image: FileData | null | undefined,
 ): Promise<{ url?: string; animation?: LottieJson }> {
   if (!image) return { url: "default" };
-  if (image.extension.includes("json")) return { animation: JSON.parse(await image.file.text()) };
+  if (image.extension.includes("json"))
+    return { animation: arrayBufferToObject(await image.file.arrayBuffer()) as LottieJson };
   return { url: await blobToDataUrl(image.file) };
 }
 
