@@ -82,7 +82,7 @@ it("reports that it is ready, imports URLs, and exchanges events and configurati
   scene.on("ON_EVENT", ref("EVENT", ping), new InteractionAction("SEND_EVENT", ref("EVENT", pong)), hide);
   const archive = await toArchive(scene);
   const realFetch = fetch;
-  vi.spyOn(window, "fetch").mockImplementation(async (url, init) => {
+  const request = vi.spyOn(window, "fetch").mockImplementation(async (url, init) => {
     if (String(url).startsWith("/files/"))
       return url === "/files/a.qelt3?v=1" ? new Response(archive) : new Response("", { status: 404 });
     return realFetch(url, init);
@@ -119,9 +119,11 @@ it("reports that it is ready, imports URLs, and exchanges events and configurati
 
   // What a page has asked for before it clears the scene doesn't come after it.
   const outdated = [api.importFiles({ files: archive }), api.importFiles({ files: "/files/a.qelt3?v=1" })];
-  const abandoned = outdated.map((request) => expect(request).rejects.toThrow("The scene was cleared."));
+  const abandoned = outdated.map((work) => expect(work).rejects.toThrow("The scene was cleared."));
   await nextFrame();
   api.clearScene();
+  const download = request.mock.calls.findLast(([url]) => String(url).startsWith("/files/"));
+  expect(download?.[1]?.signal?.aborted).toBe(true);
   await api.importFiles({ files: new File(["v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3"], "sheet.obj") });
   await Promise.all(abandoned);
   expect(library.objects.map(({ name }) => name)).toEqual(["sheet"]);

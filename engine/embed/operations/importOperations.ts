@@ -99,7 +99,7 @@ async function toBlobs(app: App, files: ImportSource): Promise<Blob[]> {
 /** The page that frames a viewer chooses the URL and can read the scene, so it doesn't get the visitor's cookies. */
 async function fetchBlob(app: App, url: string): Promise<Blob> {
   const credentials = app.isInIframe() ? "omit" : "same-origin";
-  const response = await fetchAnswer(url, { credentials, signal: app.lifetime });
+  const response = await fetchAnswer(url, { credentials, signal: app.sceneLifetime });
   if (!response.ok) throw new Error(`Failed to fetch ${url}: HTTP ${response.status}`);
   return response.blob();
 }
