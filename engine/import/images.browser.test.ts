@@ -80,13 +80,18 @@ test("glTF: texture transforms, wrapping and specular-glossiness images", async 
     textures: [{ source: 9, sampler: 0, extensions: { EXT_texture_webp: { source: 0 } } }],
     samplers: [{ wrapS: 33071, wrapT: 33071 }],
     materials: [
-      { extensions: { KHR_materials_pbrSpecularGlossiness: { diffuseTexture } }, alphaMode: "MASK" },
+      {
+        // They exclude each other, so the first counts.
+        extensions: { KHR_materials_pbrSpecularGlossiness: { diffuseTexture }, KHR_materials_unlit: {} },
+        alphaMode: "MASK",
+      },
     ],
   });
-  const { colorConfig, opacityConfig } = materialOf(
+  const { colorConfig, opacityConfig, emissionMultiplier } = materialOf(
     (await TestImport.of(gltf.toGlb(), await png("a.png", 128))).meshes[0],
   );
   expect([colorConfig.texture?.getName(), colorConfig.wrapping]).toEqual(["convertedBase", WrapMode.CLAMP]);
+  expect(emissionMultiplier).toBe(0);
   expect(opacityConfig.mapping).toMatchObject({ offsetX: 0.5, offsetY: 0.25, repeatX: 2, repeatY: 3 });
 });
 

@@ -63,7 +63,8 @@ export class GltfMaterials {
     this.fillSlot(material.ambientOcclusionConfig, source.occlusionTexture);
     if (source.emissiveTexture) material.emissionConfig.colorValue = material.emissionColor;
     this.fillSlot(material.emissionConfig, source.emissiveTexture);
-    if (source.extensions?.KHR_materials_unlit) makeUnlit(material);
+    // The images of specular-glossiness come later, into slots that an unlit material leaves empty.
+    if (source.extensions?.KHR_materials_unlit && !specularGlossiness) makeUnlit(material);
     if (source.doubleSided !== undefined) material.doubleSided = source.doubleSided === true;
     material.alphaMode = source.alphaMode === "MASK" ? AlphaMode.MASK : AlphaMode.BLEND;
     material.alphaCutoff = numberOr(source.alphaCutoff, material.alphaCutoff);
