@@ -60,7 +60,7 @@ export function bakeTransformations(records: readonly ExportObjectData[]): void 
   }
 }
 
-/** Gives the meshes the shape that they are shown in, for files that hold no morph targets, and only the kept skins. */
+/** Gives the meshes the shape that they are shown in. Morph targets are then gone; kept skins stay in their rest pose. */
 export function bakePoses(
   records: readonly ExportObjectData[],
   isKept: (skinned: ExportMesh) => boolean = () => false,
