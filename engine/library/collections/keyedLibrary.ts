@@ -28,6 +28,8 @@ export abstract class KeyedLibrary<Entry extends LibraryObject & Named> extends 
   }
 
   getNextAvailableName(name: string): string {
+    const stored = this.processName(name);
+    if (this.getByName(stored) === null) return stored; // as for nearly all that a project adds
     const taken = new Set(this.getAll().map((entry) => entry.getName()));
     return nextAvailableName(name, taken, 1, this.processName);
   }
