@@ -5,7 +5,7 @@ import { uuidToUuidBase62 } from "../core/uuid";
 import { Variable } from "../expressions/variable";
 import { InteractionAction } from "../interactions/model/interactionAction";
 import { ref } from "../interactions/testing/testParts";
-import { nextFrame, TestApp, toArchive } from "../viewer/testing/testApp";
+import { TestApp, toArchive } from "../viewer/testing/testApp";
 import { TestScene } from "../viewer/testing/testScene";
 import { findObjects } from "./lookups";
 import { QeltSearchParams } from "./qeltSearchParams";
@@ -120,7 +120,6 @@ it("reports that it is ready, imports URLs, and exchanges events and configurati
   // What a page has asked for before it clears the scene doesn't come after it.
   const outdated = [api.importFiles({ files: archive }), api.importFiles({ files: "/files/a.qelt3?v=1" })];
   const abandoned = outdated.map((work) => expect(work).rejects.toThrow("The scene was cleared."));
-  await nextFrame();
   api.clearScene();
   const download = request.mock.calls.findLast(([url]) => String(url).startsWith("/files/"));
   expect(download?.[1]?.signal?.aborted).toBe(true);
