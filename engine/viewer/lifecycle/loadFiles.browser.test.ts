@@ -66,7 +66,12 @@ it("takes out what an import adds beyond what a scene may have", async () => {
   app.renderer.startRenderLoop();
   const cube = cubeAt(2);
   cube.geometry.getStats = () => ({ vertexCount: 0, edgeCount: 0, faceCount: 2 * FILE_LIMITS.triangles });
-  const load = async () => void app.library.add(cube, null);
+  const other = cubeAt(2);
+  const load = async () => {
+    await app.runImport(async () => void app.library.add(other, null)); // one that runs meanwhile
+    app.library.add(cube, null);
+  };
   await expect(app.runImport(load)).rejects.toThrow("The scene has more than 30,000,000 triangles");
-  expect([app.library.objects, app.renderer.loop.isRunning]).toEqual([[], true]);
+  expect(app.library.objects.map((object) => object === other)).toEqual([true]);
+  expect(app.renderer.loop.isRunning).toBe(true);
 });
