@@ -173,6 +173,17 @@ it("reads a linked data set from its link", async () => {
   ]);
 });
 
+it("opens without a linked data set whose server never answers", async () => {
+  const source = buildEveryKind();
+  source.library.dataSetLibrary.getAll()[0].setLink("https://sheets.test/table");
+  const { getNodes } = publish(await source.save());
+  vi.spyOn(globalThis, "fetch").mockReturnValueOnce(new Promise(() => {}));
+  vi.spyOn(AbortSignal, "timeout").mockReturnValueOnce(AbortSignal.abort(new Error("too late")));
+  const { project } = await load(getNodes());
+  expect(project.library.dataSetLibrary.getAll()).toEqual([]);
+  expect(project.get("Chair").getActiveMaterial()?.getName()).toBe("Wood");
+});
+
 it("preloads a project into stored form, or not at all", async () => {
   const payload = await buildTable().save();
   let isDown = false;

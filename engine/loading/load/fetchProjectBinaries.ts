@@ -64,7 +64,7 @@ export async function fetchBinaryWithRetry(url: string, binaryId: string): Promi
 export async function prefetchLinkedDataSet({ type, data }: NodeInfo): Promise<NamedArrayBuffer | null> {
   if (type !== NodeType.DATASET || !data.link) return null;
   try {
-    const linked = await fetchDatasetFromLink(String(data.link));
+    const linked = await fetchDatasetFromLink(String(data.link), fetchAnswer);
     if (!linked) return null;
     const dataSet = new DataSet(linked.tableInfo.columns, linked.tableInfo.rowCount);
     const bytes = await new DataSerializerHelper().serializeDataSet(dataSet).arrayBuffer();
@@ -100,8 +100,9 @@ export async function fetchProjectBinaries(
   const known = new Set(present.map(({ name }) => name));
   const jobs: { binaryId: string; url: string; isCached: boolean }[] = [];
 
-  for (const node of nodes) {
-    const table = node.type === NodeType.DATASET ? await prefetchLinkedDataSet(node) : null;
+  const tables = await Promise.all(nodes.map(prefetchLinkedDataSet));
+  for (const [index, node] of nodes.entries()) {
+    const table = tables[index];
     if (table) {
       result.binaries.push(table);
       result.size += table.arrayBuffer.byteLength;
