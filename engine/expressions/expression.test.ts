@@ -114,17 +114,18 @@ it("copies and clones the input, to be interpreted anew", () => {
 });
 
 it("follows new names of what it reads", () => {
-  const expression = interpreted("speed * 2 + u");
+  const input = "speed /* m/s */ * 2 + u";
+  const expression = interpreted(input);
   expect([expression.hasIdentifier("speed"), expression.hasUnknownIdentifier("u")]).toEqual([true, true]);
   expect(expression.getIdentifiers()).toEqual([
     { name: "speed", databaseId: speed.databaseId, type: "VARIABLE" },
   ]);
-  expression.renameIdentifier("other", "x");
-  expect(expression.input).toBe("speed * 2 + u");
+  expression.renameIdentifier("s", "x");
+  expect(expression.input).toBe(input);
   expression.renameIdentifier("u", "v");
   speed.setName("pace");
   expression.renameIdentifier("speed", "pace");
-  expect(expression.input).toBe("pace * 2 + v");
+  expect(expression.input).toBe("pace  * 2 + v");
 });
 
 it("keeps its former tree when an evaluation throws", () => {

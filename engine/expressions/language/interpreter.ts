@@ -239,19 +239,21 @@ export class ExpressionInterpreter {
     }
   }
 
-  /** Renames a variable or data set in an expression. Functions of the same name keep theirs; comments are lost. */
+  /** Renames a variable or data set in an expression, which then loses its comments. Functions of the same name keep theirs. */
   static renameIdentifier(string: string, oldName: string, newName: string): string {
     let renamed = "";
+    let isChanged = false;
     let next: Token | null = null;
     for (const token of ExpressionInterpreter.readTokens(string, { allowWhiteSpace: true }).reverse()) {
       const isRenamed =
         token.type === TokenType.IDENTIFIER &&
         token.value === oldName &&
         next?.type !== TokenType.LEFT_PARENTHESIS;
+      isChanged ||= isRenamed;
       renamed = (isRenamed ? newName : token.value) + renamed;
       if (token.type !== TokenType.WHITESPACE) next = token;
     }
-    return renamed;
+    return isChanged ? renamed : string;
   }
 
   /** The evaluated tree of the input, or an error node when it can't be parsed. */
