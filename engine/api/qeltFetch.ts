@@ -20,10 +20,34 @@ export function isNetworkError(error: unknown): boolean {
   return typeof message === "string" && /fetch|network/.test(message);
 }
 
-/** Fails when the answer doesn't begin in time. Uploads and the rest of an answer may take as long as they need. */
-export function fetchAnswer(url: string, options: RequestInit): Promise<Response> {
+/** The answers to this page of which more is to come. Browsers let further requests wait for them. */
+let arrivingAnswers = 0;
+
+/** Reads a file's answer. */
+export async function receiveBytes(response: Response): Promise<ArrayBuffer> {
+  arrivingAnswers++;
+  try {
+    return await response.arrayBuffer();
+  } finally {
+    arrivingAnswers--;
+  }
+}
+
+/**
+ * Fails when the answer doesn't begin in time, unless files are still arriving. Uploads and the rest of an answer may take
+ * as long as they need.
+ */
+export async function fetchAnswer(url: string, options: RequestInit): Promise<Response> {
   const answer = fetch(url, options);
-  return options.body instanceof FormData ? answer : untilAborted(answer, AbortSignal.timeout(MAX_ANSWER_MS));
+  if (options.body instanceof FormData) return answer;
+  for (;;) {
+    const limit = AbortSignal.timeout(MAX_ANSWER_MS);
+    try {
+      return await untilAborted(answer, limit);
+    } catch (error) {
+      if (!limit.aborted || arrivingAnswers === 0) throw error;
+    }
+  }
 }
 
 /** Retries network errors only: any response is returned, whatever its status. */
@@ -92,7 +116,7 @@ export async function fetchResult<T = unknown>(response: Response): Promise<T> {
 }
 
 export async function fetchResultArrayBuffer(response: Response): Promise<ArrayBuffer> {
-  return requireSuccess(response).arrayBuffer();
+  return receiveBytes(requireSuccess(response));
 }
 
 export function chunkArrayInGroups<T>(arr: readonly T[], size: number): T[][] {

@@ -4,6 +4,7 @@ import type { NodeInfo } from "../api/records/nodeInfo";
 import { fakeFetch } from "../api/testing/fakeFetch";
 import type { MaterialPBR } from "../materials/materialPbr";
 import { EmptyObject } from "../scene/groups/emptyObject";
+import { fetchBinaryWithRetry } from "./load/fetchProjectBinaries";
 import { QeltImportType } from "./load/importType";
 import type { ProjectPayload } from "./projectPayload";
 import { describeScene } from "./testing/describeScene";
@@ -118,6 +119,35 @@ it.each([
   expect(outcome?.failures).toMatchObject(failures);
   expect(outcome?.loadHealReport?.removedBinaries ?? []).toHaveLength(removed);
   expect(project.get("Chair").getActiveMaterial()?.getName()).toBe("Wood");
+});
+
+it("lets a binary wait for others that are still arriving", async () => {
+  const limits: AbortController[] = [];
+  vi.spyOn(AbortSignal, "timeout").mockImplementation(() => {
+    const limit = new AbortController();
+    limits.push(limit);
+    return limit.signal;
+  });
+  let finishFirst: (() => void) | undefined;
+  let answerSecond = (_: Response) => {};
+  const pull = (body: ReadableStreamDefaultController) => {
+    finishFirst = () => body.close();
+  };
+  const requests = fakeFetch((_, index) =>
+    index === 0
+      ? new Response(new ReadableStream({ pull }, { highWaterMark: 0 }))
+      : new Promise<Response>((resolve) => {
+          answerSecond = resolve;
+        }),
+  );
+  const binaries = Promise.all(["a", "b"].map((id) => fetchBinaryWithRetry(`https://files.test/${id}`, id)));
+  await expect.poll(() => finishFirst).toBeDefined();
+  limits[1].abort(new Error("too late"));
+  await expect.poll(() => limits).toHaveLength(3);
+  finishFirst?.();
+  answerSecond(new Response("b"));
+  expect((await binaries).map(({ byteLength }) => byteLength)).toEqual([0, 1]);
+  expect(requests).toHaveLength(2);
 });
 
 it("keeps the background image when the environment's own binary is gone", async () => {

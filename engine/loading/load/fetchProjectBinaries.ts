@@ -1,5 +1,5 @@
 import { sleep } from "../../../shared/sleep";
-import { chunkArrayInGroups, fetchAnswer } from "../../api/qeltFetch";
+import { chunkArrayInGroups, fetchAnswer, receiveBytes } from "../../api/qeltFetch";
 import type { NodeInfo } from "../../api/records/nodeInfo";
 import { NodeType } from "../../api/records/nodeType";
 import { binaryIdFromUrl } from "../../api/requests/binaries";
@@ -45,7 +45,7 @@ export async function fetchBinaryWithRetry(url: string, binaryId: string): Promi
     let lastError: string;
     try {
       const response = await fetchAnswer(url, { credentials: "omit" }); // the project's author chose the URL
-      if (response.ok) return await response.arrayBuffer();
+      if (response.ok) return await receiveBytes(response);
       status = response.status;
       lastError = `HTTP ${status} ${response.statusText}`;
     } catch (error) {
