@@ -1,6 +1,7 @@
 import { unzipSync } from "fflate";
 import { expect, it, vi } from "vitest";
 import { NodeCategory } from "../api/enums";
+import { Matrix4, Vector3 } from "../core/math";
 import { DataSet } from "../expressions/dataSet";
 import { Expression } from "../expressions/expression";
 import { Variable } from "../expressions/variable";
@@ -10,7 +11,9 @@ import { InteractionCondition } from "../interactions/model/interactionCondition
 import { InteractionConditionGroup } from "../interactions/model/interactionConditionGroup";
 import type { MaterialPBR } from "../materials/materialPbr";
 import { EmptyObject } from "../scene/groups/emptyObject";
+import { BoneObject } from "../scene/meshes/boneObject";
 import type { BufferObject } from "../scene/meshes/bufferObject";
+import { SkinJoint } from "../scene/meshes/skinJoint";
 import { QeltImportType } from "./load/importType";
 import { describeScene } from "./testing/describeScene";
 import { buildEveryKind, makeMaterial, makeMesh, makeTexture } from "./testing/everyKind";
@@ -101,6 +104,29 @@ it("returns the only object of a project as it is, and shares the images that th
     .poll(() => (project.get("Table").getActiveMaterial() as MaterialPBR).colorConfig.texture)
     .toBe(own);
 });
+
+it.each(["place", 'GET("Stand", "position")[0]'])(
+  "keeps skins where the formula %s puts their objects",
+  async (formula) => {
+    const source = new TestProject();
+    source.library.variableLibrary.add(new Variable({ name: "place", input: "5" }));
+    const figure = source.add(makeMesh(), "Figure");
+    source.add(new EmptyObject(), "Stand").setPosition(new Vector3(5, 0, 0));
+    figure.skinJoints = [new SkinJoint("Hip", source.add(new BoneObject(), "Bone"), new Matrix4())];
+    figure.position.x.input = formula;
+    const archive = await source.pack();
+
+    const reopened = await TestProject.open(archive);
+    const other = new TestProject();
+    other.library.variableLibrary.add(new Variable({ name: "place", input: "100" }));
+    await other.import(archive, QeltImportType.WITH_SCENE_SETTINGS);
+    const places = [source, reopened, other].map((project) => {
+      const { position, skinJoints } = project.get<BufferObject>("Figure");
+      return [position.x.value, skinJoints[0].inverseBindMatrix.elements[12]];
+    });
+    expect(places).toEqual(places.map(() => [5, 5]));
+  },
+);
 
 it("reports the variables that a load had to rename", async () => {
   const archive = await buildEveryKind().pack();

@@ -10,6 +10,7 @@ import type { ExpressionOwner } from "../../library/expressions/expressionHelper
 import type { SceneLibrary } from "../../library/sceneLibrary";
 import { BGOptions } from "../../materials/environment/bgOptions";
 import type { Camera } from "../../scene/cameras/camera";
+import { MeshObject } from "../../scene/meshes/meshObject";
 import { Plugin } from "../../scene/plugin/plugin";
 import type { Dependencies } from "../../serialization/nodeRecord";
 import { ExtinctSceneObjects } from "../../serialization/nodeSerializerMap";
@@ -170,11 +171,20 @@ export class GraphLoad {
     }
   }
 
-  /** The reference pass, once every node exists. */
-  loadReferences(): void {
+  /**
+   * The reference pass, once every node exists. Stored skins belong to where formulas put their objects: call the
+   * result when they have.
+   */
+  loadReferences(): () => void {
     for (const node of this.deserializer.data.getNodesWithRefs()) {
       this.attempt(node, () => this.deserializer.loadReferences(node));
     }
+    const releases = [...this.deserializer.loaded.values()].flatMap((item) =>
+      item instanceof MeshObject && item.skinJoints.length > 0 ? item.holdSkin() : [],
+    );
+    return () => {
+      for (const release of releases) release();
+    };
   }
 
   /** Returns the formulas that were read. From their next interpretation they read the library's variables. */

@@ -39,8 +39,10 @@ export interface SceneLoadedData {
   readonly sceneGroup: Plugin;
   readonly variables: Variable[];
   readonly dataSets: DataSet[];
-  /** The formulas of all loaded items, to be interpreted once the variables are in the library. */
+  /** The formulas of all loaded items, to be interpreted once the variables and objects are in the library. */
   readonly expressions: Expression[];
+  /** To be called after that. */
+  readonly placeSkins: () => void;
   readonly animations: Animation[];
   readonly interactions: Interaction[];
   readonly uv1Data: GeometryUV1Data[];
@@ -103,7 +105,7 @@ export function loadProjectNodeIntoLibrary(
   syncChildren<Plugin>(library, [...library.getAll()], objects, null);
   load.syncUserInterfaces(library.uiLibrary.getAll(), claimCustomizers(load, data, dependencies), null);
   load.loadUnresolvedVariables();
-  load.loadReferences();
+  const placeSkins = load.loadReferences();
   installCreatedEventVariables(load);
   load.adoptFormulas();
   // Plain numbers have had their values since they were read.
@@ -112,6 +114,7 @@ export function loadProjectNodeIntoLibrary(
   load.interpretFormulas(library.variableLibrary.getAll());
   load.interpretFormulas(library.materials.getAll());
   load.interpretFormulas([background, background.imageOptions]);
+  placeSkins();
 
   const attached = library.getById(
     data.nodeDependencies[data.settings?.orbitSettings?.attachedCameraIdx ?? -1] ?? "",
@@ -167,11 +170,11 @@ export function loadProjectNodeAsData(
     eventsAPI: ofClass(dependencies, QeltEvent),
   };
   load.syncUserInterfaces([], panels, null);
-  load.loadReferences();
+  const placeSkins = load.loadReferences();
   installCreatedEventVariables(load);
   load.library.bindAllUIsToTracker();
 
-  const loaded = { sceneGroup, expressions: load.adoptFormulas(), ...items };
+  const loaded = { sceneGroup, expressions: load.adoptFormulas(), placeSkins, ...items };
   if (load.options.importType === QeltImportType.WITHOUT_SCENE_SETTINGS) return loaded;
   const groundPlane = data.settings?.groundPlaneSettings;
   return {
@@ -193,8 +196,9 @@ function addNamedValues(library: SceneLibrary, { variables, dataSets, expression
 /** Adds returned parts to the library, except the scene's settings. */
 export function addSceneLoadedData(library: SceneLibrary, data: SceneLoadedData): void {
   addNamedValues(library, data);
-  for (const expression of data.expressions) expression.interpret();
   library.add(data.sceneGroup, null);
+  for (const expression of data.expressions) expression.interpret();
+  data.placeSkins();
   for (const state of data.transformationStates) library.transformationStates.add(state);
   for (const selection of data.pluginSelections) library.pluginSelections.add(selection);
   for (const sound of data.sounds) library.soundLibrary.add(sound);

@@ -96,14 +96,21 @@ export abstract class MeshObject<
   }
 
   override changeWithoutSkin(change: () => void): void {
-    const { skinJoints } = this;
-    const isFixed = this.skinnedAt === null;
-    this.skinnedAt = null;
+    const release = this.holdSkin();
     try {
       change();
     } finally {
-      if (!isFixed) this.skinJoints = skinJoints;
+      release();
     }
+  }
+
+  /** Keeps the skin in place, whatever moves the object, until the result is called. */
+  holdSkin(): () => void {
+    const isFixed = this.skinJoints.length === 0 || this.skinnedAt === null;
+    this.skinnedAt = null;
+    return () => {
+      if (!isFixed) this.skinJoints = this.ownSkinJoints;
+    };
   }
 
   /** Whether a duplicate of the object gets duplicates of its joints. */
