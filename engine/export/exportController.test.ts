@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import { Quaternion, Vector3 } from "../core/math";
+import { Box3, Quaternion, Vector3 } from "../core/math";
 import { TestGltf } from "../import/testing/testGltf";
 import { file, TestImport } from "../import/testing/testImport";
 import type { MaterialPBR } from "../materials/materialPbr";
@@ -212,14 +212,17 @@ describe("USDZ", () => {
     expect([animation.end, animation.playbackType]).toEqual([2, "PINGPONG"]);
   });
 
-  test("centres on request", async () => {
-    addMesh(project, "Box", { geometry: box(2000), at: [5000, 7000, 1000] });
-    const settings = new ExportUSDZSettings("USDZ", { destinationAR: "NONE", moveToCenter: true });
-    const points = /points = \[(.*)\]/.exec(
-      (await readUsdLayers(await exportScene(project, settings)))["geom/G_0.usda"],
+  test.each(["a box", "a character in its pose"])("centres %s on request", async (content) => {
+    if (content === "a box") addMesh(project, "Box", { geometry: box(2000), at: [5000, 7000, 1000] });
+    else project = buildArm().pose(2);
+    const settings = new ExportUSDZSettings("USDZ", { destinationAR: "IOS", moveToCenter: true });
+    const layers = await readUsdLayers(await exportScene(project, settings, { animations: [] }));
+    const points = /points = \[(.*)\]/.exec(layers["geom/G_0.usda"])?.[1].match(/[^(),]+/g) ?? [];
+    const { min, max } = new Box3().setFromArray(points.map(Number));
+    const scene = project.bounds();
+    expect([min.x + max.x, min.z + max.z, min.y, max.y]).toEqual(
+      near(0, 0, scene.min.z / 1000, scene.max.z / 1000),
     );
-    const values = points?.[1].match(/[^(),]+/g)?.map((value) => Math.round(Number(value)) + 0);
-    expect(new Set(values)).toEqual(new Set([-1, 1, 0, 2]));
   });
 
   test("has a size limit for AR", () => {

@@ -60,7 +60,8 @@ function getGroupCenterOffset(objects: readonly Plugin[], records: readonly Expo
   const box = new Box3();
   for (const root of ExportObjectData.getRootObjectData(records)) {
     walkRecords(records, root, parentMatrices.get(root.boundLoId) ?? new Matrix4(), (record, matrix) => {
-      if (record.hasGeometry() && !record.geometry.isEmpty()) record.geometry.getBoundaryBox(box, matrix);
+      if (record.hasGeometry() && !record.geometry.isEmpty())
+        record.geometry.getBoundaryBox(box, matrix, record.pose);
     });
   }
   return box.getCenter(new Vector3()).negate().setZ(0);
