@@ -30,6 +30,7 @@ test("factors and extensions of a material", async () => {
   gltf.json.materials = [
     {
       pbrMetallicRoughness: { baseColorFactor: [0.5, 0.25, 1, 0.5], roughnessFactor: 0.3 },
+      emissiveFactor: [-1e-9, 1, 0],
       alphaMode: "MASK",
       extensions: {
         KHR_materials_volume: { thicknessFactor: 0.002 },
@@ -39,6 +40,7 @@ test("factors and extensions of a material", async () => {
   ];
   const material = materialOf((await TestImport.of(gltf.toGlb())).meshes[0]);
   expect(material.baseColor.toArray()).toEqual([expect.closeTo(0.7297, 2), expect.closeTo(0.5325, 2), 1]);
+  expect(material.emissionColor.toArray()).toEqual([0, 1, 0]);
   expect(material).toMatchObject({
     metalnessValue: 1,
     roughnessValue: 0.3,

@@ -24,9 +24,9 @@ const WRAP_MODES = new Map<number | undefined, WrapMode>([
 
 /** Without a mode a material is opaque, even if it shares an image that has transparent parts. */
 const usesAlpha = (alphaMode: GltfMaterial["alphaMode"]) => alphaMode === "BLEND" || alphaMode === "MASK";
-/** The factors of a file are linear. */
+/** The factors of a file are linear, and may be rounded to just below 0. */
 export const toDisplayColor = (linear: readonly number[]) =>
-  new Vector3().fromArray([0, 1, 2].map((i) => numberOr(linear[i], 1) ** (1 / GAMMA)));
+  new Vector3().fromArray([0, 1, 2].map((i) => Math.max(numberOr(linear[i], 1), 0) ** (1 / GAMMA)));
 
 /** Creates materials and textures when they are first asked for, so that unused variants cost no decoding. */
 export class GltfMaterials {
