@@ -16,18 +16,19 @@ export async function importSvgFile(
 ): Promise<ImportResult> {
   progress?.("Reading imported data");
   progress?.("Reading svg file");
-  const readShapes = async () => {
-    const data = new SVGShapes(createSVGBlobFromSVGElement(await createValidSVGElement(file)), name);
-    const [failure] = await data.load();
-    return { data, failure };
-  };
-  const { data, failure } = await readShapes().catch((cause) => {
+  const data = await readShapes(file, name).catch((cause) => {
     throw toImportError(cause, `${name}.svg`);
   });
-  if (!data.getShapes()) throw new ErrorImport(failure);
   const settings = new SVGObjectSettings();
   settings.data = data;
   const object = new SVGObject(settings);
   object.setName(name);
   return new ImportResult([object]);
+}
+
+async function readShapes(file: Blob, name: string): Promise<SVGShapes> {
+  const data = new SVGShapes(createSVGBlobFromSVGElement(await createValidSVGElement(file)), name);
+  const [failure] = await data.load();
+  if (!data.getShapes()) throw new ErrorImport(failure);
+  return data;
 }
