@@ -120,6 +120,22 @@ describe("glTF", () => {
     expect(nodes).toMatchObject([{ translation: near(0, 0.5, 0), scale: near(0.005, 0.005, 0.005) }]);
   });
 
+  test("moves an object as in the scene, also without its parents", async () => {
+    const parent = project.add(new EmptyObject());
+    parent.setOrientation(new Quaternion().setFromAxisAngle(new Vector3(0, 0, 1), 1));
+    parent.setScale(new Vector3(2, 2, 2));
+    const mesh = addMesh(project, "Box", { parent });
+    animate(project, [[mesh, "position_x", [-100, 0, 100]]]);
+    const settings = new ExportGltfSettings("GLB", undefined, { applyParentMatrix: true });
+    const [{ blob }] = await exportScene(project, settings, { objects: [mesh] });
+    const copy = await TestImport.of(file("a.glb", blob));
+    const getPath = (scene: TestImport) => {
+      const places = [0, 1, 2].map((time) => scene.pose(time).bounds().getCenter(new Vector3()));
+      return places.map((place) => place.sub(places[1]).toArray().map(Math.round));
+    };
+    expect(getPath(copy)).toEqual(getPath(project));
+  });
+
   test("writes the camera, punctual lights and, on request, the others", async () => {
     addMesh(project, "Box");
     Object.assign(project.add(new SpotLight()).settings, {

@@ -66,7 +66,10 @@ export async function prepareExport(
   const isGltfAR = gltf !== null && destinationAR !== DestinationAR.NONE;
   const isAnimatedAR = isGltfAR && request.animations.length > 0;
   const isAnimated = (object: Plugin) => request.animations.some((animation) => animation.contains(object));
+  // The camera leaves its parents behind even when whole scenes are exported.
+  const leavingParents = settings.applyParentMatrix ? objects : camera ? [camera] : [];
   const records = processObjects(library.uv1Library, objects, {
+    withParents: leavingParents.filter((object) => object.parent && isAnimated(object)),
     bakeSubobjectTransformation: isAnimatedAR || usdz !== null,
     // The roots of a glTF file convert units and axes, which an animation would overwrite.
     wrapInGroup: gltf ? objects.some(isAnimated) : usdz?.moveToCenter,
@@ -74,8 +77,10 @@ export async function prepareExport(
     useOnlyExportableMaterials,
     exportAll: gltf ? gltf.exportAll : settings.useHiddenGeometries,
   });
-  // The camera leaves its parents behind even when whole scenes are exported.
-  applyParentMatrices(settings.applyParentMatrix ? objects : camera ? [camera] : [], records);
+  applyParentMatrices(
+    leavingParents.filter((object) => !isAnimated(object)),
+    records,
+  );
 
   const exported = new Set(records.map(({ boundLoId }) => boundLoId));
   const lacksJoint = (record: ExportObjectData) =>

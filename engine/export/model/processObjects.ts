@@ -13,6 +13,8 @@ export interface ProcessObjectsOptions {
   /** On by default. */
   readonly useOnlyExportableMaterials?: boolean;
   readonly exportAll?: boolean;
+  /** Those that are placed by a record for their parents, because their keys would overwrite any other placement. */
+  readonly withParents?: readonly Plugin[];
 }
 
 /** The records of the objects in one list. Their geometries are copies, shared where the scene shares them. */
@@ -23,6 +25,8 @@ export function processObjects(
 ): ExportObjectData[] {
   const records: ExportObjectData[] = [];
   for (const object of objects) {
+    const holder = options.withParents?.includes(object) ? createParentRecord(object) : null;
+    const parent = holder ? records.push(holder) - 1 : -1;
     const own = object.getExportObjects(
       uv1Library,
       records.length,
@@ -31,7 +35,13 @@ export function processObjects(
       options.bakeSubobjectTransformation,
       options.exportAll,
     );
-    for (const record of own) records.push(record);
+    for (const record of own) {
+      if (holder && record.isRoot()) {
+        record.parent = parent;
+        holder.children.push(records.length);
+      }
+      records.push(record);
+    }
   }
 
   const copies = new Map<string, QeltBufferGeometry>();
@@ -49,6 +59,12 @@ export function processObjects(
     record.children = record.children.map((child) => child + 1);
   }
   return [group, ...records];
+}
+
+function createParentRecord(object: Plugin): ExportObjectData {
+  const record = new ExportObjectData("", object.parent?.getName() ?? "");
+  record.setMatrix(object.getParentMatrix());
+  return record;
 }
 
 function getParentMatrices(objects: readonly Plugin[]): Map<string, Matrix4> {
