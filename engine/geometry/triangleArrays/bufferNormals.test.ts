@@ -90,6 +90,19 @@ describe("normals", () => {
     }
   });
 
+  it("take little time at a vertex of very many polygons that hardly differ", { timeout: 30_000 }, () => {
+    const random = new MersenneTwister(3);
+    const count = 100_000;
+    const point = () => [random.random() - 0.5, random.random() - 0.5, 1e-4 * random.random()] as const;
+    const corners = Array.from({ length: 2 * count }, point);
+    const geometry = makeGeometry(
+      [[0, 0, 0], ...corners],
+      Array.from({ length: count }, (_, i) => [0, 2 * i + 1, 2 * i + 2]).flat(),
+    );
+    for (const angle of [0.001, 0.1]) geometry.computeSmoothNormals(angle);
+    expect(geometry.normals?.every(Number.isFinite)).toBe(true);
+  });
+
   it("take a triangle for its first polygon only and ignore triangles that don't exist", () => {
     const cube = makeCube();
     cube.triangulations = [[0, 1], [1, 99], [], [2]];
