@@ -49,9 +49,10 @@ function publish(
   return { requests, getNodes };
 }
 
-async function load(nodes: NodeInfo[], project = new TestProject()) {
+async function load(nodes: NodeInfo[], project = new TestProject(), signal?: AbortSignal) {
   const rootId = nodes.find(({ type }) => type === "project")?.id ?? "";
-  await project.loader.progressiveLoad(WITH_ADDING_TO_LIBRARY, rootId, { nodes, rootNodes: [rootId] });
+  const graph = { nodes, rootNodes: [rootId] };
+  await project.loader.progressiveLoad(WITH_ADDING_TO_LIBRARY, rootId, graph, { signal });
   return { project, outcome: project.loader.getLastLoadOutcome() };
 }
 
@@ -148,6 +149,19 @@ it("lets a binary wait for others that are still arriving", async () => {
   answerSecond(new Response("b"));
   expect((await binaries).map(({ byteLength }) => byteLength)).toEqual([0, 1]);
   expect(requests).toHaveLength(2);
+});
+
+it("ends the requests of a load that is aborted", async () => {
+  const payload = await buildTable().save();
+  const scene = new AbortController();
+  const { requests, getNodes } = publish(payload, () => {
+    scene.abort();
+    return 503;
+  });
+  const waits = skipWaits();
+  await expect(load(getNodes(), new TestProject(), scene.signal)).rejects.toThrow("aborted");
+  expect([requests.length, waits]).toEqual([payload.binaries.length, []]);
+  expect(requests.every(({ init }) => init.signal?.aborted)).toBe(true);
 });
 
 it("keeps the background image when the environment's own binary is gone", async () => {

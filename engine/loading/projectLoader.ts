@@ -100,7 +100,7 @@ export class ProjectLoader {
 
     const restoredNodeIds = await this.restoreMissingNodesFromHistory(rootId ?? "", graph);
     const healed = healMissingNodes(graph);
-    const { binaries, failures } = await this.fetchBinaries(graph);
+    const { binaries, failures } = await this.fetchBinaries(graph, signal);
     const report = {
       ...healed,
       restoredNodeIds,
@@ -201,11 +201,12 @@ export class ProjectLoader {
     return result;
   }
 
-  private fetchBinaries({ nodes, binaries }: ProjectNodeGraph) {
+  private fetchBinaries({ nodes, binaries }: ProjectNodeGraph, signal?: AbortSignal) {
     return fetchProjectBinaries(nodes, {
       cache: this.cachedBinariesMap,
       cachedTypes: this.nodeTypesToCache,
       present: binaries,
+      signal,
     });
   }
 

@@ -39,18 +39,24 @@ const describe = (error: unknown, fallback: string): string =>
   error instanceof Error ? error.message : String(error ?? fallback);
 
 /** Missing files are tried again as well: a file that was just uploaded takes a moment to appear. */
-export async function fetchBinaryWithRetry(url: string, binaryId: string): Promise<ArrayBuffer> {
+export async function fetchBinaryWithRetry(
+  url: string,
+  binaryId: string,
+  signal?: AbortSignal,
+): Promise<ArrayBuffer> {
   for (let attempt = 1; ; attempt++) {
     let status: number | null = null;
     let lastError: string;
     try {
-      const response = await fetchAnswer(url, { credentials: "omit" }); // the project's author chose the URL
+      // Without cookies, since the project's author chose the URL.
+      const response = await fetchAnswer(url, { credentials: "omit", signal });
       if (response.ok) return await receiveBytes(response);
       status = response.status;
       lastError = `HTTP ${status} ${response.statusText}`;
     } catch (error) {
       lastError = describe(error, "Network error");
     }
+    signal?.throwIfAborted();
     const isFinal =
       status !== null && status >= 400 && !isMissingBinaryStatus(status) && !isServerErrorStatus(status);
     if (isFinal || attempt === BINARY_FETCH_MAX_ATTEMPTS) {
@@ -82,6 +88,8 @@ export interface FetchOptions {
   readonly cachedTypes: ReadonlySet<NodeType>;
   /** Binaries that come with the graph and need no request. */
   readonly present?: readonly NamedBinary[];
+  /** Ends all requests, and rejects. */
+  readonly signal?: AbortSignal;
 }
 
 export interface FetchedBinaries {
@@ -94,7 +102,7 @@ export interface FetchedBinaries {
 /** Requests each binary that the nodes name by URL once, and lists it in the nodes under its content hash. */
 export async function fetchProjectBinaries(
   nodes: readonly NodeInfo[],
-  { cache, cachedTypes, present = [] }: FetchOptions,
+  { cache, cachedTypes, present = [], signal }: FetchOptions,
 ): Promise<FetchedBinaries> {
   const result: FetchedBinaries = { size: 0, binaries: [...present], failures: [] };
   const known = new Set(present.map(({ name }) => name));
@@ -124,11 +132,12 @@ export async function fetchProjectBinaries(
   for (const batch of chunkArrayInGroups(jobs, BATCH_SIZE)) {
     const requests = batch.map(async ({ binaryId, url, isCached }) => {
       try {
-        const bytes = await fetchBinaryWithRetry(url, binaryId);
+        const bytes = await fetchBinaryWithRetry(url, binaryId, signal);
         result.size += bytes.byteLength;
         result.binaries.push(new NamedArrayBuffer(bytes, binaryId));
         if (isCached) cache.set(binaryId, bytes);
       } catch (error) {
+        signal?.throwIfAborted();
         const { status, attempts, message } = error as BinaryFetchError;
         result.failures.push({ binaryId, url, status, attempts, lastError: message });
       }

@@ -66,7 +66,7 @@ async function startLoading(app: App, project: FetchedProject): Promise<void> {
 }
 
 async function initModel(app: App, project: FetchedProject): Promise<void> {
-  const { library, parameters, ui, whileAlive } = app;
+  const { library, parameters, ui, whileAlive, lifetime: signal } = app;
   const [rootId] = project.rootNodes;
   library.projectInfo.initialize(project.scene);
   app.interactionsController.setProjectId(parameters.model);
@@ -82,7 +82,7 @@ async function initModel(app: App, project: FetchedProject): Promise<void> {
 
   await whileAlive(app.assetManager.initializeAssets());
   await app.runImport(() =>
-    app.loader.progressiveLoad(QeltImportType.WITH_ADDING_TO_LIBRARY, rootId, project),
+    app.loader.progressiveLoad(QeltImportType.WITH_ADDING_TO_LIBRARY, rootId, project, { signal }),
   );
   if (parameters.config) await whileAlive(loadConfiguration(app));
   await app.sceneManager.initializeScene();
