@@ -73,7 +73,7 @@ test("an unlit material shows its colour alone, whatever else the file gives it"
   ]);
 });
 
-test("the tree: split meshes, skipped meshes, empty groups, lights used twice", async () => {
+test("the tree: split meshes, skipped meshes, empty groups, lights of meshes and lights used twice", async () => {
   const gltf = new TestGltf();
   const { json, primitive } = gltf;
   json.meshes.push(
@@ -88,7 +88,7 @@ test("the tree: split meshes, skipped meshes, empty groups, lights used twice", 
   const extensions = { KHR_lights_punctual: { light: 1 } };
   json.nodes = [
     { mesh: 2, children: [1] },
-    { name: "Kept", mesh: 0 },
+    { name: "Kept", mesh: 0, extensions },
     { name: "Body", mesh: 0, children: [3, 4, 5] },
     { mesh: 1 },
     { name: "Empty" },
@@ -97,7 +97,7 @@ test("the tree: split meshes, skipped meshes, empty groups, lights used twice", 
   ];
   json.scenes = [{ nodes: [0, 2, 6] }];
   const project = await TestImport.of(gltf.toGlb());
-  expect(project.outline()).toBe("chair(Wire(Kept), Body(Pair(Pair, Pair), Spot, Body), Lamp)");
+  expect(project.outline()).toBe("chair(Wire(Kept(Spot)), Body(Pair(Pair, Pair), Spot, Body), Lamp)");
   expect(new Set(project.meshes.map(geometryOf)).size).toBe(1);
   expect(project.get<SpotLight>("Lamp").settings.coneWidthDegreesOuter).toBeCloseTo(30);
 
@@ -109,7 +109,10 @@ test("the tree: split meshes, skipped meshes, empty groups, lights used twice", 
   ]);
 });
 
-test("a skin with normalised weights follows its bone, also on a mesh with children", async () => {
+test.each([
+  ["with matrices", true],
+  ["without any", false],
+])("a skin %s and with normalised weights follows its bone", async (_, hasMatrices) => {
   const gltf = new TestGltf();
   gltf.primitive.attributes.JOINTS_0 = gltf.add("VEC4", new Uint8Array(12));
   gltf.primitive.attributes.WEIGHTS_0 = gltf.add(
@@ -117,7 +120,8 @@ test("a skin with normalised weights follows its bone, also on a mesh with child
     new Uint8Array(12).map((_, i) => (i % 4 ? 0 : 255)),
     { normalized: true },
   );
-  gltf.json.skins = [{ joints: [1], inverseBindMatrices: gltf.add("MAT4", new Matrix4().toArray()) }];
+  const inverseBindMatrices = hasMatrices ? gltf.add("MAT4", new Matrix4().toArray()) : undefined;
+  gltf.json.skins = [{ joints: [1], inverseBindMatrices }];
   gltf.json.nodes = [{ mesh: 0, skin: 0, children: [1] }, { name: "Bone" }];
   gltf.animate(1, "translation", [0, 2], [0, 0, 0, 4, 0, 0]);
   const project = await TestImport.of(gltf.toGlb());

@@ -52,8 +52,9 @@ export async function createImportData(
   const roots = getKnown(sceneNodes);
   if (roots.length === 0 || skipped.size === nodes.length) throw new ErrorImport(FAILED.NO_OBJECTS.text());
 
-  /** The meshes of nodes with several primitives go behind all other nodes. */
+  /** What a node can't hold itself, such as the meshes of several primitives, goes behind all other nodes. */
   const parts: ImportNode[] = [];
+  const addPart = (part: ImportNode) => nodes.length + parts.push(part) - 1;
   const partsByNode = new Map<number, number[]>();
   const objects = nodes.map((node, index): ImportNode => {
     const name = getName(node);
@@ -63,17 +64,17 @@ export async function createImportData(
       children: getKnown(node.children),
       warnings,
     };
+    const light = createLight(file.json, node);
     if (node.mesh === undefined || skipped.has(node)) {
-      const light = createLight(file.json, node);
       return light ? new ImportLightNode(light, fields) : new ImportGroupNode(fields);
     }
+    if (light) fields.children.push(addPart(new ImportLightNode(light, { name, warnings })));
     const primitives = getPrimitives(node);
     const { skin } = node;
     if (primitives.length === 1) return new ImportMeshNode({ ...fields, ...primitives[0], skin });
     file.accessors.reserve(NUMBERS_PER_OBJECT * primitives.length);
-    const partIndices = primitives.map(
-      (primitive) =>
-        nodes.length + parts.push(new ImportMeshNode({ ...primitive, name, skin, warnings })) - 1,
+    const partIndices = primitives.map((primitive) =>
+      addPart(new ImportMeshNode({ ...primitive, name, skin, warnings })),
     );
     partsByNode.set(index, partIndices);
     return new ImportGroupNode({ ...fields, children: fields.children.concat(partIndices) });
@@ -115,13 +116,14 @@ function getMatrixForNode({
 function createSkins({ json, accessors }: GltfFile): ImportSkin[] {
   try {
     return (json.skins ?? []).map(({ joints, inverseBindMatrices }) => {
-      const matrices = accessors.readFloats(inverseBindMatrices);
-      if (matrices.length < 16 * joints.length)
+      const matrices = inverseBindMatrices === undefined ? null : accessors.readFloats(inverseBindMatrices);
+      if (matrices && matrices.length < 16 * joints.length)
         throw new ErrorImport("A skin has fewer matrices than joints.");
-      return joints.map((joint, i) => ({
-        jointIdx: joint,
-        inverseBindMatrix: new Matrix4().fromArray(matrices, 16 * i),
-      }));
+      return joints.map((jointIdx, i) => {
+        const inverseBindMatrix = new Matrix4();
+        if (matrices) inverseBindMatrix.fromArray(matrices, 16 * i);
+        return { jointIdx, inverseBindMatrix };
+      });
     });
   } catch (error) {
     console.warn("The skins of the file are left out:", error);
