@@ -97,7 +97,7 @@ test("the tree: split meshes, skipped meshes, empty groups, lights of meshes and
   ];
   json.scenes = [{ nodes: [0, 2, 6] }];
   const project = await TestImport.of(gltf.toGlb());
-  expect(project.outline()).toBe("chair(Wire(Kept(Spot)), Body(Pair(Pair, Pair), Spot, Body), Lamp)");
+  expect(project.outline()).toBe("chair(Wire(Kept(Spot, Kept)), Body(Pair(Pair, Pair), Spot, Body), Lamp)");
   expect(new Set(project.meshes.map(geometryOf)).size).toBe(1);
   expect(project.get<SpotLight>("Lamp").settings.coneWidthDegreesOuter).toBeCloseTo(30);
 

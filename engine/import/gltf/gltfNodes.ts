@@ -68,7 +68,7 @@ export async function createImportData(
     if (node.mesh === undefined || skipped.has(node)) {
       return light ? new ImportLightNode(light, fields) : new ImportGroupNode(fields);
     }
-    if (light) fields.children.push(addPart(new ImportLightNode(light, { name, warnings })));
+    if (light) fields.children.push(addPart(new ImportLightNode(light, { warnings })));
     const primitives = getPrimitives(node);
     const { skin } = node;
     if (primitives.length === 1) return new ImportMeshNode({ ...fields, ...primitives[0], skin });
