@@ -12,8 +12,11 @@ export class ObjectTree {
   /** Ids that several objects have had. Only a traversal can find which one comes first. */
   private readonly sharedIds = new Set<string>();
 
-  /** @param onAdd called for each object that joins the tree */
-  constructor(private readonly onAdd: (object: Plugin) => void) {}
+  /** Both are called for each object of a subtree that joins or leaves the tree. */
+  constructor(
+    private readonly onAdd: (object: Plugin) => void,
+    private readonly onRemove: (object: Plugin) => void,
+  ) {}
 
   isRoot(object: Plugin): boolean {
     return this.rootSet.has(object);
@@ -66,6 +69,9 @@ export class ObjectTree {
   }
 
   private unindex(subtree: Plugin): void {
-    for (const object of flattenTrees([subtree])) this.byId.delete(object.databaseId);
+    for (const object of flattenTrees([subtree])) {
+      this.byId.delete(object.databaseId);
+      this.onRemove(object);
+    }
   }
 }

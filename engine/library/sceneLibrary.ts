@@ -1,5 +1,6 @@
 import { debounce } from "../core/async/debounce";
 import type { ErrorReportCategory, ErrorReportType } from "../core/enums";
+import { SceneBudget } from "../core/limits/sceneBudget";
 import { LibraryBase } from "../core/model/libraryBase";
 import type { LibraryObject } from "../core/model/libraryObject";
 import type { RecursionType } from "../core/model/objectNode";
@@ -30,6 +31,7 @@ import {
 import type { LibraryChangeListener } from "../loading/tracking/libraryChangeListener";
 import type { MaterialInterface } from "../materials/materialInterface";
 import type { PrimitiveShadowPlane } from "../objects/primitives/primitiveShadowPlane";
+import { Text3D } from "../objects/text/text3D";
 import { BufferObject } from "../scene/meshes/bufferObject";
 import type { ViewType } from "../scene/meshes/viewType";
 import type { Plugin, PluginChange } from "../scene/plugin/plugin";
@@ -143,7 +145,14 @@ const DECAL_SORT_DELAY_MS = 50;
  */
 export class SceneLibrary extends LibraryBase<Plugin> {
   readonly expHelper: ExpressionHelper = new ExpressionHelper(this);
-  readonly tree = new ObjectTree((object) => this.expHelper.adopt(object));
+  readonly letters = new SceneBudget("letters");
+  readonly tree = new ObjectTree(
+    (object) => {
+      this.expHelper.adopt(object);
+      if (object instanceof Text3D) object.joinBudget(this.letters);
+    },
+    (object) => this.letters.release(object),
+  );
   /** The top-level objects. */
   readonly objects: readonly Plugin[] = this.tree.roots;
   activeObject: Plugin | null = null;

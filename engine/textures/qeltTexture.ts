@@ -4,6 +4,7 @@ import {
   removeProblematicCharsForUrlsAndUris,
 } from "../core/files/fileNames";
 import type { Size } from "../core/files/svgSize";
+import { SCENE_LIMITS, type SceneBudget } from "../core/limits/sceneBudget";
 import type { Vector3 } from "../core/math";
 import type { HDRData } from "../core/math/hdrData";
 import { LibraryObject } from "../core/model/libraryObject";
@@ -88,6 +89,8 @@ export abstract class QeltTexture extends LibraryObject<TextureChange> {
   private revision = 1;
   private readonly forNormalMap: boolean;
   private dataUri: string | null = null;
+  private pixelBudget: SceneBudget | null = null;
+  private pixelCount = 0;
 
   /** Takes the name of a file or a path to one. */
   constructor(
@@ -142,6 +145,13 @@ export abstract class QeltTexture extends LibraryObject<TextureChange> {
   /** Whether the source is decoded. */
   isReady(): boolean {
     return this.isLoaded;
+  }
+
+  /** Shares the pixels of a scene from now on. Those that it has already stay. */
+  joinBudget(pixels: SceneBudget): void {
+    this.pixelBudget?.release(this);
+    this.pixelBudget = pixels;
+    pixels.hold(this, this.pixelCount);
   }
 
   /** Waits for the source to be decoded. */
@@ -225,6 +235,25 @@ export abstract class QeltTexture extends LibraryObject<TextureChange> {
 
   deriveValueForExpression(_key: string): never {
     throw new Error("Method not implemented.");
+  }
+
+  /** Call before the pixels are made. Returns whether the scene has room for so many. */
+  protected claimPixels(count: number): boolean {
+    if (this.pixelBudget && this.pixelBudget.claim(this, count) < count) {
+      this.pixelBudget.hold(this, this.pixelCount);
+      return false;
+    }
+    this.pixelCount = count;
+    return true;
+  }
+
+  /** As `claimPixels`, but throws where there is no room. */
+  protected requirePixels(count: number): void {
+    if (this.claimPixels(count)) return;
+    const limit = SCENE_LIMITS.pixels.toLocaleString("en");
+    throw new Error(
+      `"${this.name}" is left out, because the images of the scene have more than ${limit} pixels.`,
+    );
   }
 
   protected startLoad(load: Promise<void>): void {

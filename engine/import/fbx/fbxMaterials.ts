@@ -4,7 +4,7 @@ import { getOrAdd } from "../../core/values/getOrAdd";
 import type { FbxValue } from "../../formats/fbx/fbxRecord";
 import { type ConfigName, MaterialPBR } from "../../materials/materialPbr";
 import { type TextureConfig, WrapMode } from "../../textures/settings/textureConfig";
-import { ImageTexture } from "../../textures/still/imageTexture";
+import type { ImageTexture } from "../../textures/still/imageTexture";
 import { IMAGE_EXTENSIONS } from "../extensions";
 import type { ImportContext } from "../model/importerBase";
 import { findFileCandidate, normalizeFileReference } from "../model/importFiles";
@@ -102,7 +102,7 @@ export class FbxMaterials {
     const [video] = source.getChildren("Video");
     const blob = video && this.images.get(getFileName(video));
     if (!blob) return;
-    const texture = getOrAdd(this.textures, blob, () => new ImageTexture(blob, source.attrName));
+    const texture = getOrAdd(this.textures, blob, () => this.context.createTexture(blob, source.attrName));
     slot.texture = texture;
   }
 }

@@ -10,7 +10,7 @@ import {
   convertSpecGlossToMetalRough,
 } from "../../textures/image/specGloss";
 import { type TextureConfig, WrapMode } from "../../textures/settings/textureConfig";
-import { ImageTexture } from "../../textures/still/imageTexture";
+import type { ImageTexture } from "../../textures/still/imageTexture";
 import type { ImportContext } from "../model/importerBase";
 import { numberOr } from "./gltfAccessors";
 import type { GltfFile } from "./gltfFile";
@@ -128,8 +128,8 @@ export class GltfMaterials {
         diffuse?.getBlob() ?? null,
         specular?.getBlob() ?? null,
       );
-      const base = new ImageTexture(images.baseColorBlob, "convertedBase");
-      const metalRough = new ImageTexture(images.metallicRoughnessBlob, "convertedMetallnes");
+      const base = this.context.createTexture(images.baseColorBlob, "convertedBase");
+      const metalRough = this.context.createTexture(images.metallicRoughnessBlob, "convertedMetallnes");
       this.fillSlot(material.colorConfig, diffuseTexture ?? specularGlossinessTexture, base);
       this.fillSlot(material.metalnessConfig, specularGlossinessTexture ?? diffuseTexture, metalRough);
       if (diffuse?.hasWhiteAlpha() === false && usesAlpha(alphaMode))
@@ -174,7 +174,7 @@ export class GltfMaterials {
     const [unread] = image === -1 ? Object.keys(extensions ?? {}) : [];
     if (unread) this.context.warnings.add(html`Images that need ${unread} are left out.`);
     if (!file) return null;
-    return getOrAdd(this.texturesByImage, image, () => new ImageTexture(file.blob, file.name));
+    return getOrAdd(this.texturesByImage, image, () => this.context.createTexture(file.blob, file.name));
   }
 }
 

@@ -1,10 +1,12 @@
 import { errorMessage } from "../../../shared/errorMessage";
 import { ErrorImport } from "../../core/errors";
 import type { FileData, NamedBlob } from "../../core/files/files";
+import { SceneBudget } from "../../core/limits/sceneBudget";
 import { Matrix4 } from "../../core/math";
 import { html } from "../../core/page/html";
 import { Signal } from "../../core/signal";
 import type { QeltTexture } from "../../textures/qeltTexture";
+import { ImageTexture } from "../../textures/still/imageTexture";
 import type { ImportResult } from "../importResult";
 import { type ImportData, nameImportRoot } from "./importData";
 import { type ImportProgress, readImportFile } from "./importFiles";
@@ -18,12 +20,19 @@ export class ImportContext {
   /** References to files that weren't imported along with the model. */
   readonly missingFiles = new Set<string>();
   private readonly pending: Promise<unknown>[] = [];
+  private readonly pixels = new SceneBudget("pixels");
 
   constructor(
     readonly allFiles: readonly NamedBlob[],
     readonly extension: string,
     readonly progress?: ImportProgress,
   ) {}
+
+  createTexture(...source: ConstructorParameters<typeof ImageTexture>): ImageTexture {
+    const texture = new ImageTexture(...source);
+    texture.joinBudget(this.pixels); // until it joins a scene
+    return texture;
+  }
 
   /** Image tasks, which run while the geometry is read. A broken image doesn't fail the import. */
   addImageWork(work: Promise<unknown>): void {

@@ -6,7 +6,7 @@ import { clamp01 } from "../../core/math/scalars";
 import { getOrAdd } from "../../core/values/getOrAdd";
 import { MaterialPBR } from "../../materials/materialPbr";
 import type { TextureConfig } from "../../textures/settings/textureConfig";
-import { ImageTexture } from "../../textures/still/imageTexture";
+import type { ImageTexture } from "../../textures/still/imageTexture";
 import type { ImportContext } from "../model/importerBase";
 import { findFileCandidate, normalizeFileReference, readImportFile } from "../model/importFiles";
 import { setMappingFromBottom } from "../model/setMappingFromBottom";
@@ -97,7 +97,9 @@ export class MtlReader {
     if (options.size > 0) setMappingFromBottom(slot, options.get("s"), options.get("o"));
     const file = this.findImage(path);
     if (!file || !IMAGE_TYPES.includes(await getImageBlobMimeType(file.blob))) return null;
-    const texture = getOrAdd(this.fileNameToTexture, file.name, () => new ImageTexture(file.blob, file.name));
+    const texture = getOrAdd(this.fileNameToTexture, file.name, () =>
+      this.context.createTexture(file.blob, file.name),
+    );
     slot.texture = texture;
     return texture;
   }

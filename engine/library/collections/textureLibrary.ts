@@ -1,3 +1,4 @@
+import { SceneBudget } from "../../core/limits/sceneBudget";
 import { Signal } from "../../core/signal";
 import { type Recorder, runEdit } from "../../core/undoRedo";
 import { getMetConditionType } from "../../interactions/model/additionalData";
@@ -38,6 +39,7 @@ export class TextureLibrary extends KeyedLibrary<QeltTexture> {
   /** Null while stale. */
   private texturesByTypeMap: Map<TextureType, QeltTexture[]> | null = null;
   private previewTimer: ReturnType<typeof setInterval> | null = null;
+  private readonly pixels = new SceneBudget("pixels");
 
   constructor() {
     super();
@@ -73,6 +75,7 @@ export class TextureLibrary extends KeyedLibrary<QeltTexture> {
 
   atomicAdd(texture: QeltTexture): void {
     this.entries.set(texture.databaseId, texture);
+    texture.joinBudget(this.pixels);
     this.texturesByTypeMap = null;
     this.sigTextureAdded.emit(texture);
   }
@@ -83,6 +86,7 @@ export class TextureLibrary extends KeyedLibrary<QeltTexture> {
     texture.sigDisposeTexture.emit();
     this.sigTextureDisposed.emit({ id, texture, undoredo });
     this.entries.delete(id);
+    this.pixels.release(texture);
     this.texturesByTypeMap = null;
     this.sigTextureRemoved.emit(texture);
   }
@@ -160,6 +164,7 @@ export class TextureLibrary extends KeyedLibrary<QeltTexture> {
   /** Neither emits nor disposes the textures. */
   override clear(): void {
     super.clear();
+    this.pixels.clear();
     this.texturesByTypeMap = null;
     this.textureAnimator.clearAll();
     this.previewTextureAnimator.clearAll();

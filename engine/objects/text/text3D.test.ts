@@ -1,10 +1,12 @@
 // biome-ignore-all lint/suspicious/noTemplateCurlyInString: formulas in the text of a 3D text
 
 import { describe, expect, it, vi } from "vitest";
+import { SCENE_LIMITS } from "../../core/limits/sceneBudget";
 import { Box3, Matrix4, Quaternion, Vector3 } from "../../core/math";
 import { hasSampleFiles, readSampleFile } from "../../core/testing/sampleFiles";
 import { Variable } from "../../expressions/variable";
 import { countOpenEdges, getVolume, isFinitePerCorner } from "../../geometry/testing/measures";
+import { TestScene } from "../../library/testing/testScene";
 import { TestProject } from "../../loading/testing/testProject";
 import { collectTasks } from "../../scene/testing/testRenderScene";
 import { QeltFont } from "../../ui/model/qeltFont";
@@ -124,6 +126,19 @@ describe.each<readonly [string, boolean, () => Promise<QeltFont>]>([
 
 it("cuts off a text of millions of letters", { timeout: 20_000 }, async () => {
   expect(getLetters(await build("ab".repeat(4e6)))).toHaveLength(10_000);
+});
+
+it("shares the letters that a scene may have among its texts", async () => {
+  const scene = new TestScene();
+  scene.letters.hold({}, SCENE_LIMITS.letters - 7);
+  const [first, second] = [await build("aaaa"), await build("bbbb")];
+  for (const text of [first, second]) scene.add(text);
+  await second.waitTillReady();
+  expect([spell(first), spell(second)]).toEqual(["aaaa", "bbb"]);
+  scene.remove(first);
+  second.settings.expressionInput = "cccccccc";
+  await second.waitTillReady();
+  expect(spell(second)).toBe("ccccccc");
 });
 
 it("leaves out what the font lacks, and gives it no room", async () => {

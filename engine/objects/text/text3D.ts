@@ -1,3 +1,4 @@
+import type { SceneBudget } from "../../core/limits/sceneBudget";
 import { type Box3, Matrix4, Vector3 } from "../../core/math";
 import { GeometryBake, groupGeometryBake } from "../../core/model/geometryBake";
 import { sceneObjects } from "../../core/model/sceneObjects";
@@ -11,9 +12,11 @@ import { hasReflections } from "../../scene/reflections";
 import type { ReflectionSelection, RenderScene } from "../../scene/sceneServices";
 import type { QeltFont } from "../../ui/model/qeltFont";
 import { beginObjectTask, reuseMatrix } from "../objectTasks";
-import { Text3DObject } from "./text3DObject";
+import { MAX_LETTERS, Text3DObject } from "./text3DObject";
 import { Text3DSettings, type Text3DSettingsChange, Text3DSettingsChangeType } from "./text3DSettings";
 
+/** Letters whose meshes are copied take as much memory as this many that share theirs. */
+const COST_OF_COPIES = 10;
 const world = new Matrix4();
 const product = new Matrix4();
 
@@ -26,6 +29,7 @@ export class Text3D extends MeshObject<Text3DSettings> {
   /** All loads and rebuilds so far. It never rejects. */
   private pending: Promise<unknown> = Promise.resolve();
   private readonly drawnMatrices: Matrix4[] = [];
+  private letterBudget: SceneBudget | null = null;
 
   constructor(
     settings = new Text3DSettings(),
@@ -98,15 +102,30 @@ export class Text3D extends MeshObject<Text3DSettings> {
     for (let awaited: unknown; awaited !== this.pending; await awaited) awaited = this.pending;
   }
 
+  /** Shares the letters of a scene from now on. */
+  joinBudget(letters: SceneBudget): void {
+    this.letterBudget = letters;
+    if (this.textObject.getGeometries().length > this.claimLetters()) this.track(this.rebuild());
+  }
+
   setSmoothThreshold(degrees: number): void {
     this.smoothThreshold = degrees;
     this.textObject.setSmoothThreshold(degrees);
   }
 
   private async rebuild(): Promise<void> {
-    if (await this.textObject.recreateGeometries(this.settings, this.hasAnyUVProjection(), this.databaseId)) {
+    const copyLetters = this.hasAnyUVProjection();
+    const request = { copyLetters, baseId: this.databaseId, maxLetters: this.claimLetters() };
+    if (await this.textObject.recreateGeometries(this.settings, request)) {
       this.emitChange(PluginChangeType.APPEARANCE);
     }
+  }
+
+  /** Returns how many letters the scene has room for. */
+  private claimLetters(): number {
+    const cost = this.hasAnyUVProjection() ? COST_OF_COPIES : 1;
+    const wanted = cost * Math.min(this.settings.text.length, MAX_LETTERS);
+    return Math.floor((this.letterBudget?.claim(this, wanted) ?? wanted) / cost);
   }
 
   private track(work: Promise<void>): void {

@@ -6,7 +6,7 @@ import type { Text3DSettings } from "./text3DSettings";
 import { type LetterPlacement, layOutText, setTextHeight } from "./textLayout";
 
 /** Formulas can make texts of millions. Each letter is a mesh of its own; more than these are left out. */
-const MAX_LETTERS = 10_000;
+export const MAX_LETTERS = 10_000;
 
 /** Corners this near to the front or back of a bevelled letter belong to it. */
 const CAP_TOLERANCE = 0.001;
@@ -15,6 +15,13 @@ const CAP_TOLERANCE = 0.001;
 interface LetterCache {
   readonly style: LetterStyle;
   readonly letters: Map<string, Letter>;
+}
+
+export interface TextRequest {
+  readonly copyLetters: boolean;
+  readonly baseId: string;
+  /** More are left out. */
+  readonly maxLetters: number;
 }
 
 /** Builds the letters of a text in one font, each character once, and places them. */
@@ -49,7 +56,10 @@ export class Text3DObject {
    * Resolves with whether the placements were replaced: without a font they aren't, and a later call takes over. With
    * `copyLetters`, every placement gets a mesh of its own.
    */
-  async recreateGeometries(settings: Text3DSettings, copyLetters: boolean, baseId: string): Promise<boolean> {
+  async recreateGeometries(
+    settings: Text3DSettings,
+    { copyLetters, baseId, maxLetters }: TextRequest,
+  ): Promise<boolean> {
     const run = ++this.latestRun;
     const { font } = this;
     if (!font) return false;
@@ -57,7 +67,7 @@ export class Text3DObject {
     if (run !== this.latestRun) return false;
 
     const { fontSettings } = settings;
-    const text = setTextHeight(settings.text.slice(0, MAX_LETTERS), fontSettings.textHeight);
+    const text = setTextHeight(settings.text.slice(0, maxLetters), fontSettings.textHeight);
     const cache = this.getCache(settings);
     const letters = new Map<string, Letter>();
     for (const character of new Set(` ${text.replaceAll("\n", "")}`)) {
@@ -73,6 +83,8 @@ export class Text3DObject {
       letters.set(character, letter);
     }
 
+    await yieldWhenBusy();
+    if (run !== this.latestRun) return false;
     const placements = layOutText({ text, letters, fontSettings, matrix: settings.object.matrix, baseId });
     this.geometries = copyLetters
       ? placements.map((placement) => ({ ...placement, g: placement.g.clone() }))

@@ -112,8 +112,10 @@ export class GIFTexture extends AnimatedTexture {
       return { x, y, width, height, disposal, duration: delay * 10, surface: null };
     });
     this.duration = this.frames.reduce((sum, frame) => sum + frame.duration, 0);
-    this.keepsSurfaces =
-      this.frames.reduce((sum, { width, height }) => sum + width * height, 0) <= FILE_LIMITS.pixels;
+    const screenPixels = reader.width * reader.height;
+    this.requirePixels(screenPixels);
+    const framePixels = this.frames.reduce((sum, { width, height }) => sum + width * height, 0);
+    this.keepsSurfaces = framePixels <= FILE_LIMITS.pixels && this.claimPixels(screenPixels + framePixels);
     Object.assign(this.getElement(), this.getOriginalSize());
 
     const revision = this.getRevision();

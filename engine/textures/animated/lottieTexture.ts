@@ -13,6 +13,7 @@ export class LottieTexture extends AnimatedTexture {
   private json: LottieJson | null = null;
   private animation: LottieAnimation | null = null;
   private maxResolution = MAX_DRAWN_SIDE;
+  private canvasCount = 1;
 
   constructor(
     blob: Blob,
@@ -64,8 +65,8 @@ export class LottieTexture extends AnimatedTexture {
     const json = arrayBufferToObject(await this.blob.arrayBuffer()) as LottieJson | null;
     if (!json || !(json.w > 0 && json.h > 0))
       throw new Error(`The file of "${this.name}" holds no animation`);
-    const canvasCount = 1 + 2 * checkLottie(json);
-    this.maxResolution = Math.min(MAX_DRAWN_SIDE, Math.sqrt(FILE_LIMITS.pixels / canvasCount));
+    this.canvasCount = 1 + 2 * checkLottie(json);
+    this.maxResolution = Math.min(MAX_DRAWN_SIDE, Math.sqrt(FILE_LIMITS.pixels / this.canvasCount));
     this.json = json;
     this.isLoaded = true;
     await this.prepare(this.resolution);
@@ -77,6 +78,7 @@ export class LottieTexture extends AnimatedTexture {
     const { width, height } = this.getOriginalSize();
     const original = this.getOriginalResolution();
     const scale = Math.min(resolution > 0 ? resolution : original, this.maxResolution) / original;
+    this.requirePixels(width * height * scale ** 2 * this.canvasCount);
     const canvas = createCanvas(Math.round(width * scale) || 1, Math.round(height * scale) || 1);
     this.canvas ??= canvas;
     const animation = await Lottie.Instance.loadAnimation({

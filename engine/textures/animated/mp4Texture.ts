@@ -153,6 +153,7 @@ export class MP4Texture extends AnimatedTexture {
       console.error("Error loading MP4 texture:", error);
       throw error;
     });
+    this.requirePixels(video.videoWidth * video.videoHeight);
     this.followFrames(video);
     if (hasFrame) {
       this.setAlphaType(QeltTexture.detectAlphaTypeFromImageData(this.getImageData()));

@@ -150,7 +150,8 @@ export abstract class GradientTexture extends QeltTexture {
   }
 
   private draw(canvas: HTMLCanvasElement): void {
-    const size = this.getUsedResolution();
+    const wanted = this.getUsedResolution();
+    const size = this.claimPixels(wanted ** 2) ? wanted : Math.min(wanted, ORIGINAL_RESOLUTION);
     canvas.width = size;
     canvas.height = size;
     if (this.items.length === 0) return;

@@ -182,6 +182,8 @@ export class HDRImageTexture extends QeltTexture {
     const decoded = await promiseHDRData(blob);
     if (blob !== this.blob) return this.load();
     if (decoded === null) throw new Error(`The archive of "${this.name}" holds no HDR image`);
+    const bytesPerPixel = decoded instanceof EXRData ? 16 : 4;
+    this.requirePixels((decoded.width * decoded.height * bytesPerPixel) / 4);
     this.showDecoded(decoded instanceof EXRData ? flipImageEXR(decoded) : decoded);
   }
 

@@ -1,5 +1,6 @@
 import { encode } from "fast-png";
 import { expect, it } from "vitest";
+import { SCENE_LIMITS, SceneBudget } from "../../core/limits/sceneBudget";
 import { MersenneTwister } from "../../core/math/mersenneTwister";
 import {
   createEmptyImageData,
@@ -62,6 +63,21 @@ it("refuses a small file of a huge image without decoding it", { timeout: 10_000
   });
   const texture = new ImageTexture(new Blob([png as BlobPart]), "wall.png");
   await expect(texture.load()).rejects.toThrow('The image "wall" has more than 134,217,728 pixels');
+});
+
+it("leaves out an image that the scene has no room for, and loads it once there is some", async () => {
+  const file = await readTestFile("quadrants.png"); // of 64 x 32
+  const [pixels, others] = [new SceneBudget("pixels"), {}];
+  pixels.hold(others, SCENE_LIMITS.pixels - 64 * 32 + 1);
+  const texture = new ImageTexture(file, "wall.png");
+  texture.joinBudget(pixels);
+  await expect(texture.load()).rejects.toThrow("the images of the scene have more than 1,073,741,824 pixels");
+  pixels.release(others);
+  await texture.refreshBlob(file).load();
+  expect([texture.isReady(), pixels.claim(others, SCENE_LIMITS.pixels)]).toEqual([
+    true,
+    SCENE_LIMITS.pixels - 64 * 32,
+  ]);
 });
 
 it("emits for a new file before it is decoded, and for new pixels once they show", async () => {

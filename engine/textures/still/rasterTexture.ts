@@ -105,6 +105,9 @@ export abstract class RasterTexture extends StillTexture {
   private async decode(blob: Blob): Promise<void> {
     await queueDecoding(async () => {
       const image = await loadImageFromNamedBlob(new NamedBlob(blob, this.name));
+      const { naturalWidth, naturalHeight } = image;
+      const scale = this.resolution > 0 ? this.resolution / Math.max(naturalWidth, naturalHeight) : 1;
+      this.requirePixels(naturalWidth * naturalHeight * Math.min(scale, 1) ** 2);
       const isJpeg = (await getImageBlobMimeType(blob)) === "image/jpeg";
       // Unlike an image element, a bitmap is decoded off the main thread.
       const bitmap = await createImageBitmap(blob, { premultiplyAlpha: "none" }).catch(() => null);

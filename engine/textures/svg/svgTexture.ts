@@ -100,7 +100,9 @@ export class SVGTexture extends StillTexture {
   /** Replaces the pixels, once it is known that this won't keep the page busy. */
   private async redraw(): Promise<void> {
     const { resolution, svg, image } = this;
-    if (svg && image) await checkDrawingTime(svg, image, this.getDrawnSize(), this.name);
+    const size = this.getDrawnSize();
+    this.requirePixels(size.width * size.height);
+    if (svg && image) await checkDrawingTime(svg, image, size, this.name);
     if (resolution !== this.resolution) return this.redraw();
     this.isLoaded = true;
     super.updateResolution();

@@ -1,0 +1,40 @@
+/** The most that a scene may hold of what many of its parts have: each alone can stay within `FILE_LIMITS`. */
+export const SCENE_LIMITS = {
+  /** Of all textures, at 4 bytes here and as many on the GPU. So many have 256 images of 2048 x 2048, or 16 of 8192 x 8192. */
+  pixels: 2 ** 30,
+  /** Of all 3D texts. No frame draws more. */
+  letters: 100_000,
+} as const;
+
+/** Divides one resource among the parts of a scene, first come, first served. */
+export class SceneBudget {
+  private readonly amounts = new Map<object, number>();
+  private total = 0;
+
+  constructor(private readonly resource: keyof typeof SCENE_LIMITS) {}
+
+  /** Gives the holder what is left, up to an amount, in place of what it had. Returns how much that is. */
+  claim(holder: object, amount: number): number {
+    this.release(holder);
+    const granted = Math.min(amount, Math.max(SCENE_LIMITS[this.resource] - this.total, 0));
+    this.hold(holder, granted);
+    return granted;
+  }
+
+  /** Counts what exists already, however much it is. */
+  hold(holder: object, amount: number): void {
+    this.release(holder);
+    this.amounts.set(holder, amount);
+    this.total += amount;
+  }
+
+  release(holder: object): void {
+    this.total -= this.amounts.get(holder) ?? 0;
+    this.amounts.delete(holder);
+  }
+
+  clear(): void {
+    this.amounts.clear();
+    this.total = 0;
+  }
+}
