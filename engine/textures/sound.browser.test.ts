@@ -63,6 +63,47 @@ it("decodes nothing before it plays, and refuses hours of sound", { timeout: 20_
   storm.stop();
 });
 
+/** A FLAC file of silence. Each of its frames has 65,535 samples in a dozen bytes, and it declares a second. */
+function makeDenseAudio(frameCount: number): Blob {
+  const crc = (bytes: readonly number[], width: number, polynomial: number) =>
+    bytes.reduce((sum, byte) => {
+      let value = sum ^ (byte << (width - 8));
+      for (let bit = 0; bit < 8; bit++)
+        value = ((value << 1) ^ (value >> (width - 1) ? polynomial : 0)) & (2 ** width - 1);
+      return value;
+    }, 0);
+  const streamInfo = [
+    0x80, 0, 0, 34, 0xff, 0xff, 0xff, 0xff, 0, 0, 0, 0, 0, 0, 0x0b, 0xb8, 0x00, 0xf0, 0, 0, 0xbb, 0x80,
+  ];
+  const frames = Array.from({ length: frameCount }, (_, i) => {
+    const header = [0xff, 0xf8, 0x7a, 0x08, ...new TextEncoder().encode(String.fromCodePoint(i)), 0xff, 0xfe];
+    const frame = [...header, crc(header, 8, 0x07), 0, 0, 0];
+    const check = crc(frame, 16, 0x8005);
+    return [...frame, check >> 8, check & 255];
+  });
+  return new Blob([
+    Uint8Array.from([0x66, 0x4c, 0x61, 0x43, ...streamInfo, ...new Uint8Array(16), ...frames.flat()]),
+  ]);
+}
+
+it("decodes what may be longer than it says only while it plays", async () => {
+  const decode = vi.spyOn(OfflineAudioContext.prototype, "decodeAudioData");
+  onTestFinished(() => decode.mockRestore());
+  const sound = new Sound("Hiss", makeDenseAudio(300)); // of 4 KB and 7 minutes
+  expect(await sound.decodeAhead(60)).toBe(0);
+  await sound.generateAudio();
+  sound.resume();
+  await expect.poll(() => sound.isPlaying()).toBe(true);
+  expect([sound.hasAudioSources(), decode.mock.calls.length]).toEqual([true, 0]);
+  sound.stop();
+  expect(sound.hasAudioSources()).toBe(false);
+
+  const short = new Sound("Click", makeDenseAudio(1));
+  await short.generateAudio();
+  short.resume();
+  await expect.poll(() => short.hasAudioSources()).toBe(false);
+});
+
 it("fails to play what is no sound", async () => {
   const sound = new Sound("Noise", new Blob(["no sound"]));
   await expect(sound.generateAudio()).rejects.toThrow();

@@ -1,7 +1,7 @@
-import { waitAtMost } from "../core/async/waitAtMost";
 import { FileBudget } from "../core/limits/fileBudget";
 import type { ChangeRecord } from "../core/model/changeRecord";
 import { LibraryObject } from "../core/model/libraryObject";
+import { measureSound } from "./soundLength";
 
 export const SoundChangeType = { NAME: "NAME" } as const;
 export type SoundChangeType = (typeof SoundChangeType)[keyof typeof SoundChangeType];
@@ -9,17 +9,13 @@ export type SoundChangeType = (typeof SoundChangeType)[keyof typeof SoundChangeT
 /** What most outputs play at; others convert it. */
 const SAMPLE_RATE = 48_000;
 
-/** For files that don't say how long they are: less than any sound takes. */
-const MIN_BYTES_PER_SECOND = 1000;
-/** A busy page may take seconds to read the start of a file. */
-const METADATA_TIMEOUT_MS = 10_000;
-
 /** How many samples each sound that plays takes up. */
 const playingSamples = new Map<Sound, number>();
 
 /**
- * A sound of a scene, decoded when it is first played or `decodeAhead` is called. It can be played any number of times at
- * once; pausing halts all its playbacks. Nothing is audible before `resume`.
+ * A sound of a scene, decoded when it is first played or `decodeAhead` is called. One whose length isn't known is decoded
+ * while it plays. It can be played any number of times at once; pausing halts all its playbacks. Nothing is audible
+ * before `resume`.
  */
 export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
   readonly derivationKeys: readonly string[] = [];
@@ -28,7 +24,9 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
   private decoded: WeakRef<AudioBuffer> | null = null;
   /** Keeps what was decoded ahead. */
   private ready: AudioBuffer | null = null;
-  private readonly playbacks = new Set<AudioBufferSourceNode>();
+  /** Functions that end what plays. */
+  private readonly playbacks = new Set<() => void>();
+  private seconds: Promise<number | null> | null = null;
   /** Browsers keep an audio context until it is closed, so there is none while the sound is stopped. */
   private audioContext: AudioContext | null = null;
 
@@ -60,33 +58,49 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
    * kept in memory. Never rejects: whoever plays the sound gets the error.
    */
   async decodeAhead(maxSeconds: number): Promise<number> {
-    const seconds = await measureSeconds(this.blob);
-    if (seconds > maxSeconds) return 0;
+    const seconds = await this.measure();
+    if (seconds === null || seconds > maxSeconds) return 0;
     const buffer = await this.getBuffer(seconds).catch(() => null);
-    if (buffer === null || buffer.duration > maxSeconds) return 0;
+    if (buffer === null) return 0;
     this.ready = buffer;
     return buffer.duration;
   }
 
   /** Starts one more playback, if it is still wanted after decoding; a volume of 1 leaves the sound as loud as it is. */
   async generateAudio(loop = false, volume = 1, isWanted = () => true): Promise<void> {
-    const buffer = await this.getBuffer();
+    const seconds = await this.measure();
+    const buffer = seconds === null ? null : await this.getBuffer(seconds);
     if (!isWanted()) {
       if (this.playbacks.size === 0) this.stop();
       return;
     }
-    playingSamples.set(this, buffer.length * buffer.numberOfChannels);
     const output = this.openOutput();
-    const source = new AudioBufferSourceNode(output, { buffer, loop });
     const gain = new GainNode(output, { gain: volume });
-    source.connect(gain).connect(output.destination);
-    source.onended = () => {
+    gain.connect(output.destination);
+    const player = buffer === null ? new Audio(URL.createObjectURL(this.blob)) : null;
+    const end = () => {
       gain.disconnect();
-      this.playbacks.delete(source);
+      if (player) closePlayer(player);
+      this.playbacks.delete(end);
       if (this.playbacks.size === 0) playingSamples.delete(this);
     };
-    source.start();
-    this.playbacks.add(source);
+    this.playbacks.add(end);
+    if (buffer !== null) {
+      playingSamples.set(this, buffer.length * buffer.numberOfChannels);
+      const source = new AudioBufferSourceNode(output, { buffer, loop });
+      source.connect(gain);
+      source.onended = end;
+      source.start();
+    } else if (player !== null) {
+      new MediaElementAudioSourceNode(output, { mediaElement: player }).connect(gain);
+      player.loop = loop;
+      player.onended = end;
+      await player.play().catch((error) => {
+        if (!this.playbacks.has(end)) return; // stopped meanwhile
+        end();
+        throw error;
+      });
+    }
   }
 
   /** Whether playback has started and not ended, paused or not. */
@@ -110,7 +124,7 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
   stop(): void {
     this.audioContext?.close();
     this.audioContext = null;
-    this.playbacks.clear();
+    for (const end of this.playbacks) end();
     playingSamples.delete(this);
   }
 
@@ -118,18 +132,23 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
     throw new Error("Method not implemented.");
   }
 
-  private getBuffer(seconds?: number): Promise<AudioBuffer> {
+  private measure(): Promise<number | null> {
+    this.seconds ??= this.blob.arrayBuffer().then((bytes) => measureSound(new Uint8Array(bytes)));
+    return this.seconds;
+  }
+
+  private getBuffer(seconds: number): Promise<AudioBuffer> {
     this.decoding ??= this.decode(seconds).finally(() => {
       this.decoding = null;
     });
     return this.decoding;
   }
 
-  private async decode(seconds?: number): Promise<AudioBuffer> {
+  private async decode(seconds: number): Promise<AudioBuffer> {
     const kept = this.ready ?? this.decoded?.deref();
     if (kept) return kept;
     const budget = new FileBudget(`The sound "${this.name}", with those that play already,`);
-    const samples = 2 * SAMPLE_RATE * (seconds ?? (await measureSeconds(this.blob)));
+    const samples = 2 * SAMPLE_RATE * seconds;
     budget.spend("samples", samples);
     for (const others of playingSamples.values()) budget.spend("samples", others);
     playingSamples.set(this, samples);
@@ -152,19 +171,11 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
   }
 }
 
-/** Reads the start of the file. A small one can take gigabytes when it is decoded. */
-async function measureSeconds(file: Blob): Promise<number> {
-  const audio = new Audio(URL.createObjectURL(file));
-  const loaded = new Promise((resolve) => {
-    audio.onloadedmetadata = audio.onerror = resolve;
-  });
-  await waitAtMost(loaded, METADATA_TIMEOUT_MS);
-  const { duration, src } = audio;
-  URL.revokeObjectURL(src);
-  // Browsers limit how many players a page has.
-  audio.removeAttribute("src");
-  audio.load();
-  return Number.isFinite(duration) ? duration : file.size / MIN_BYTES_PER_SECOND;
+/** Browsers limit how many players a page has. */
+function closePlayer(player: HTMLAudioElement): void {
+  URL.revokeObjectURL(player.src);
+  player.removeAttribute("src");
+  player.load();
 }
 
 /** Stopping a sound rejects the requests that its output has not yet carried out. */

@@ -1,0 +1,44 @@
+import { expect, it } from "vitest";
+import { measureSound } from "./soundLength";
+
+/** A WAV file with half a second of 16-bit stereo, whose samples are in the given format. */
+function makeWav(format: number): Uint8Array {
+  const [rate, size] = [8000, 16_000];
+  const words = [
+    0x46464952,
+    36 + size,
+    0x45564157,
+    0x20746d66,
+    16,
+    format + (2 << 16),
+    rate,
+    4 * rate,
+    0x100004,
+  ];
+  const header = new Uint8Array(Uint32Array.from([...words, 0x61746164, size]).buffer);
+  return Uint8Array.from([...header, ...new Uint8Array(size)]);
+}
+
+/** Frames of 144 bytes and 24 ms each, behind a tag and with some damage between them. */
+function makeMp3(frameCount: number): Uint8Array {
+  const frame = [0xff, 0xfb, 0x34, 0xc0, ...new Uint8Array(140)];
+  const tag = [0x49, 0x44, 0x33, 4, 0, 0, 0, 0, 1, 2, ...new Uint8Array(130).fill(0xff)];
+  return Uint8Array.from([
+    ...tag,
+    ...frame,
+    0xff,
+    0,
+    0,
+    ...Array.from({ length: frameCount - 1 }, () => frame).flat(),
+  ]);
+}
+
+it.each([
+  ["WAV", makeWav(1), 0.5],
+  ["MP3", makeMp3(50), 1.2],
+  ["compressed WAV", makeWav(0xf1ac), null],
+  ["unknown", new Uint8Array(1000), null],
+  ["empty", new Uint8Array(), null],
+])("counts what is in a file: %s", (_, bytes, seconds) => {
+  expect(measureSound(bytes)).toEqual(seconds === null ? null : expect.closeTo(seconds, 2));
+});

@@ -1,0 +1,63 @@
+/** The formats of WAV files whose samples have a fixed size: integers, floats, A-law and µ-law. */
+const PCM_FORMATS: ReadonlySet<number> = new Set([1, 3, 6, 7]);
+/** Says that the format follows in the extension. */
+const EXTENSIBLE = 0xfffe;
+
+/** Of MPEG audio, in kbit/s: for version 1 and for the later ones. */
+const BIT_RATES = [
+  [0, 32, 40, 48, 56, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320, 0],
+  [0, 8, 16, 24, 32, 40, 48, 56, 64, 80, 96, 112, 128, 144, 160, 0],
+];
+const SAMPLE_RATES = [44_100, 48_000, 32_000, 0];
+
+/**
+ * How many seconds a WAV or MP3 file plays, counted and not taken from what it declares. Null for other files: a few
+ * bytes of theirs can stand for minutes, and only decoding would tell.
+ */
+export function measureSound(bytes: Uint8Array): number | null {
+  return hasTag(bytes, 0, "RIFF") ? measureWav(bytes) : measureMp3(bytes);
+}
+
+function hasTag(bytes: Uint8Array, at: number, tag: string): boolean {
+  return String.fromCharCode(...bytes.subarray(at, at + tag.length)) === tag;
+}
+
+function measureWav(bytes: Uint8Array): number | null {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
+  let seconds: number | null = null;
+  for (let chunk = 12; chunk + 8 < bytes.length; chunk += 8 + view.getUint32(chunk + 4, true)) {
+    if (hasTag(bytes, chunk, "data")) return seconds;
+    if (!hasTag(bytes, chunk, "fmt ") || chunk + 34 > bytes.length) continue;
+    const format = view.getUint16(chunk + 8, true);
+    const isPcm = PCM_FORMATS.has(format === EXTENSIBLE ? view.getUint16(chunk + 32, true) : format);
+    if (!isPcm || seconds !== null) return null;
+    const bytesPerSample = Math.max(view.getUint16(chunk + 22, true) / 8, 1);
+    seconds =
+      bytes.length / (view.getUint16(chunk + 10, true) * bytesPerSample * view.getUint32(chunk + 12, true));
+  }
+  return null;
+}
+
+function measureMp3(bytes: Uint8Array): number | null {
+  let at = 0;
+  // Tags may hold images, and their lengths have 7 bits in each byte.
+  while (hasTag(bytes, at, "ID3"))
+    at += 10 + bytes.subarray(at + 6, at + 10).reduce((length, byte) => length * 128 + (byte & 127), 0);
+  let seconds = 0;
+  let isFirst = true;
+  while (at + 4 <= bytes.length) {
+    const [sync, kind, rates] = bytes.subarray(at, at + 3);
+    const version = (kind >> 3) & 3; // 3 is MPEG 1, 2 is MPEG 2 and 0 is MPEG 2.5
+    const isLayer3 = sync === 0xff && (kind & 0xe6) === 0xe2 && version !== 1;
+    const bitRate = BIT_RATES[version === 3 ? 0 : 1][rates >> 4] * 1000;
+    const sampleRate = SAMPLE_RATES[(rates >> 2) & 3] / [4, 1, 2, 1][version];
+    if (isLayer3 && bitRate > 0 && sampleRate > 0) {
+      const samples = version === 3 ? 1152 : 576;
+      seconds += samples / sampleRate;
+      at += Math.floor((samples * bitRate) / (8 * sampleRate)) + ((rates >> 1) & 1);
+      isFirst = false;
+    } else if (isFirst) return null;
+    else at++; // a tag, or damage that decoders skip too
+  }
+  return isFirst ? null : seconds;
+}
