@@ -23,25 +23,11 @@ const MAX_TEXT_BYTES = 128 * 1024 * 1024;
 const MAX_TEXT_VALUES = 4_000_000;
 /** In JSON, each value but the first follows a comma or an opening bracket. */
 const startsValue = (byte: number): boolean => byte === 0x2c || byte === 0x5b || byte === 0x7b;
+/** The least that a server has to send in a minute. Some accept a request and never answer, or send a byte now and then. */
+const MIN_BYTES_PER_MINUTE = 32 * 1024;
 const ZIP_SIGNATURE = [0x50, 0x4b, 0x03, 0x04];
 
 const isZipBuffer = (bytes: Uint8Array): boolean => ZIP_SIGNATURE.every((byte, i) => bytes[i] === byte);
-
-/** A body's chunks, the first of which is long enough to show a signature. */
-async function* chunksOf({ body }: HttpResponse): AsyncGenerator<Uint8Array, void> {
-  let head: Uint8Array | null = new Uint8Array();
-  for await (const chunk of body ?? []) {
-    if (head === null) {
-      yield chunk;
-      continue;
-    }
-    head = head.length === 0 ? chunk : Buffer.concat([head, chunk]);
-    if (head.length < ZIP_SIGNATURE.length) continue;
-    yield head;
-    head = null;
-  }
-  if (head !== null) yield head;
-}
 
 async function* joined(first: Uint8Array, rest: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
   yield first;
@@ -91,6 +77,8 @@ function namedUrl(text: string): string | null {
 
 /** Fetches project archives and their binaries. */
 export class ArchiveFetcher {
+  private receivedBytes = 0;
+
   constructor(
     private readonly http: HttpClient,
     private readonly signal: AbortSignal,
@@ -110,7 +98,7 @@ export class ArchiveFetcher {
       throw new Error(`Download failed: ${status} ${host}${path}`);
     }
 
-    const chunks = chunksOf(response);
+    const chunks = this.chunksOf(response);
     const head = (await chunks.next()).value ?? new Uint8Array();
     if (isZipBuffer(head)) {
       return { chunks: joined(head, chunks), origin: "received" };
@@ -136,7 +124,7 @@ export class ArchiveFetcher {
 
   private async fetchSnapshot(url: string): Promise<SharedProjectPayload | null> {
     const response = await this.request(url);
-    const chunks = chunksOf(response);
+    const chunks = this.chunksOf(response);
     const head = (await chunks.next()).value ?? new Uint8Array();
     if (response.ok && !isZipBuffer(head))
       return parseSharedProjectPayload(await readText(joined(head, chunks)));
@@ -164,7 +152,7 @@ export class ArchiveFetcher {
   /** The project's author chooses the URL, so the request is anonymous: it can't act for the user. */
   private async fetchBinary(url: string): Promise<AsyncIterable<Uint8Array>> {
     const response = await this.request(url, () => "omit");
-    if (response.ok) return chunksOf(response);
+    if (response.ok) return this.chunksOf(response);
     const { status } = response;
     const { host, path } = summarizeDownloadUrl(url);
     const bodyPreview = await previewOf(response, 240);
@@ -177,12 +165,44 @@ export class ArchiveFetcher {
     for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
       assertFetchableUrl(url);
       const credentials = credentialsFor(url);
-      const response = await this.http.fetch(url, { credentials, redirect: "manual", signal: this.signal });
+      const signal = AbortSignal.any([this.signal, this.watchSpeed()]);
+      const response = await this.http.fetch(url, { credentials, redirect: "manual", signal });
       const target = redirectTarget(url, response);
       if (target === null) return response;
       await response.body?.cancel();
       url = target;
     }
     throw new Error("Download redirection depth exceeded");
+  }
+
+  /** Aborts a request that has stalled. The timer ends by itself once the download is over. */
+  private watchSpeed(): AbortSignal {
+    const stalled = new AbortController();
+    let before = this.receivedBytes;
+    const timer = setInterval(() => {
+      if (this.receivedBytes - before < MIN_BYTES_PER_MINUTE) {
+        clearInterval(timer);
+        stalled.abort(new Error("The server has stopped sending the project"));
+      }
+      before = this.receivedBytes;
+    }, 60_000).unref();
+    return stalled.signal;
+  }
+
+  /** A body's chunks, the first of which is long enough to show a signature. */
+  private async *chunksOf({ body }: HttpResponse): AsyncGenerator<Uint8Array, void> {
+    let head: Uint8Array | null = new Uint8Array();
+    for await (const chunk of body ?? []) {
+      this.receivedBytes += chunk.length;
+      if (head === null) {
+        yield chunk;
+        continue;
+      }
+      head = head.length === 0 ? chunk : Buffer.concat([head, chunk]);
+      if (head.length < ZIP_SIGNATURE.length) continue;
+      yield head;
+      head = null;
+    }
+    if (head !== null) yield head;
   }
 }

@@ -12,7 +12,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { crc32, deflateRawSync } from "node:zlib";
 import { strFromU8, strToU8, type UnzipFileInfo, unzipSync, zipSync } from "fflate";
-import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { UserData } from "../lib/userData";
 import { ProjectFiles } from "./files";
 import { startTestServer, type TestServer } from "./testing/testServer";
@@ -215,6 +215,21 @@ describe("an endless response", () => {
     await expect(download).rejects.toThrow(/aborted/);
     timeout.mockRestore();
   });
+});
+
+it.each([
+  ["never answers", () => {}],
+  ["sends a byte now and then", (response: ServerResponse) => response.writeHead(200).write("s")],
+])("gives up on a server that %s", async (_, respond) => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  onTestFinished(() => void vi.useRealTimers());
+  responses["https://a.example/x"] = respond;
+  const download = files.downloadProject("p1", "https://a.example/x");
+  const outcome = expect(download).rejects.toThrow("The server has stopped sending the project");
+  await expect.poll(() => server.requests.length).toBe(1);
+  vi.advanceTimersByTime(60_000);
+  await outcome;
+  expect([storedNames(), vi.getTimerCount()]).toEqual([[], 0]);
 });
 
 const DAMAGED = "The project archive is damaged";
