@@ -1,4 +1,4 @@
-import { isHttpUrl } from "../shared/url/external";
+import { mayOpenInBrowser } from "../shared/url/external";
 import type { BootLog } from "./bootLog";
 import { BrowserStartError, type HostShell } from "./shell/hostShell";
 
@@ -23,10 +23,10 @@ export class ExternalUrls {
     this.mayOpen = true;
   }
 
-  /** Opens an http(s) URL. Others are refused without an error. */
+  /** Opens a URL that content may name. Others are refused without an error. */
   async open(url: string): Promise<void> {
     const { shell, bootLog, onFailed } = this.options;
-    if (!isHttpUrl(url)) return bootLog("openExternal refused a non-http url");
+    if (!mayOpenInBrowser(url)) return bootLog("openExternal refused a url that content may not open");
     if (!this.mayOpen) return bootLog("openExternal refused a url that the user hasn't asked for");
     this.mayOpen = false;
     try {

@@ -158,7 +158,7 @@ test("the page gets its policy, its files and the bridge, and nothing else", asy
     isFullScreen: true,
   });
   await page.click("a");
-  await eventually(() => bootLog().match(/openExternal refused a non-http url/g)).toHaveLength(2);
+  await eventually(() => bootLog().match(/openExternal refused a url that content/g)).toHaveLength(2);
   await page.evaluate(() => desktopApi.system.openExternal("https://outside.example/clicked"));
   expect(app.opened).toEqual(["https://outside.example/?a=0", "https://outside.example/clicked"]);
 });

@@ -214,7 +214,7 @@ it("lets a new user in once the e-mail address is confirmed", async () => {
 
 it("lets no page of another site act for the user", async () => {
   const client = await ada();
-  for (const name of ["liv", "eva", "kai"])
+  for (const name of ["liv", "eva", "ida", "kai"])
     await new Client().post("/api/auth/native/email/signup", { ...signup, email: `${name}@orbiden.example` });
   const letters = await (await client.fetch("/letters/")).text();
   const verifications = letters.match(/\/api\/auth\/email-verification\/[\w-]+/g)!;
@@ -229,9 +229,10 @@ it("lets no page of another site act for the user", async () => {
     for (const path of ["/login/", GRAPHQL_PATH, "/api/auth/logout", "/dashboard/"])
       expect((await client.fetch(path, form)).status, path).toBe(403);
   }
-  for (const [i, visit] of [image, link].entries()) {
+  const project = { headers: { "Sec-Fetch-Site": "same-origin", Referer: "http://127.0.0.1:1/p/a" } };
+  for (const [i, visit] of [image, link, project].entries()) {
     await client.fetch("/api/auth/logout", visit);
-    await client.fetch(verifications[2], { headers: { "Sec-Fetch-Dest": "document" } });
+    await client.fetch(verifications[3], { headers: { "Sec-Fetch-Dest": "document" } });
     expect(await client.user()).toMatchObject({ email: "ada@orbiden.example" });
     const visitor = new Client();
     await visitor.fetch(verifications[i], visit);

@@ -1,6 +1,26 @@
+import { isOrbidenHost } from "../platformDomain";
+
 /** Whether a value is an http(s) URL, the only kind that may leave the app or be fetched. */
 export function isHttpUrl(url: unknown): url is string {
   if (typeof url !== "string" || !URL.canParse(url)) return false;
   const { protocol } = new URL(url);
   return protocol === "http:" || protocol === "https:";
+}
+
+const LOCAL_PLATFORM_HOSTS = ["localhost", "127.0.0.1"];
+
+/** Whether a URL that content names may open in a browser. Those by which the platform signs people in and out may not. */
+export function mayOpenInBrowser(url: unknown): url is string {
+  if (!isHttpUrl(url)) return false;
+  const { hostname, pathname } = new URL(url);
+  const isPlatform = isOrbidenHost(hostname) || LOCAL_PLATFORM_HOSTS.includes(hostname);
+  return !isPlatform || !/^\/+api\/+auth(?:\/|$)/i.test(decodePath(pathname));
+}
+
+function decodePath(path: string): string {
+  try {
+    return decodeURIComponent(path);
+  } catch {
+    return path; // no server can read it either
+  }
 }

@@ -9,7 +9,7 @@ import {
 } from "../../../shared/auth/urls";
 import { isBareIdentifier } from "../../../shared/bareIdentifier";
 import { CONNECTIVITY_PROBE } from "../../../shared/connectivityProbe";
-import { isHttpUrl } from "../../../shared/url/external";
+import { isHttpUrl, mayOpenInBrowser } from "../../../shared/url/external";
 import { Listeners } from "../../lib/listeners";
 import type { GraphqlRequest, PlatformBridge } from "../platformBridge";
 import { getPlatformOrigin } from "../platformUrl";
@@ -156,7 +156,7 @@ export function phoneBridge(shell: PhoneShell): PlatformBridge {
     ...phoneFiles(shell),
     system: {
       async openExternal(url) {
-        if (isHttpUrl(url)) await plugins.Browser.open({ url });
+        if (mayOpenInBrowser(url)) await plugins.Browser.open({ url });
       },
       async setKeepAwake(enabled) {
         await plugins.FullScreen.setKeepAwake({ enabled }).catch(() => {});

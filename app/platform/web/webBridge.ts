@@ -8,7 +8,7 @@ import {
 } from "../../../shared/auth/urls";
 import { isBareIdentifier } from "../../../shared/bareIdentifier";
 import type { DownloadedProject } from "../../../shared/downloadedProject";
-import { isHttpUrl } from "../../../shared/url/external";
+import { isHttpUrl, mayOpenInBrowser } from "../../../shared/url/external";
 import { Listeners } from "../../lib/listeners";
 import type { PlatformBridge } from "../platformBridge";
 import { getLoginUrl, getPlatformOrigin } from "../platformUrl";
@@ -151,7 +151,7 @@ export function webBridge(): PlatformBridge {
     },
     system: {
       async openExternal(url) {
-        if (isHttpUrl(url)) window.open(url, "_blank", "noopener,noreferrer");
+        if (mayOpenInBrowser(url)) window.open(url, "_blank", "noopener,noreferrer");
       },
       setKeepAwake: setScreenWakeLock,
     },

@@ -21,6 +21,13 @@ export function resendVerification(platform: Platform, request: PlatformRequest)
   return json({});
 }
 
+/** Whether the user has opened a link in a letter. Pages and projects can lead to the same URL. */
+function isFromLetter(request: PlatformRequest): boolean {
+  if ((request.header("sec-fetch-dest") ?? "document") !== "document") return false;
+  const isInbox = /^https?:\/\/[^/]+\/letters\/$/.test(request.header("referer") ?? "");
+  return isInbox || (request.header("sec-fetch-site") ?? "none") === "none";
+}
+
 /** The target of the verification link, which signs the user in once, but never out of another account. */
 export function verify(platform: Platform, request: PlatformRequest): PlatformResponse {
   const account = platform.accounts.byVerificationToken(request.params.token);
@@ -29,12 +36,10 @@ export function verify(platform: Platform, request: PlatformRequest): PlatformRe
     return page("Link used", text, { status: 404 });
   }
   const current = platform.accountOf(request) ?? account;
-  const isImage = (request.header("sec-fetch-dest") ?? "document") !== "document";
-  const isOwnVisit = !isImage && request.header("sec-fetch-site") !== "cross-site";
   platform.accounts.update(account, { verificationToken: null });
   const text = html`<h1>Your address is confirmed</h1><p><b>${account.email}</b> is ready. You can close this page and go on in Orbiden Manager.</p>`;
   const response = page("Address confirmed", text);
-  if (!isOwnVisit || current.id !== account.id) return response;
+  if (!isFromLetter(request) || current.id !== account.id) return response;
   return { ...response, headers: { ...response.headers, ...platform.signIn(request, account) } };
 }
 
