@@ -28,6 +28,18 @@ test("the faces of a group are merged by material", async () => {
   expect([materialOf(meshes[0]).opacityExp.value, materialOf(meshes[0]).roughnessValue]).toEqual([1, 0.7]);
 });
 
+test("a file with a group for every face becomes one object per material", async () => {
+  const faces = Array.from({ length: 5001 }, (_, i) => `g ${i}\nusemtl red\nf 1 2 3\nusemtl blue\nf 2 3 4`);
+  const project = await read(faces.join("\n"));
+  expect(
+    project.meshes.map((mesh) => [materialOf(mesh).getName(), geometryOf(mesh).getFacesLength()]),
+  ).toEqual([
+    ["red", 5001],
+    ["blue", 5001],
+  ]);
+  expect(project.library.getAll()[0].getName()).toBe("a");
+});
+
 test("groups without faces are renamed, and a material outlasts its group", async () => {
   const project = await read(
     "o x\no one\nusemtl red\nf 1 2 3\ng two\nf 1 2 3\nusemtl blue\ng three\nf 1 2 3",

@@ -1,5 +1,6 @@
 import { ErrorImport } from "../../core/errors";
 import { notifications } from "../../core/messages/notifications";
+import { getOrAdd } from "../../core/values/getOrAdd";
 import type { MaterialPBR } from "../../materials/materialPbr";
 import {
   ImportData,
@@ -12,7 +13,10 @@ import { type ImportContext, ImporterBase } from "../model/importerBase";
 import { normalizeFileReference } from "../model/importFiles";
 import { MtlReader } from "./mtlReader";
 import { completeFaces, createGeometry } from "./objGeometry";
-import { getSize, type ObjModel, ObjParser } from "./objParser";
+import { type FaceList, getSize, type ObjModel, ObjParser } from "./objParser";
+
+/** Each costs some kilobytes, a material and several steps in every frame. */
+const MAX_MESHES = 10_000;
 
 /** Reads a Wavefront OBJ file with its MTL files: one mesh per group and material, turned from Y-up to Z-up. */
 export class ObjImporter extends ImporterBase {
@@ -39,13 +43,23 @@ export class ObjImporter extends ImporterBase {
   }
 }
 
+/** The faces of each material, in the order in which the materials are first used. */
+type FacesByMaterial = ReadonlyMap<MaterialPBR | null, readonly number[]>;
+
+interface Group {
+  readonly name: string;
+  readonly parts: FacesByMaterial;
+  /** Whether its only mesh takes its place. */
+  readonly isMesh: boolean;
+}
+
 function createNodes(
   model: ObjModel,
   materials: ReadonlyMap<string | null, MaterialPBR>,
   warnings: Set<string>,
 ): ImportNode[] {
   const nodes: ImportNode[] = [];
-  const addMesh = (material: MaterialPBR | null, faces: number[], fields: ImportNodeFields = {}) => {
+  const addMesh = (material: MaterialPBR | null, faces: readonly number[], fields: ImportNodeFields = {}) => {
     const node = new ImportMeshNode({
       ...fields,
       geometry: createGeometry(model, faces),
@@ -56,21 +70,49 @@ function createNodes(
     return nodes.push(node) - 1;
   };
 
-  for (const { name, faceLists } of model.groups) {
-    const facesByMaterial = new Map<MaterialPBR | null, number[]>();
-    for (const { materialName, faces } of faceLists) {
-      const material = materials.get(materialName) ?? null;
-      const merged = facesByMaterial.get(material);
-      if (merged) for (const face of faces) merged.push(face);
-      else if (faces.length > 0) facesByMaterial.set(material, faces);
-    }
-    const parts = [...facesByMaterial];
-    if (parts.length === 0) continue;
-    if (faceLists.length === 1) addMesh(...parts[0], { name, isRootNode: true });
+  for (const { name, parts, isMesh } of getGroups(model, materials, warnings)) {
+    if (parts.size === 0) continue;
+    if (isMesh) addMesh(...[...parts][0], { name, isRootNode: true });
     else {
-      const children = parts.map((part) => addMesh(...part));
+      const children = Array.from(parts, (part) => addMesh(...part));
       nodes.push(new ImportGroupNode({ name, children, isRootNode: true }));
     }
   }
   return nodes;
+}
+
+/** Some programs write a group for every face. Where that makes too many objects, only the materials are told apart. */
+function getGroups(
+  { groups }: ObjModel,
+  materials: ReadonlyMap<string | null, MaterialPBR>,
+  warnings: Set<string>,
+): Group[] {
+  const separate = groups.map(
+    ({ name, faceLists }): Group => ({
+      name,
+      parts: mergeByMaterial(faceLists, materials),
+      isMesh: faceLists.length === 1,
+    }),
+  );
+  if (separate.reduce((count, { parts }) => count + parts.size, 0) <= MAX_MESHES) return separate;
+  warnings.add(
+    `The file has more than ${MAX_MESHES.toLocaleString("en")} objects. Those of one material were joined.`,
+  );
+  const faceLists = groups.flatMap((group) => group.faceLists);
+  const parts = mergeByMaterial(faceLists, materials);
+  if (parts.size > MAX_MESHES) throw new ErrorImport("The file uses too many materials.");
+  return [{ name: "", parts, isMesh: false }];
+}
+
+function mergeByMaterial(
+  faceLists: readonly FaceList[],
+  materials: ReadonlyMap<string | null, MaterialPBR>,
+): FacesByMaterial {
+  const merged = new Map<MaterialPBR | null, number[]>();
+  for (const { materialName, faces } of faceLists) {
+    if (faces.length === 0) continue;
+    const ofMaterial = getOrAdd(merged, materials.get(materialName) ?? null, () => []);
+    for (const face of faces) ofMaterial.push(face);
+  }
+  return merged;
 }
