@@ -19,6 +19,7 @@ import { EmptyObject } from "../../scene/groups/emptyObject";
 import { Plugin } from "../../scene/plugin/plugin";
 import { PluginSelection } from "../../scene/selection/pluginSelection";
 import type { Dependencies } from "../../serialization/nodeRecord";
+import { readSwitch } from "../../serialization/records/fieldTable";
 import { Sound } from "../../textures/sound";
 import type { UserInterface } from "../../ui/model/userInterface";
 import { Customizer } from "../../ui/model/widgets/customizer";
@@ -180,7 +181,10 @@ export function loadProjectNodeAsData(
   return {
     ...loaded,
     effects: readEffects(data),
-    groundPlane: groundPlane?.enabled ? readGroundPlane(groundPlane, dependencies) : null,
+    groundPlane:
+      groundPlane && readSwitch(groundPlane.enabled, false)
+        ? readGroundPlane(groundPlane, dependencies)
+        : null,
   };
 }
 

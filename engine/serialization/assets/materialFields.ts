@@ -1,9 +1,17 @@
 import { Vector3 } from "../../core/math";
 import { sanitizeNumericExpressionInput } from "../../core/values/numericInput";
-import { isNullValue } from "../../core/values/plainValues";
 import { AlphaMode } from "../../materials/materialEnums";
 import type { ConfigName, MaterialPBR } from "../../materials/materialPbr";
-import { converted, type Field, field, group, orElse, plain, plainEach } from "../records/fieldTable";
+import {
+  converted,
+  type Field,
+  field,
+  group,
+  orElse,
+  plain,
+  plainEach,
+  readSwitch,
+} from "../records/fieldTable";
 import { MAPPING_FIELDS } from "../records/textureSlotRecord";
 import {
   deserializeExpression,
@@ -53,7 +61,7 @@ export const BASIC_FIELDS: readonly MaterialField[] = [
     (stored, { normalScaleExp }) => deserializeExpression(normalScaleExp, stored),
   ),
   converted("lightmapStrength", Number, (strength: number) => strength || 1),
-  converted("lightmapEnabled", Boolean, (stored) => isNullValue(stored) || Boolean(stored)),
+  converted("lightmapEnabled", Boolean, (stored) => readSwitch(stored, true)),
   orElse(plain("opacityFromRGB"), true),
 ];
 

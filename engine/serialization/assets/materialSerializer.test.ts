@@ -174,6 +174,16 @@ it.each<[string, object, object]>([
     { normalConfig: { filters: { invert: true } } },
   ],
   [
+    "switches of other writers",
+    {
+      pbrMaterial: {
+        ...{ version: 3, lightmapEnabled: "false", normalFlipY: "false" },
+        normalTextureConfig: { imageDependencyIdx: 0 },
+      },
+    },
+    { lightmapEnabled: false, normalConfig: { filters: { invert: false } } },
+  ],
+  [
     "a flip that no longer counts",
     { pbrMaterial: { version: 4, normalFlipY: true, normalTextureConfig: { imageDependencyIdx: 0 } } },
     { normalConfig: { filters: { invert: false } } },

@@ -5,7 +5,7 @@ import type { TextureConfig } from "../../textures/settings/textureConfig";
 import { DataDeserializerHelper } from "../data/dataDeserializerHelper";
 import { DataSerializerHelper } from "../data/dataSerializerHelper";
 import type { NodeRecord } from "../nodeRecord";
-import { readFields, writeFields } from "../records/fieldTable";
+import { readFields, readSwitch, writeFields } from "../records/fieldTable";
 import { currentMaterialVersion } from "../records/formatVersions";
 import { getRequired } from "../records/getRequired";
 import type { TextureSlotRecord } from "../records/textureSlotRecord";
@@ -142,7 +142,7 @@ function readSlots(material: MaterialPBR, record: PbrRecord, readSlot: SlotReade
     const slot = readSlot(record[SLOT_KEYS[name]]);
     if (!slot) continue;
     if (name === "normalConfig" && typeof version === "number" && version < 4) {
-      slot.filters.invert = Boolean(record.normalFlipY);
+      slot.filters.invert = readSwitch(record.normalFlipY, false);
     }
     material[name] = slot;
   }

@@ -2,7 +2,7 @@ import { BooleanOperator, BooleanOperatorSettings } from "../../modifiers/mesh/b
 import { BOOL_OPS, getOperationFromNumber, getOperationNumber } from "../../modifiers/mesh/boolean/boolOps";
 import { Plugin } from "../../scene/plugin/plugin";
 import type { Binaries, Dependencies } from "../nodeRecord";
-import type { StoredRecord } from "../records/fieldTable";
+import { readSwitch, type StoredRecord } from "../records/fieldTable";
 import type { LibraryObjectNode } from "../records/libraryObjectNode";
 import { serializeMeshCommon } from "../records/meshCommonRecord";
 import { type ModifierFormat, ModifierSerializer } from "./modifierSerializer";
@@ -50,7 +50,7 @@ export class BooleanOperatorSerializer extends ModifierSerializer<BooleanOperato
       const child = dependencies[i];
       if (child instanceof Plugin) operator.operatorTypeMap.set(child, operation);
     });
-    if (isCurrent) operator.settings.separateByMaterial = Boolean(separateByMaterial);
+    if (isCurrent) operator.settings.separateByMaterial = readSwitch(separateByMaterial, false);
     else operator.reverseChildren();
     super.deserialize(node, operator);
   }

@@ -7,6 +7,7 @@ import { type CropSettings, SquarePlaneSettings } from "../../objects/primitives
 import type { QeltTexture } from "../../textures/qeltTexture";
 import { DataDeserializerHelper } from "../data/dataDeserializerHelper";
 import type { Binaries, Dependencies } from "../nodeRecord";
+import { readSwitch } from "../records/fieldTable";
 import { deserializeLibraryObject, type LibraryObjectNode } from "../records/libraryObjectNode";
 import { deserializeMeshCommon, type MeshCommonRecord } from "../records/meshCommonRecord";
 import type { TextureMappingRecord } from "../records/textureSlotRecord";
@@ -98,7 +99,7 @@ export class ImagePlaneSerializer extends LibraryObjectSerializer<PrimitiveSquar
       record.activeOpacityTextureIdx ?? (version <= 2 ? OpacityTextureType.ALPHA : undefined);
     if (!image) return;
     // The material is there at once, so that it joins the library together with the plane.
-    const material = createMaterial(image, record.emission ?? false);
+    const material = createMaterial(image, readSwitch(record.emission, false));
     plane.setActiveMaterial(null, material);
     setOpacity(material, image, opacityType).catch((error) =>
       console.warn(`The image of "${node.name}" failed to load:`, error),
