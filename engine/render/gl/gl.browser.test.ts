@@ -1,9 +1,10 @@
-import { describe, expect, it } from "vitest";
+import { describe, expect, it, vi } from "vitest";
 import { WrapMode } from "../../textures/settings/textureConfig";
+import { fillTarget } from "../passes/fillTarget";
 import { createTestContext, drawFragment } from "../testing/testContext";
-import { getFramebuffer } from "./framebuffers";
+import { bindRenderTarget, getFramebuffer } from "./framebuffers";
 import { RenderLog } from "./renderLog";
-import { RenderbufferTarget, RenderTarget2D } from "./renderTargets";
+import { RenderbufferTarget, RenderTarget2D, RenderTarget2DArray } from "./renderTargets";
 import { ShaderProgram } from "./shaderProgram";
 import { ShaderVariants } from "./shaderVariants";
 import { mipChainMemorySize, mipLevelCount, textureMemorySize } from "./textureMemory";
@@ -44,6 +45,32 @@ describe("render targets", () => {
     getFramebuffer(color);
     expect(log.buffer).toEqual(["# Error #: Framebuffer error: FRAMEBUFFER_INCOMPLETE_MISSING_ATTACHMENT\n"]);
     new RenderLog();
+  });
+
+  it("keep the layers of an array while another is filled, even if the driver discards textures as a whole", () => {
+    const target = new RenderTarget2DArray(webGL, gl.R8);
+    target.resize(1, 1, 2);
+    const discard = vi.spyOn(gl, "invalidateFramebuffer").mockImplementation(() => {
+      const { framebuffer } = webGL.state;
+      for (const cached of target.framebuffers) {
+        webGL.state.bindFramebuffer(cached.framebuffer);
+        gl.clearBufferfv(gl.COLOR, 0, [0, 0, 0, 0]);
+      }
+      webGL.state.bindFramebuffer(framebuffer);
+    });
+    const white = new ShaderProgram(webGL, {
+      fragment: "DECL_OUTPUT_COLOR void main() { OUTPUT_COLOR = vec4(1.0); }",
+    });
+    for (const layer of [0, 1]) {
+      white.use();
+      fillTarget(webGL, target, 0, layer);
+    }
+    discard.mockRestore();
+
+    const red = new Uint8Array(4);
+    bindRenderTarget(target, null, 0, 0);
+    gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, red);
+    expect(red[0]).toBe(255);
   });
 });
 

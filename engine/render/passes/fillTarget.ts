@@ -1,6 +1,6 @@
 import { NO_TESTS } from "../gl/drawState";
 import { bindRenderTarget } from "../gl/framebuffers";
-import type { RenderTarget2D, RenderTarget2DArray } from "../gl/renderTargets";
+import { type RenderTarget2D, RenderTarget2DArray } from "../gl/renderTargets";
 import type { WebGLContext } from "../gl/webglContext";
 
 /** Overwrites a level or layer of a target with the current full-screen program. */
@@ -12,6 +12,7 @@ export function fillTarget(
 ): void {
   bindRenderTarget(target, null, mip, layer);
   webGL.state.apply(NO_TESTS);
-  webGL.invalidate("color");
+  // Some drivers would discard all layers of an array.
+  if (!(target instanceof RenderTarget2DArray)) webGL.invalidate("color");
   webGL.drawFullscreen();
 }
