@@ -8,7 +8,7 @@ export const SCENE_LIMITS = {
 
 /** Divides one resource among the parts of a scene, first come, first served. */
 export class SceneBudget {
-  private readonly amounts = new Map<object, number>();
+  private amounts = new WeakMap<object, number>();
   private total = 0;
 
   constructor(private readonly resource: keyof typeof SCENE_LIMITS) {}
@@ -34,7 +34,7 @@ export class SceneBudget {
   }
 
   clear(): void {
-    this.amounts.clear();
+    this.amounts = new WeakMap();
     this.total = 0;
   }
 }
