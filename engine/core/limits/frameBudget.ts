@@ -13,6 +13,8 @@ export const FRAME_LIMITS = {
   shadows: 40,
   /** Of all shadow maps, with 2 bytes each. They get smaller when there are many. */
   shadowTexels: 2 ** 29,
+  /** Of the textures of all materials, on the GPU. Each material may ask for a large image in its own colours. */
+  textureBytes: 2 ** 33,
 };
 
 /** Counts what a frame draws. What no longer fits into it is left out. */

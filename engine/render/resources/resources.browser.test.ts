@@ -1,5 +1,7 @@
-import { describe, expect, it } from "vitest";
+import { describe, expect, it, onTestFinished } from "vitest";
+import { FRAME_LIMITS } from "../../core/limits/frameBudget";
 import { Vector3 } from "../../core/math";
+import type { QeltTexture } from "../../textures/qeltTexture";
 import { TextureType } from "../../textures/settings/textureChannels";
 import { WrapMode } from "../../textures/settings/textureConfig";
 import { RenderDataPBR } from "../frame/renderData";
@@ -79,6 +81,20 @@ describe.each([
     expect(cache.getUsedMemory()).toBe(8 + 2_796_200);
     cache.updateUnusedCounters();
     expect(cache.getUsedMemory()).toBe(8);
+  });
+
+  it("uploads nothing more once the GPU has no room", () => {
+    const { textureBytes } = FRAME_LIMITS;
+    onTestFinished(() => void Object.assign(FRAME_LIMITS, { textureBytes }));
+    FRAME_LIMITS.textureBytes = 100;
+    const cache = new TextureCache(webGL);
+    const get = (asset: QeltTexture) =>
+      cache.getTexture(asset, null, TextureType.Color, WrapMode.CLAMP).texture;
+    const [first, second] = [0, 1].map(() => pixelTexture(8, 8, () => [0, 0, 255, 255]));
+    const uploaded = get(first);
+    expect([get(second), get(first)]).toEqual([cache.getWhiteTexture(), uploaded]);
+    first.sigDisposeTexture.emit();
+    expect(get(second)).not.toBe(cache.getWhiteTexture());
   });
 
   it("follows an asset from loading to its disposal, with its top row at v = 1", async () => {

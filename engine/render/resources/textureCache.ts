@@ -1,3 +1,4 @@
+import { FRAME_LIMITS } from "../../core/limits/frameBudget";
 import { HDRData } from "../../core/math/hdrData";
 import { createBlobFromImageData, createEmptyImageData } from "../../textures/image/pixelBuffers";
 import type { QeltTexture } from "../../textures/qeltTexture";
@@ -33,7 +34,6 @@ export interface GPUTexture {
 interface TextureCacheEntry extends GPUTexture, CacheEntry {
   /** Of the assets that it was made from. */
   readonly version: string;
-  readonly sizeInBytes: number;
 }
 
 const SAMPLERS = ["uTextureR", "uTextureG", "uTextureB", "uTextureA"] as const;
@@ -55,6 +55,7 @@ export class TextureCache {
   private readonly white: GPUTexture;
   private readonly flatNormal: GPUTexture;
   private placeholderBytes = 8;
+  private usedBytes = 0;
 
   constructor(private readonly webGL: WebGLContext) {
     this.shader = new ShaderProgram(webGL, { fragment, uniforms: UNIFORMS });
@@ -71,10 +72,10 @@ export class TextureCache {
   }
 
   getUsedMemory(): number {
-    return this.placeholderBytes + this.entries.sum((entry) => entry.sizeInBytes);
+    return this.placeholderBytes + this.usedBytes;
   }
 
-  /** A placeholder while the asset loads, or if there is none. */
+  /** A placeholder while the asset loads, or if there is none or no room. */
   getTexture(
     texture: QeltTexture | null,
     filters: TextureFilterSettings | null,
@@ -85,7 +86,9 @@ export class TextureCache {
     const image = { texture, filters, type };
     const key = getKey(image);
     const version = `${texture.getRevision()}`;
-    return this.find(key, version) ?? this.store(key, version, [image], this.uploadWhole(image), wrapping);
+    const found = this.find(key, version);
+    if (found || this.isFull) return found ?? this.white;
+    return this.store(key, version, [image], this.uploadWhole(image), wrapping);
   }
 
   /** One texture whose channels come from up to four assets, as large as the largest. White while any of them loads. */
@@ -97,7 +100,9 @@ export class TextureCache {
       key += `${getKey(channel)};${channel.source};${channel.multiplier ?? 1};`;
       version += `${channel.texture?.getRevision()};`;
     }
-    return this.find(key, version) ?? this.store(key, version, channels, this.pack(channels), wrapping);
+    const found = this.find(key, version);
+    if (found || this.isFull) return found ?? this.white;
+    return this.store(key, version, channels, this.pack(channels), wrapping);
   }
 
   combineTexturesRGB_A({ texture, filters, type }: FilteredTexture, alpha: Channel, wrapping: WrapMode) {
@@ -151,6 +156,10 @@ export class TextureCache {
     for (const { texture } of [this.white, this.flatNormal]) this.webGL.gl.deleteTexture(texture);
   }
 
+  private get isFull(): boolean {
+    return this.usedBytes > FRAME_LIMITS.textureBytes;
+  }
+
   private find(key: string, version: string): GPUTexture | null {
     const entry = this.entries.get(key);
     if (entry?.version !== version) return null;
@@ -170,12 +179,14 @@ export class TextureCache {
     const assets = new Set(images.flatMap(({ texture }) => texture ?? []));
     const remove = () => this.entries.delete(key);
     for (const asset of assets) asset.sigDisposeTexture.connect(remove, this);
+    const sizeInBytes = mipChainMemorySize(this.webGL, gl2?.RGBA8 ?? gl.RGBA, result.width, result.height);
+    this.usedBytes += sizeInBytes;
     return this.entries.set(key, {
       ...result,
       version,
       unusedCounter: 0,
-      sizeInBytes: mipChainMemorySize(this.webGL, gl2?.RGBA8 ?? gl.RGBA, result.width, result.height),
       dispose: () => {
+        this.usedBytes -= sizeInBytes;
         gl.deleteTexture(result.texture);
         for (const asset of assets) asset.sigDisposeTexture.disconnect(remove, this);
       },

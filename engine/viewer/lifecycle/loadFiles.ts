@@ -1,7 +1,11 @@
 import { waitAtMost } from "../../core/async/waitAtMost";
+import { yieldWhenBusy } from "../../core/async/yieldToPage";
 import { Box3 } from "../../core/math";
 import type { ImportSource } from "../../embed/operations/importOperations";
+import { MaterialPBR } from "../../materials/materialPbr";
 import { waitForMeshes } from "../../objects/waitForMeshes";
+import { RenderDataPBR } from "../../render/frame/renderData";
+import { setMaterialTextures } from "../../render/resources/materialTextures";
 import { BoneObject } from "../../scene/meshes/boneObject";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { App } from "../app";
@@ -45,6 +49,7 @@ export async function loadExternalProject(app: App, request: ExternalProjectRequ
     await app.api.importFiles({ files: request.files, deferInteractionsOnLoad: true });
     const imported = library.objects.filter((object) => !formerObjects.has(object));
     await waitForContent(app, request.textureTimeoutMs);
+    await uploadTextures(app);
     if (request.moveSceneToCenterOnZ) moveSceneToCenterOnZ(app, imported);
 
     library.textures.textureAnimator.canPlay();
@@ -71,6 +76,18 @@ async function waitForContent(app: App, timeoutMs: number | undefined): Promise<
     waitForMeshes(app.library.getAllRecursive().filter((object) => object.isEffectivelyVisible())),
   ]);
   await waitAtMost(app.whileAlive(content), timeoutMs);
+}
+
+/** Does it ahead of the first frame, which would upload them all at once. */
+async function uploadTextures({ library, renderer, lifetime }: App): Promise<void> {
+  if (renderer.hybernating) return;
+  const objects = library.getVisibleObjectsRecursive();
+  for (const material of new Set(objects.map((object) => object.getActiveMaterial()))) {
+    const cache = renderer.getTextureCache(); // none while the context is lost
+    if (cache && material instanceof MaterialPBR) setMaterialTextures(new RenderDataPBR(), material, cache);
+    await yieldWhenBusy();
+    lifetime.throwIfAborted();
+  }
 }
 
 /** Takes top-level objects. */
