@@ -23,6 +23,16 @@ it("reads drawings without running them", async () => {
   expect(await readSvgFileAsSVGElement(new Blob(["no drawing"]))).toBeNull();
 });
 
+it("forgives what HTML allows and XML doesn't", async () => {
+  const svg = await read(
+    '<svg xmlns:ink="urn:a"><!-- a -- b --><g layer:label="1" ink:label="2" xlink:title="3"><sodipodi:view/></g></svg>',
+  );
+  expect([svg.querySelector("g")?.getAttribute("layer:label"), svg.innerHTML.includes("<!--")]).toEqual([
+    "1",
+    false,
+  ]);
+});
+
 it.each([
   ["xMidYMid meet", "0 0 100 50", { size: [100, 100], origin: [50, 25] }],
   ["xMidYMin meet", "0 0 100 50", { size: [100, 100], origin: [50, 50] }],

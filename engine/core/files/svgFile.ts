@@ -1,5 +1,7 @@
 import { parseDrawing } from "./drawingCost";
 
+const KNOWN_PREFIXES = ["xml", "xmlns", "xlink"];
+
 /**
  * The drawing in a file; null when there is none or the file can't be read. Throws when it would take too long to draw.
  * The document it is read into runs no scripts and loads nothing.
@@ -8,7 +10,25 @@ export async function readSvgFileAsSVGElement(file: Blob): Promise<SVGSVGElement
   const text = await file.text().catch(() => "");
   // Read as HTML, which forgives mistakes, and then as the browser will read it to draw it.
   const svg = new DOMParser().parseFromString(text, "text/html").querySelector("svg");
-  return svg && parseDrawing(new XMLSerializer().serializeToString(svg));
+  if (svg === null) return null;
+  conformToXml(svg);
+  return parseDrawing(new XMLSerializer().serializeToString(svg));
+}
+
+/** HTML allows any comment, and prefixes that aren't declared, as in `inkscape:label`. */
+function conformToXml(svg: SVGSVGElement): void {
+  const walker = svg.ownerDocument.createTreeWalker(svg, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_COMMENT);
+  const comments: Comment[] = [];
+  for (let node: Node | null = svg; node !== null; node = walker.nextNode()) {
+    if (node instanceof Comment) comments.push(node);
+    if (!(node instanceof Element)) continue;
+    for (const name of [node.localName, ...node.getAttributeNames()]) {
+      const [prefix, isPrefixed] = name.split(":");
+      if (isPrefixed && !KNOWN_PREFIXES.includes(prefix) && !svg.hasAttribute(`xmlns:${prefix}`))
+        svg.setAttribute(`xmlns:${prefix}`, `urn:${prefix}`);
+    }
+  }
+  for (const comment of comments) comment.remove();
 }
 
 export function createSVGBlobFromSVGElement(svg: SVGElement): Blob {
