@@ -46,6 +46,9 @@ export interface LoadDamage {
   readonly missingBinaries: Set<string>;
 }
 
+/** Lists and panels show names in full, and would take seconds for one of megabytes. */
+const MAX_NAME_LENGTH = 10_000;
+
 /** The environment, and what its formulas may read. */
 const READ_EARLY: ReadonlySet<NodeType> = new Set([
   NodeType.VARIABLE,
@@ -281,7 +284,8 @@ export class GraphLoad {
 
   private loadNode(node: NodeInfo, dependencies: Dependencies): NodeResult {
     // Names are sorted, searched and exported by all that has one.
-    if (node.data.name !== undefined) node.data.name = toTypeOf("", node.data.name);
+    if (node.data.name !== undefined)
+      node.data.name = (toTypeOf("", node.data.name) as string | undefined)?.slice(0, MAX_NAME_LENGTH);
     const libraryItem = this.options.keepLibraryItem && node.libraryItem === true;
     switch (node.type) {
       case NodeType.MODEL:
