@@ -1,3 +1,4 @@
+import { encode } from "fast-png";
 import { base64ToBinaryConvert } from "../../core/files/binary";
 import type { Vector3 } from "../../core/math";
 import type { FilterRequest } from "../image/filters";
@@ -8,6 +9,9 @@ import {
 } from "../image/pixelBuffers";
 import { QeltTexture, TextureChangeType, TextureType } from "../qeltTexture";
 import { RasterTexture } from "./rasterTexture";
+
+const PNG = { type: "image/png" };
+const JPEG = { type: "image/jpeg" };
 
 /** A still image from a file or from pixels. */
 export class ImageTexture extends RasterTexture {
@@ -34,11 +38,12 @@ export class ImageTexture extends RasterTexture {
   /** The file or, when the texture was made from pixels, a new one in the smaller of two formats. */
   override getBlob(): Blob | null {
     if (this.blob !== null || this.source === null || !("data" in this.source)) return this.blob;
+    // A canvas would lose the colour of transparent pixels.
+    if (!this.hasWhiteAlpha()) return new Blob([encode({ ...this.source, channels: 4 }) as BlobPart], PNG);
     const canvas = createSourceCanvasFromImageData(this.source);
-    const encode = (type: string) => new Blob([base64ToBinaryConvert(canvas.toDataURL(type))], { type });
-    const png = encode("image/png");
-    if (!this.hasWhiteAlpha()) return png;
-    const jpeg = encode("image/jpeg");
+    const [png, jpeg] = [PNG, JPEG].map(
+      ({ type }) => new Blob([base64ToBinaryConvert(canvas.toDataURL(type))], { type }),
+    );
     return jpeg.size < png.size ? jpeg : png;
   }
 

@@ -137,6 +137,8 @@ it("keeps the colour of transparent pixels until somebody draws on the canvas", 
       settings.invert = true;
       const { data } = texture.getTextureData({ settings, isNormal: false }) as PixelBuffer;
       expect([...data.subarray(0, 4)]).toEqual([55, 155, 205, 0]);
+      const saved = await getImageDataFromBlob(texture.getBlob() as Blob);
+      expect([...saved.data.subarray(0, 4)]).toEqual(pixel);
       const context = getReadableContext(texture.getElement());
       expect([read(), texture.getElement().width]).toEqual([pixel, resolution ?? 4]);
       context.fillStyle = "#102030";
