@@ -6,12 +6,7 @@ import { FILE_LIMITS, FileBudget } from "../../core/limits/fileBudget";
 import type { Vector3 } from "../../core/math";
 import type { FilterRequest } from "../image/filters";
 import { convertImageDataToNormalMap } from "../image/normalMap";
-import {
-  createCanvas,
-  createEmptyImageData,
-  getReadableContext,
-  MAX_DRAWN_SIDE,
-} from "../image/pixelBuffers";
+import { createCanvas, createEmptyImageData, getReadableContext } from "../image/pixelBuffers";
 import { QeltTexture, TextureType } from "../qeltTexture";
 import { AnimatedTexture } from "./animatedTexture";
 
@@ -26,8 +21,8 @@ interface GifFrame extends Pick<Frame, "x" | "y" | "width" | "height" | "disposa
   surface: HTMLCanvasElement | null;
 }
 
-/** How many pixels are drawn before the page gets its turn. Usually that is more than all frames have. */
-const PIXELS_PER_TURN = 2 ** 26;
+/** How many pixels are drawn before the page gets its turn: as many as the largest frame may have. */
+const PIXELS_PER_TURN = 4096 ** 2;
 
 /** An animated image, composited frame by frame on a canvas of its full size. */
 export class GIFTexture extends AnimatedTexture {
@@ -100,7 +95,7 @@ export class GIFTexture extends AnimatedTexture {
 
   private async decode(): Promise<void> {
     const reader = new GifReader(new Uint8Array(await this.blob.arrayBuffer()));
-    if (Math.max(reader.width, reader.height) > MAX_DRAWN_SIDE) {
+    if (reader.width * reader.height > PIXELS_PER_TURN) {
       throw new Error(`The animated image "${this.name}" is too large`);
     }
     const budget = new FileBudget(`The animated image "${this.name}"`);
