@@ -94,7 +94,8 @@ export class DocumentGuard {
         hasUnusedGesture = true;
         this.images.renew();
         onGesture();
-      } else if (message.kind === "key") keys[message.index].run();
+      } else if (message.kind === "scroll") this.images.renew();
+      else if (message.kind === "key") keys[message.index].run();
       else requestWindow(message.url);
     });
   }

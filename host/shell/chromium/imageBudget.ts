@@ -13,7 +13,7 @@ const MAX_UNKNOWN_LENGTH = 32 * MEGABYTE;
 export class ImageBudget {
   private left = MAX_BYTES;
 
-  /** The user has done something. */
+  /** The user has done something, if only scrolled a list of images. */
   renew(): void {
     this.left = MAX_BYTES;
   }

@@ -3,6 +3,7 @@ import type { KeyCommand } from "../hostShell";
 /** What the input script reports. A gesture is a click, tap or key press of the user. */
 export type InputMessage =
   | { readonly kind: "gesture" }
+  | { readonly kind: "scroll" }
   | { readonly kind: "key"; readonly index: number }
   | { readonly kind: "newWindow"; readonly url: string };
 
@@ -68,6 +69,12 @@ function reportGestures(listen: Listen, post: Post): void {
   listen("keydown", report);
   // A screen reader clicks without a pointer and without a key.
   listen("click", (event) => event.detail === 0 && report(event));
+  let lastScroll = 0;
+  listen("wheel", ({ isTrusted, timeStamp }) => {
+    if (!isTrusted || timeStamp - lastScroll < 1000) return;
+    lastScroll = timeStamp;
+    post({ kind: "scroll" });
+  });
 }
 
 /** A middle click or a modified click on a link would open a browser window, whatever the page's sandbox says. */
