@@ -59,7 +59,7 @@ function finish(canvas: HTMLCanvasElement): void {
 /** Opens the project as the viewer screen does. */
 async function open() {
   const host = document.body.appendChild(document.createElement("div"));
-  host.style.cssText = `width: ${WIDTH}px; height: ${HEIGHT}px`;
+  host.style.cssText = `width: ${WIDTH}px; height: ${HEIGHT}px; opacity: 0`;
   const controller = new AbortController();
   const started: App[] = [];
   const { signal } = controller;
@@ -71,6 +71,7 @@ async function open() {
     onStarted: (app) => started.push(app),
   });
   const [{ renderer }] = started;
+  host.style.opacity = "1";
   finish(renderer.canvas);
   const close = (): void => {
     controller.abort();
@@ -101,7 +102,7 @@ export async function timeThree(): Promise<number> {
   camera.up.copy(UP);
   camera.lookAt(0, 0, 0);
   renderer.render(scene, camera);
-  for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame);
+  await new Promise(requestAnimationFrame); // as ours does before it shows the canvas
   finish(renderer.domElement);
   return performance.now() - start;
 }

@@ -38,9 +38,7 @@ export async function waitForSceneReady(app: App, signal: AbortSignal): Promise<
   await waitForTextures(app, signal);
   await warnOnFailure("caching project cubemap failed", () => app.sceneManager.cacheBackground());
   signal.throwIfAborted();
-  // The load has drawn the frame that compiles the shaders; the next one shows what has arrived since.
-  app.renderer.requestRender();
-  await nextFrame();
+  // The load has drawn a frame, and what arrived later has requested another: either shows now.
   await nextFrame();
   signal.throwIfAborted();
 }

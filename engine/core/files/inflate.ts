@@ -1,4 +1,4 @@
-import { Inflate } from "pako";
+import { Inflate, Z_SYNC_FLUSH } from "pako";
 import { SerializationError } from "./serializationError";
 
 /** How many compressed bytes are inflated at a time. */
@@ -15,9 +15,10 @@ export function* inflateChunks(compressed: Uint8Array, subject: string): Generat
   const inflate = new Inflate({ raw: !FORMATS.has(compressed[0]) });
   const chunks: Uint8Array[] = [];
   inflate.onData = (chunk) => chunks.push(chunk);
-  // The first slices are small: a header may say that the rest isn't worth inflating.
+  // The first slice is small and yields at once: a header may say that the rest isn't worth inflating.
   for (let from = 0, length = 1024; from < compressed.length && !inflate.ended; length = SLICE_LENGTH) {
-    inflate.push(compressed.subarray(from, from + length), from + length >= compressed.length);
+    const isLast = from + length >= compressed.length;
+    inflate.push(compressed.subarray(from, from + length), isLast || (from === 0 && Z_SYNC_FLUSH));
     from += length;
     if (inflate.err)
       throw new SerializationError(`${subject} can't be inflated: ${inflate.msg || "cut off"}.`);

@@ -71,10 +71,11 @@ export class SceneManager {
   }
 
   private initRenderer(): void {
-    const { renderer } = this.app;
+    const { renderer, library } = this.app;
     renderer.autoResize();
-    renderer.render();
-    renderer.startRenderLoop();
     renderer.requestRender();
+    // A project mostly follows an empty scene, before anybody has seen it.
+    if (library.objects.length === 0) renderer.loop.startLater();
+    else renderer.startRenderLoop();
   }
 }

@@ -3,17 +3,42 @@ import { DEFAULT_RENDER_REQUESTS, FrameLoop, STATIC_FRAME_COUNT } from "./frameL
 
 afterEach(() => vi.unstubAllGlobals());
 
-it("draws at once when it starts, then once in each later display frame, and rests", () => {
+function createLoop() {
   const callbacks: FrameRequestCallback[] = [];
   vi.stubGlobal("requestAnimationFrame", (callback: FrameRequestCallback) => callbacks.push(callback));
   vi.stubGlobal("cancelAnimationFrame", () => callbacks.pop());
-  let displayFrame = 0;
-  const drawnIn: number[] = [];
-  const draw = () => drawnIn.push(displayFrame);
+  const state = { displayFrame: 0, drawnIn: [] as number[] };
+  const draw = () => state.drawnIn.push(state.displayFrame);
   const loop = new FrameLoop({ beginFrame() {}, drawRequestedFrame: draw, drawStaticFrame: draw });
+  const showFrame = () => {
+    callbacks.shift()?.(performance.now());
+    state.displayFrame++;
+  };
+  return { loop, state, showFrame };
+}
 
+it("draws at once when it starts, then once in each later display frame, and rests", () => {
+  const { loop, state, showFrame } = createLoop();
   loop.start();
-  expect(drawnIn).toEqual([0]);
-  for (; !loop.isAtRest; displayFrame++) callbacks.shift()?.(performance.now());
-  expect(drawnIn).toEqual(Array.from({ length: DEFAULT_RENDER_REQUESTS + STATIC_FRAME_COUNT }, (_, i) => i));
+  expect(state.drawnIn).toEqual([0]);
+  while (!loop.isAtRest) showFrame();
+  expect(state.drawnIn).toEqual(
+    Array.from({ length: DEFAULT_RENDER_REQUESTS + STATIC_FRAME_COUNT }, (_, i) => i),
+  );
+});
+
+it("draws the first display frame again when something has changed since it started", () => {
+  const { loop, state, showFrame } = createLoop();
+  loop.start();
+  loop.requestRender(1);
+  showFrame();
+  expect(state.drawnIn).toEqual([0, 0]);
+});
+
+it("draws nothing when it is stopped before the display frame that it was to start with", () => {
+  const { loop, state, showFrame } = createLoop();
+  loop.startLater();
+  loop.stop();
+  showFrame();
+  expect(state.drawnIn).toEqual([]);
 });

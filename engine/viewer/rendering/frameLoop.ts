@@ -42,6 +42,12 @@ export class FrameLoop {
     return this.pIsRunning;
   }
 
+  /** The first frame comes with the next display frame, unless the loop is stopped before. */
+  startLater(): void {
+    this.pIsRunning = true;
+    this.wake();
+  }
+
   /** The first frame runs at once, in place of the coming display frame's, which would replace it unseen. */
   start(): void {
     if (this.pIsRunning) return;
@@ -65,6 +71,7 @@ export class FrameLoop {
 
   requestRender(count: number): void {
     this.rendersRequested = Math.max(this.rendersRequested, count);
+    this.isAhead = false;
     this.wake();
   }
 
