@@ -179,7 +179,7 @@ export class GraphLoad {
    * result when they have.
    */
   loadReferences(): () => void {
-    for (const node of this.deserializer.data.getNodesWithRefs()) {
+    for (const node of this.deserializer.data.nodesWithRefs) {
       this.attempt(node, () => this.deserializer.loadReferences(node));
     }
     const releases = [...this.deserializer.loaded.values()].flatMap((item) =>
@@ -217,9 +217,8 @@ export class GraphLoad {
 
   /** Loads the variables on which no node depends. */
   loadUnresolvedVariables(): Variable[] {
-    return this.deserializer.data
-      .getAllNodes()
-      .filter(({ id, type }) => id && type === NodeType.VARIABLE && !this.deserializer.isResolved(id))
+    return this.deserializer.data.variables
+      .filter(({ id }) => id && !this.deserializer.isResolved(id))
       .map((node) => this.attempt(node, () => this.loadNode(node, [])))
       .filter((variable) => variable instanceof Variable);
   }
