@@ -16,6 +16,7 @@ import { getMatrixBelow } from "../scene/plugin/pluginMatrices";
 import type { ReflectionSelection, RenderScene } from "../scene/sceneServices";
 import { canCopyPieces, dropExcessClones, MAX_COPIED_FACES } from "./copyLimit";
 import { moveHandle } from "./handles";
+import { countPolygons, MAX_COPIED_POLYGONS, MAX_RESULT_FACES } from "./mesh/polygonCopies";
 import type { ModifierSettings } from "./modifierSettings";
 import { bakePiece, type Piece, showsOwnMesh } from "./piece";
 import { PieceDrawer } from "./pieceDrawer";
@@ -182,6 +183,18 @@ export abstract class Modifier<
     if (kept.length < leaves.length)
       this.logFailure(`More than ${maxFaces} cloned faces: the rest are left out.`);
     return kept;
+  }
+
+  /** For kinds that copy meshes as polygons: returns a check whether the next mesh may be copied too. */
+  protected limitPolygons(maxPolygons = MAX_COPIED_POLYGONS): (geometry: BakedShape) => boolean {
+    let copied = 0;
+    return (geometry) => {
+      const { polygons } = countPolygons(geometry);
+      const canCopy = polygons <= MAX_RESULT_FACES && copied + polygons <= maxPolygons;
+      if (canCopy) copied += polygons;
+      else this.logFailure("Too many polygons: meshes are shown unchanged.");
+      return canCopy;
+    };
   }
 
   /** Logs a failure that the modifier recovered from. It would recur with every step of a slider, so it is logged once. */

@@ -8,13 +8,7 @@ import type { Plugin } from "../../scene/plugin/plugin";
 import type { BakeSettings } from "../../scene/plugin/pluginBakes";
 import { Selection } from "../../scene/selection/selection";
 import { SelectionMask } from "../../scene/selection/selectionMask";
-import {
-  assertFaceCount,
-  canCopyAsPolygons,
-  copyAsSurface,
-  MAX_RESULT_FACES,
-  TOO_MANY_POLYGONS,
-} from "../mesh/polygonCopies";
+import { assertFaceCount, copyAsSurface, MAX_RESULT_FACES } from "../mesh/polygonCopies";
 import { Modifier } from "../modifier";
 import { ModifierSettings } from "../modifierSettings";
 import { createPiece, getLeafGeometry, leafToPiece, type Piece, showsOwnMesh } from "../piece";
@@ -68,12 +62,10 @@ export class Bevel extends Modifier<BevelPluginSettings> {
   }
 
   protected computePieces(): Piece[] {
+    const canCopy = this.limitPolygons();
     return [...this.childToFlattenedBakedGeometries].flatMap(([child, leaves]) =>
       this.limitClones(leaves, MAX_RESULT_FACES).map((leaf) => {
-        if (!canCopyAsPolygons(getLeafGeometry(leaf))) {
-          this.logFailure(TOO_MANY_POLYGONS);
-          return leafToPiece(leaf);
-        }
+        if (!canCopy(getLeafGeometry(leaf))) return leafToPiece(leaf);
         const mesh = this.bevelLeaf(leaf);
         if (child instanceof MeshObject) mesh.computeSmoothNormals(child.getSmoothThreshold());
         return createPiece(leaf.original, mesh);

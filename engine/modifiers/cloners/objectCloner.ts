@@ -5,15 +5,10 @@ import { withFields } from "../../core/settings/fields";
 import type { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { BakeSettings } from "../../scene/plugin/pluginBakes";
-import { MAX_RESULT_FACES } from "../mesh/polygonCopies";
+import { copyAsPolygons, MAX_RESULT_FACES } from "../mesh/polygonCopies";
 import { ModifierSettings } from "../modifierSettings";
 import { createPiece, getLeafGeometry, type Piece } from "../piece";
 import { type ClonedTree, Cloner, createClonePiece } from "./cloner";
-
-interface BaseMesh {
-  readonly original: GeometryBake<BakedShape>;
-  readonly mesh: StructuredGeometry;
-}
 
 const UP = new Vector3(0, 0, 1);
 
@@ -31,8 +26,9 @@ export class ObjectClonerSettings extends withFields(ModifierSettings, {
 export class ObjectCloner extends Cloner<ObjectClonerSettings> {
   override type: string = sceneObjects.OBJECT_CLONER;
   private cachedFirstChild: Plugin | null = null;
+  private basePieces: readonly Piece[] = [];
   /** Copies of the base object's meshes, moved into the cloner's space. */
-  private firstChildBakedGeometries: readonly BaseMesh[] = [];
+  private surfaces: readonly StructuredGeometry[] = [];
 
   constructor(
     settings = new ObjectClonerSettings(),
@@ -65,19 +61,23 @@ export class ObjectCloner extends Cloner<ObjectClonerSettings> {
       return;
     }
     super.forgetChild(child);
-    const leaves = GeometryBake.flatten(child.getBakedStructuredGeometries({ ignoreVisibility }));
+    const leaves = GeometryBake.flatten(child.getBakedGeometries({ ignoreVisibility }));
     this.cachedFirstChild = child;
-    this.firstChildBakedGeometries = this.limitClones(leaves, MAX_RESULT_FACES).map((leaf) => ({
-      original: leaf.original,
-      mesh: getLeafGeometry(leaf).clone().applyMatrix(leaf.matrix),
-    }));
+    const canCopy = this.limitPolygons();
+    const surfaces: StructuredGeometry[] = [];
+    this.basePieces = this.limitClones(leaves, MAX_RESULT_FACES).map((leaf, i) => {
+      const mesh = getLeafGeometry(leaf);
+      if (canCopy(mesh)) surfaces.push(copyAsPolygons(mesh).applyMatrix(leaf.matrix));
+      return createPiece(leaf.original, mesh, leaf.matrix, `:${i}`);
+    });
+    this.surfaces = surfaces;
   }
 
   protected override forgetChild(child: Plugin): void {
     super.forgetChild(child);
     if (child !== this.cachedFirstChild) return;
     this.cachedFirstChild = null;
-    this.firstChildBakedGeometries = [];
+    this.basePieces = this.surfaces = [];
   }
 
   // Computing
@@ -85,8 +85,8 @@ export class ObjectCloner extends Cloner<ObjectClonerSettings> {
   /** A cloned child keeps its rotation and scale, but not its position. */
   protected *getCloneMatrices(origMatrix: Matrix4): Iterable<Matrix4> {
     const inPlace = origMatrix.clone().setPosition(0, 0, 0);
-    for (const { mesh } of this.firstChildBakedGeometries) {
-      for (const matrix of this.getPositionsAndOrientations(mesh)) {
+    for (const surface of this.surfaces) {
+      for (const matrix of this.getPositionsAndOrientations(surface)) {
         yield matrix.multiply(inPlace);
       }
     }
@@ -102,10 +102,7 @@ export class ObjectCloner extends Cloner<ObjectClonerSettings> {
   }
 
   protected override computePieces(): readonly Piece[] {
-    const baseLeaves = this.settings.baseObjectVisible ? this.firstChildBakedGeometries : [];
-    return baseLeaves
-      .map(({ original, mesh }, i) => createPiece(original, mesh, undefined, `:${i}`))
-      .concat(super.computePieces());
+    return (this.settings.baseObjectVisible ? this.basePieces : []).concat(super.computePieces());
   }
 
   /** All meshes of one clone, then those of the next. */

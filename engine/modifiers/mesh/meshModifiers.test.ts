@@ -35,21 +35,21 @@ const drawn = (object: Plugin) => collectTasks(object).map(({ geometry }) => geo
 const makeSphere = (widthSegments = 16) =>
   createSphere({ radius: 1, widthSegments, heightSegments: widthSegments / 2, createUVs: true });
 
-it.each([() => new Bevel(), () => new SubdivisionSurface()])(
-  "%o shows a mesh of many polygons as it is, at once",
-  { timeout: 20_000 },
-  (createModifier) => {
-    const errors = vi.spyOn(console, "error").mockImplementation(() => {});
-    const mesh = makeSphere();
-    mesh.triangulations = Array(1e6).fill([0]);
-    const uvs = mesh.uvs.get(UV_TYPE.TEXCOORD0)?.slice();
-    const modifier = wrap(createModifier(), meshAt(mesh));
-    modifier.setUV0Projection({ type: "plane", align: "z" });
-    expect(drawn(modifier)).toEqual([mesh]);
-    expect(mesh.uvs.get(UV_TYPE.TEXCOORD0)).toEqual(uvs);
-    expect(errors).toHaveBeenCalledOnce();
-  },
-);
+it.each([
+  () => new Bevel(),
+  () => new SubdivisionSurface(),
+  () => wrap(new Simplify(), [], { newImpl: false }),
+])("%o shows a mesh of many polygons as it is, at once", { timeout: 20_000 }, (createModifier) => {
+  const errors = vi.spyOn(console, "error").mockImplementation(() => {});
+  const mesh = makeSphere();
+  mesh.triangulations = Array(1e6).fill([0]);
+  const uvs = mesh.uvs.get(UV_TYPE.TEXCOORD0)?.slice();
+  const modifier = wrap(createModifier(), meshAt(mesh));
+  modifier.setUV0Projection({ type: "plane", align: "z" });
+  expect(drawn(modifier)).toEqual([mesh]);
+  expect(mesh.uvs.get(UV_TYPE.TEXCOORD0)).toEqual(uvs);
+  expect(errors).toHaveBeenCalledOnce();
+});
 
 describe("subdivision", () => {
   it.each([
@@ -189,6 +189,13 @@ describe("symmetry", () => {
     }
     symmetry.flipHelperPlaneNormal();
     expect(drawn(symmetry)).toHaveLength(x === -2 ? 0 : 1);
+  });
+
+  it("cuts no mesh of very many polygons", { timeout: 20_000 }, () => {
+    const errors = vi.spyOn(console, "error").mockImplementation(() => {});
+    const mesh = makeSphere(1000);
+    expect(drawn(wrap(new Symmetry(), meshAt(mesh), { cutAndMerge: true }))[0]).toBe(mesh);
+    expect(errors).toHaveBeenCalledOnce();
   });
 
   it("shows its guide while it is selected in the editor", () => {

@@ -9,7 +9,8 @@ import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeo
 /** The most faces that a modifier makes of one mesh. Polygons are objects, so far more would exhaust the memory. */
 export const MAX_RESULT_FACES = 300_000;
 
-export const TOO_MANY_POLYGONS = `A mesh has more than ${MAX_RESULT_FACES} polygons: it is shown unchanged.`;
+/** The most polygons that a modifier copies or makes in all, since the page stops meanwhile. */
+export const MAX_COPIED_POLYGONS = 600_000;
 
 export function assertFaceCount(count: number): void {
   if (count > MAX_RESULT_FACES)
@@ -18,11 +19,20 @@ export function assertFaceCount(count: number): void {
 
 /** Whether a mesh can be copied as polygons without stopping the page for long. */
 export function canCopyAsPolygons(geometry: BakedShape): boolean {
-  const count =
-    geometry instanceof StructuredGeometry
-      ? geometry.facesSet.size
-      : (geometry.triangulations?.length ?? geometry.getFacesLength());
-  return count <= MAX_RESULT_FACES;
+  return countPolygons(geometry).polygons <= MAX_RESULT_FACES;
+}
+
+/** The polygons that a copy of a mesh has, with their corners. Triangles in no group are polygons too. */
+export function countPolygons(geometry: BakedShape): { readonly polygons: number; readonly corners: number } {
+  if (geometry instanceof StructuredGeometry) {
+    let corners = 0;
+    for (const { vertices } of geometry.facesSet) corners += vertices.length;
+    return { polygons: geometry.facesSet.size, corners };
+  }
+  const groups = geometry.triangulations ?? [];
+  const grouped = groups.reduce((count, { length }) => count + length, 0);
+  const single = Math.max(0, geometry.getFacesLength() - grouped);
+  return { polygons: groups.length + single, corners: grouped + 2 * groups.length + 3 * single };
 }
 
 export function copyAsPolygons(geometry: BakedShape): StructuredGeometry {

@@ -5,7 +5,7 @@ import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects
 import { field, withFields } from "../../core/settings/fields";
 import { structuredGeometryToBuffer } from "../../geometry/conversions";
 import { subdivide } from "../../geometry/edits/subdivide";
-import type { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
+import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { BakeSettings } from "../../scene/plugin/pluginBakes";
@@ -15,11 +15,11 @@ import { Modifier } from "../modifier";
 import { ModifierSettings } from "../modifierSettings";
 import { createPiece, getLeafGeometry, type Piece } from "../piece";
 import {
-  assertFaceCount,
-  canCopyAsPolygons,
   copyAsSurface,
+  copyAsTriangles,
+  countPolygons,
+  MAX_COPIED_POLYGONS,
   MAX_RESULT_FACES,
-  TOO_MANY_POLYGONS,
 } from "./polygonCopies";
 
 export class SubdivisionSurfaceSettings extends withFields(ModifierSettings, {
@@ -87,19 +87,26 @@ export class SubdivisionSurface extends Modifier<SubdivisionSurfaceSettings> {
     const cache = this.subdividedGeometriesCache;
     const leaves = this.getLeaves();
     const ids = new Map(leaves.map((leaf) => [getLeafGeometry(leaf), leaf.original.getGeometryInstanceId()]));
-    for (const source of [...ids.keys()].filter((source) => !canCopyAsPolygons(source))) {
-      this.logFailure(TOO_MANY_POLYGONS);
-      ids.delete(source);
-    }
+    const canCopy = this.limitPolygons();
+    for (const source of [...ids.keys()]) if (!canCopy(source)) ids.delete(source);
     for (const source of cache.keys()) if (!ids.has(source) || !this.getResult(source)) cache.delete(source);
 
-    const stale = new Map<BakedShape, UVProjectionTarget & { readonly g: StructuredGeometry }>();
+    const stale = new Map<BakedShape, UVProjectionTarget>();
+    let facesLeft = MAX_COPIED_POLYGONS;
     for (const [source, id] of ids) {
-      if (!cache.has(source)) stale.set(source, { g: this.subdivideCopy(source), id, m: new Matrix4() });
+      const { passes, faceCount } = planPasses(
+        source,
+        this.settings.level,
+        Math.min(facesLeft, MAX_RESULT_FACES),
+      );
+      facesLeft -= faceCount;
+      if (!cache.has(source))
+        stale.set(source, { g: this.subdivideCopy(source, passes), id, m: new Matrix4() });
     }
     this.applyUVProjection([...stale.values()]);
     for (const [source, { g }] of stale) {
-      cache.set(source, { result: structuredGeometryToBuffer(g), sourceVersion: source.getRevision() });
+      const result = g instanceof StructuredGeometry ? structuredGeometryToBuffer(g) : g;
+      cache.set(source, { result, sourceVersion: source.getRevision() });
     }
     return leaves.map((leaf) => {
       const source = getLeafGeometry(leaf);
@@ -111,24 +118,20 @@ export class SubdivisionSurface extends Modifier<SubdivisionSurfaceSettings> {
   protected override projectPieces(): void {}
 
   /** After a failure the copy is used as it is, so that each is reported once. */
-  private subdivideCopy(source: BakedShape): StructuredGeometry {
-    const mesh = copyAsSurface(source);
-    const { level } = this.settings;
-    if (!level) return mesh;
+  private subdivideCopy(source: BakedShape, passes: number): BakedShape {
+    if (!this.settings.level) return copyAsTriangles(source);
     try {
-      const faces = [...mesh.facesSet];
-      let faceCount = faces.reduce((sum, face) => sum + face.vertices.length, 0); // after the first pass
-      assertFaceCount(faceCount);
-      let subs = 1;
-      for (; subs < level && 4 * faceCount <= MAX_RESULT_FACES; subs++) faceCount *= 4;
+      if (passes === 0) throw new RangeError("The result would have too many faces");
+      const mesh = copyAsSurface(source);
       const selection = new Selection(); // with one, open borders are smoothed too
-      selection.addFaces(faces);
-      subdivide(mesh, null, { subs, selection });
+      selection.addFaces([...mesh.facesSet]);
+      subdivide(mesh, null, { subs: passes, selection });
       mesh.computeSmoothNormals(this.getSmoothThreshold());
+      return mesh;
     } catch (error) {
       this.sigError.emit({ self: this, error, text: notifications.PLUGINS.SUBDIVISIONS.RESULT_ERROR.text() });
+      return copyAsTriangles(source);
     }
-    return mesh;
   }
 
   override createBakedGeometries(settings: BakeSettings): GeometryBake<BakedShape>[] {
@@ -137,4 +140,18 @@ export class SubdivisionSurface extends Modifier<SubdivisionSurfaceSettings> {
       this,
     );
   }
+}
+
+/** The passes of a level that stay below a number of faces. The first makes one of every corner, and each further one four. */
+function planPasses(
+  source: BakedShape,
+  level: number,
+  maxFaces: number,
+): { readonly passes: number; readonly faceCount: number } {
+  let [passes, faceCount] = [0, 0];
+  for (let next = countPolygons(source).corners; passes < level && next <= maxFaces; next *= 4) {
+    passes++;
+    faceCount = next;
+  }
+  return { passes, faceCount };
 }

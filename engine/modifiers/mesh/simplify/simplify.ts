@@ -1,4 +1,4 @@
-import type { BakedShape, GeometryBake } from "../../../core/model/geometryBake";
+import type { BakedShape, FlattenedGeometryBake, GeometryBake } from "../../../core/model/geometryBake";
 import { sceneObjects, sceneObjectsUiNames } from "../../../core/model/sceneObjects";
 import { withFields } from "../../../core/settings/fields";
 import type { Plugin } from "../../../scene/plugin/plugin";
@@ -6,12 +6,17 @@ import { qeltWasmModule } from "../../../scene/qeltWasmModule";
 import { MAX_COPIED_FACES } from "../../copyLimit";
 import { Modifier } from "../../modifier";
 import { ModifierSettings } from "../../modifierSettings";
-import type { Piece } from "../../piece";
+import { getLeafGeometry, leafToPiece, type Piece } from "../../piece";
 import { MAX_RESULT_FACES } from "../polygonCopies";
 import { NewSimplifyImpl } from "./newSimplifyImpl";
 import { OldSimplifyImpl } from "./oldSimplifyImpl";
 import type { SimplifyImpl } from "./simplifyImpl";
 import { WebAssemblyModuleSimplify } from "./simplifyModule";
+
+/** It takes ten times as long for a polygon as other modifiers. */
+const MAX_INCREMENTAL_POLYGONS = 60_000;
+
+type Leaf = FlattenedGeometryBake<BakedShape>;
 
 export class SimplifySettings extends withFields(ModifierSettings, {
   /** The fraction to remove, from 0 to 1. With NaN, which a node without one has, nothing is removed. */
@@ -26,6 +31,7 @@ export class SimplifySettings extends withFields(ModifierSettings, {
 export class Simplify extends Modifier<SimplifySettings> {
   override type: string = sceneObjects.SIMPLIFY;
   pImpl = this.createImpl();
+  private readonly unchanged = new Map<Plugin, readonly Piece[]>();
 
   constructor(
     settings = new SimplifySettings(),
@@ -70,13 +76,31 @@ export class Simplify extends Modifier<SimplifySettings> {
 
   private prepareChild(child: Plugin): void {
     const leaves = this.childToFlattenedBakedGeometries.get(child) ?? [];
-    const maxFaces = this.pImpl instanceof OldSimplifyImpl ? MAX_RESULT_FACES : MAX_COPIED_FACES;
-    this.pImpl.updateOrigGeometries(child, this.limitClones(leaves, maxFaces), this.settings);
+    const isIncremental = this.pImpl instanceof OldSimplifyImpl;
+    const kept = this.limitClones(leaves, isIncremental ? MAX_RESULT_FACES : MAX_COPIED_FACES);
+    const unchanged = new Set(isIncremental ? this.findExcess(child, kept) : []);
+    this.unchanged.set(child, [...unchanged].map(leafToPiece));
+    this.pImpl.updateOrigGeometries(
+      child,
+      kept.filter((leaf) => !unchanged.has(leaf)),
+      this.settings,
+    );
+  }
+
+  /** What the incremental simplifier would take too long for. The children before this one count too. */
+  private findExcess(child: Plugin, leaves: readonly Leaf[]): readonly Leaf[] {
+    const canSimplify = this.limitPolygons(MAX_INCREMENTAL_POLYGONS);
+    for (const [other, before] of this.childToFlattenedBakedGeometries) {
+      if (other === child) break;
+      for (const leaf of before) canSimplify(getLeafGeometry(leaf));
+    }
+    return leaves.filter((leaf) => !canSimplify(getLeafGeometry(leaf)));
   }
 
   protected override forgetChild(child: Plugin): void {
     super.forgetChild(child);
     this.pImpl.removeChild(child);
+    this.unchanged.delete(child);
   }
 
   protected override async loadModules(): Promise<void> {
@@ -95,11 +119,15 @@ export class Simplify extends Modifier<SimplifySettings> {
   protected computePieces(): Piece[] {
     if (this.children.length > 0) void this.loadModules();
     try {
-      return this.pImpl.updateOperationResult(this.settings);
+      return this.getResult();
     } catch (error) {
       this.fallBack(error);
-      return this.pImpl.updateOperationResult(this.settings);
+      return this.getResult();
     }
+  }
+
+  private getResult(): Piece[] {
+    return [...this.pImpl.updateOperationResult(this.settings), ...[...this.unchanged.values()].flat()];
   }
 
   /** Until the settings change, the incremental simplifier replaces a module that is missing or has failed. */

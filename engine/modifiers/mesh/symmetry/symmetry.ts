@@ -145,6 +145,7 @@ export class Symmetry extends Modifier<SymmetrySettings> {
       this.logFailure(`More than ${MAX_CLONED_PIECES} mirrored meshes: none is shown.`);
       return [];
     }
+    const canCopy = this.limitPolygons();
     return (this.settings.cutAndMerge ? this.limitClones(leaves, MAX_RESULT_FACES) : leaves).flatMap(
       (leaf) => {
         const { original, matrix } = leaf;
@@ -153,6 +154,7 @@ export class Symmetry extends Modifier<SymmetrySettings> {
           const mirrored = matrix.clone().premultiply(mirror.reflection);
           return [createPiece(original, geometry, mirrored, MIRRORED), leafToPiece(leaf)];
         }
+        if (!canCopy(geometry)) return leafToPiece(leaf);
         const merged = cutAndMerge(geometry, matrix, mirror);
         return merged ? createPiece(original, merged, matrix) : [];
       },
