@@ -144,7 +144,7 @@ export class RenderInfo extends RenderInfoBase<GlRenderScene> {
     this.oldOrthographic = this.oldProjMatrix === null || isOrthographic(this.oldProjMatrix);
     this.temporalOffset = (history?.currentFrame ?? 0) % TEMPORAL_PERIOD;
     this.staticScene = view.staticScene ?? false;
-    this.sampleSize = 0.5 ** Math.max(jitterIndex, 0);
+    this.sampleSize = 0.25 ** Math.max(jitterIndex, 0);
     this.dofOffset = viewport.dofOffset;
     this.dofSize = viewport.dofSize;
     this.exposure = adjustments.isUsed() ? adjustments.exposure : 1;

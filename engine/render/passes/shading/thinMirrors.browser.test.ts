@@ -1,7 +1,7 @@
 import { afterAll, describe, expect, it } from "vitest";
 import { Matrix4 } from "../../../core/math";
 import { createCylinder } from "../../../geometry/builders/cylinder";
-import { pbr, pixelTexture, square } from "../../testing/testModels";
+import { pbr, pixelTexture, sphere, square } from "../../testing/testModels";
 import { createEnvironment, createTestRenderer, type TestImage, TestStage } from "../../testing/testRenderer";
 
 const BAR = { height: 380, radiusSegments: 24, closeEnds: false };
@@ -52,6 +52,14 @@ describe("under a small lamp", () => {
     expect(await countGlitter(stage, "thinMirrors", 40)).toBeLessThan(5);
   });
 
+  it("small lacquered balls sparkle no more in a moving frame than in a still", async () => {
+    const stage = await stageUnderLamp();
+    const lacquer = pbr({ color: [0.2, 0.2, 0.2], clearcoat: 1, clearcoatRoughness: 0 });
+    for (let i = 0; i < 64; i++)
+      stage.addMesh(sphere(12 + i / 8, 48), lacquer, [48 * (i % 8) - 170, 48 * (i >> 3) - 170, 0]);
+    expect(await countGlitter(stage, "smallBalls", 70)).toBeLessThan(10);
+  });
+
   it("few ribs of a normal map are white in a moving frame and grey in a still", async () => {
     const stage = await stageUnderLamp();
     const steel = pbr({ roughness: 0.1, metalness: 1, color: [0.3, 0.3, 0.3] });
@@ -64,6 +72,6 @@ describe("under a small lamp", () => {
     steel.normalScaleExp.cachedValue = 1;
     steel.globalMapping.repeatXExp.cachedValue = 12;
     stage.addMesh(square(380), steel, new Matrix4().makeRotationZ(0.3));
-    expect(await countGlitter(stage, "ribbedMirror", 100)).toBeLessThan(300); // of nine hundred
+    expect(await countGlitter(stage, "ribbedMirror", 100)).toBeLessThan(50); // of nine hundred
   });
 });
