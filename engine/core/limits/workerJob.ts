@@ -10,6 +10,8 @@ export interface WorkerJob<Request, Result> {
   /** In bytes; larger files get more time. */
   readonly fileSize: number;
   readonly request: Request;
+  /** Buffers of the request that the worker gets without a copy. */
+  readonly transfer?: Transferable[];
   /** Calls `new Worker(new URL("./name.ts", import.meta.url), { type: "module" })`, which the build looks for. */
   startWorker(): Worker;
   /** Does the job where there are no workers, as in Node or on another origin than the engine's. */
@@ -46,7 +48,7 @@ export async function runInWorker<Request, Result>(job: WorkerJob<Request, Resul
         if (data !== READY) return data instanceof Error ? fail(data) : resolve(data);
         startTimer(); // with ten viewers on a page, the start alone may take long
         worker.onerror = fail;
-        worker.postMessage(job.request);
+        worker.postMessage(job.request, { transfer: job.transfer });
       };
     });
   } finally {

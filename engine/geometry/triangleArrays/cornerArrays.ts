@@ -11,10 +11,26 @@ export function gatherElements<A extends CornerArray | Float64Array>(
   width: number,
   target: A,
 ): A {
+  if (source instanceof Float32Array && target instanceof Float32Array) {
+    gatherFloats(source, elements, width, target);
+    return target;
+  }
   for (let k = 0, to = 0; k < elements.length; k++) {
     for (let from = elements[k] * width, end = from + width; from < end; from++) target[to++] = source[from];
   }
   return target;
+}
+
+/** A loop of its own for nearly all that is gathered: one that sees several types of arrays takes five times as long. */
+function gatherFloats(
+  source: Float32Array,
+  elements: ArrayLike<number>,
+  width: number,
+  target: Float32Array,
+): void {
+  for (let k = 0, to = 0; k < elements.length; k++) {
+    for (let from = elements[k] * width, end = from + width; from < end; from++) target[to++] = source[from];
+  }
 }
 
 /**

@@ -70,11 +70,13 @@ export class GeometryStreams {
         // `read` throws it again.
       }
     }
-    const request = [...layouts].map(([stored, { places }]) => ({ stored, places }));
+    // Transferring a copy takes a third of the time that the browser takes to copy a message.
+    const request = [...layouts].map(([stored, { places }]) => ({ stored: stored.slice(0), places }));
     const results = await runInWorker<StoredStream[], (InflatedStream | null)[]>({
       subject: "A geometry",
       fileSize: request.reduce((sum, { stored }) => sum + stored.byteLength, 0),
       request,
+      transfer: request.map(({ stored }) => stored),
       startWorker: () => new Worker(new URL("./inflateWorker.ts", import.meta.url), { type: "module" }),
       runHere: () => inflateStreams(request),
     }).catch(() => []);
