@@ -2,6 +2,7 @@ import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { HoverTooltip } from "./HoverTooltip";
+import "./tokens.css";
 
 let root: Root;
 beforeEach(async () => {
@@ -52,6 +53,23 @@ it("measures again when the label changes, and stays inside a scrolling area", a
   render("Already downloaded some time ago");
   await expect.poll(() => tooltip().textContent).toContain("Already");
   await expect.poll(right).toBeCloseTo(292, 0);
+});
+
+it("stays inside when a window that changes its size loses the pointer for a moment", async () => {
+  root.render(
+    <div style={{ paddingTop: 100, textAlign: "right" }}>
+      <HoverTooltip label="Enter full screen">
+        <button type="button">x</button>
+      </HoverTooltip>
+    </div>,
+  );
+  const right = () => tooltip().getBoundingClientRect().right;
+  await userEvent.hover(page.getByRole("button"));
+  await expect.poll(right).toBeCloseTo(492, 0);
+  const leave = new PointerEvent("pointerout", { bubbles: true, relatedTarget: document.body });
+  document.querySelector("button")?.dispatchEvent(leave);
+  for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+  expect(right()).toBeCloseTo(492, 0);
 });
 
 it("shows no tooltip on a touch screen", async () => {

@@ -62,10 +62,6 @@ export function HoverTooltip({ label, side = "above", children }: HoverTooltipPr
       onPointerEnter={onEnter}
       onFocus={onEnter}
       onTransitionRun={onEnter} // a control that appears under the pointer isn't entered
-      onPointerLeave={() => setShift(0)}
-      onBlur={({ currentTarget, relatedTarget }) => {
-        if (!currentTarget.contains(relatedTarget)) setShift(0);
-      }}
     >
       {children}
       <span
