@@ -1,3 +1,4 @@
+import type { Box3 } from "../../core/math";
 import type { BakedShape } from "../../core/model/geometryBake";
 import { bufferGeometryToStructured, structuredGeometryToBuffer } from "../../geometry/conversions";
 import { getPositionKey } from "../../geometry/edits/cleanUp";
@@ -42,13 +43,14 @@ export function copyAsPolygons(geometry: BakedShape): StructuredGeometry {
 /**
  * As `copyAsPolygons`, without the cracks that rounding leaves in files that store triangles by their positions: a corner
  * at 1e-16 and its neighbour's at 0 are one vertex. A mesh that was split on purpose, at equal positions, stays split.
+ * Part of a mesh needs the box of the whole, which rounding depends on.
  */
-export function copyAsSurface(geometry: BakedShape): StructuredGeometry {
+export function copyAsSurface(geometry: BakedShape, box?: Box3): StructuredGeometry {
   const mesh = copyAsPolygons(geometry);
   const border = new Set<Vertex>();
   for (const { start, end, faces } of mesh.edgesSet) if (faces.length === 1) border.add(start).add(end);
   if (border.size === 0 || new Set(Array.from(border, getPositionKey)).size < border.size) return mesh;
-  const threshold = getRoundingError(mesh.getBoundaryBox());
+  const threshold = getRoundingError(box ?? mesh.getBoundaryBox());
   if (threshold > 0) weld(mesh, null, border, threshold);
   return mesh;
 }

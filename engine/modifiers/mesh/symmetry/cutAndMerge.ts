@@ -24,12 +24,34 @@ export function cutAndMerge(geometry: BakedShape, matrix: Matrix4, mirror: Mirro
   const tolerance = getWeldDistance(box);
   const isCut = box.intersectsPlane(mirror.plane);
   if (!isCut && !(mirror.plane.distanceToPoint(box.max) < tolerance)) return null;
-  const copy = isCut ? copyAsSurface(geometry) : copyAsTriangles(geometry);
+  const copy = isCut
+    ? copyAsSurface(withoutFront(geometry, matrix, mirror.plane, tolerance), geometry.getBoundaryBox())
+    : copyAsTriangles(geometry);
   copy.applyMatrix(matrix);
   const result =
     copy instanceof StructuredGeometry ? weldHalves(copy, mirror, tolerance) : addMirrorImage(copy, mirror);
   result.applyMatrix(matrix.clone().invert());
   return result;
+}
+
+/** Drops the polygons in front of the plane that don't touch it: far more than cutting, it takes time to copy polygons. */
+function withoutFront(geometry: BakedShape, matrix: Matrix4, plane: Plane, tolerance: number): BakedShape {
+  if (geometry instanceof StructuredGeometry) return geometry;
+  const point = new Vector3();
+  const isInFront = (triangle: number) =>
+    [0, 3, 6].every(
+      (i) =>
+        plane.distanceToPoint(point.fromArray(geometry.vertices, 9 * triangle + i).applyMatrix4(matrix)) >
+        tolerance,
+    );
+  const part = geometry.clone();
+  part.removeFaces(
+    geometry
+      .getFullTriangulations(false)
+      .filter((polygon) => polygon.every(isInFront))
+      .flat(),
+  );
+  return part;
 }
 
 function addMirrorImage(geometry: QeltBufferGeometry, { reflection }: Mirror): QeltBufferGeometry {
