@@ -205,4 +205,25 @@ describe.each(await createBothRenderers())("WebGL $version", ({ renderer }) => {
     );
     expect([15, 16, 47, 48].map((y) => read(2, y)[0])).toEqual([204, 255, 255, 204]);
   });
+
+  it("draws gizmos over a large canvas as a whole", () => {
+    const { gl } = renderer.webGL;
+    const size = 1024;
+    const stage = createFlatStage(renderer);
+    stage.resize(size, size);
+    const tilt = new Matrix4().makeRotationZ(Math.PI / 4);
+    const gizmos = stage.addMesh(square(20), flat([1, 0, 0]), tilt).collect();
+    Object.assign(gl.canvas, { width: size, height: size });
+    renderer.renderOverlay(gizmos);
+    const widths = [255, 500, 511, 512, 530, 768].map((y) => {
+      const row = new Uint8Array(4 * size);
+      gl.readPixels(0, y, size, 1, gl.RGBA, gl.UNSIGNED_BYTE, row);
+      return row.filter((value, i) => i % 4 === 0 && value > 127).length;
+    });
+    Object.assign(gl.canvas, { width: 64, height: 64 });
+    // The diamond's corners lie 20 * sqrt(2) units from the middle, and a unit has 16 pixels.
+    const reach = 16 * 20 * Math.SQRT2;
+    const expected = [255, 500, 511, 512, 530, 768].map((y) => 2 * (reach - Math.abs(y + 0.5 - size / 2)));
+    expectNear(widths, expected, 2);
+  });
 });

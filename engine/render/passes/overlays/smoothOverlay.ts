@@ -6,10 +6,15 @@ import type { WebGLContext } from "../../gl/webglContext";
 import { PassthroughPass } from "../surfaces/passthroughPass";
 
 const SAMPLES = 4;
-/** Larger canvases have pixels too fine to show steps, and their samples would take hundreds of megabytes. */
+/** Larger canvases have pixels too fine to show steps. */
 const MAX_PIXELS = 2560 * 1600;
+/** Each pixel takes 36 bytes. */
+const PIXELS_AT_ONCE = 512 * 1024;
 
-/** Draws over the canvas with smooth edges, which the canvas itself, having one sample per pixel, can't. */
+/**
+ * Draws over the canvas with smooth edges, which the canvas itself, having one sample per pixel, can't. A large canvas is
+ * drawn strip by strip, since the samples of all of it would take hundreds of megabytes.
+ */
 export class SmoothOverlay {
   private readonly targets: readonly [RenderbufferTarget, RenderbufferTarget, RenderTarget2D] | null;
   private readonly passthrough: PassthroughPass;
@@ -25,7 +30,7 @@ export class SmoothOverlay {
     ];
   }
 
-  /** `draw` gets a bound target with cleared depth. */
+  /** `draw` gets a bound target with cleared depth, once for each strip. */
   render(canvasSize: Vector2Like, draw: () => void): void {
     const { webGL, targets } = this;
     if (!targets || canvasSize.x * canvasSize.y > MAX_PIXELS) {
@@ -34,14 +39,21 @@ export class SmoothOverlay {
       draw();
       return;
     }
-    for (const target of targets) target.resize(canvasSize.x, canvasSize.y);
+    const { x: width, y: height } = canvasSize;
+    const stripCount = Math.ceil((width * height) / PIXELS_AT_ONCE);
+    const stripHeight = Math.ceil(height / stripCount);
+    for (const target of targets) target.resize(width, stripHeight);
     const [color, depth, resolved] = targets;
-    bindRenderTarget(color, depth);
-    webGL.state.clearColorAndDepth(0, 0, 0, 0);
-    draw();
-    blitColor(color, resolved);
-    bindCanvas(webGL, canvasSize);
-    this.passthrough.render({ color: resolved, blend: BLEND.premultiplied });
+    for (let y = 0; y < height; y += stripHeight) {
+      bindRenderTarget(color, depth);
+      webGL.state.clearColorAndDepth(0, 0, 0, 0);
+      webGL.state.setViewport(0, -y, width, height);
+      draw();
+      blitColor(color, resolved);
+      bindCanvas(webGL, canvasSize);
+      webGL.state.setViewport(0, y, width, stripHeight);
+      this.passthrough.render({ color: resolved, blend: BLEND.premultiplied });
+    }
   }
 
   releaseGPUResources(): void {
