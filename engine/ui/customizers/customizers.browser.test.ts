@@ -16,6 +16,7 @@ import { TestApp } from "../../viewer/testing/testApp";
 import type { UserInterface } from "../model/userInterface";
 import type { Customizer } from "../model/widgets/customizer";
 import type { ImageData } from "../model/widgets/imageData";
+import type { ObjectSwitcherData } from "../model/widgets/objectSwitcherData";
 import { fillShowroom } from "./testing/showroom";
 
 let archive: File;
@@ -250,6 +251,21 @@ it("plays animated images, keeps a project's SVG to itself, and leaves nothing b
   expect(TextureLibrary.cashedAnimatedTextures.size).toBe(0);
   expect(host.shadowRoot?.childElementCount).toBe(0);
   expect(document.getElementById("qelt-font-faces")).toBeNull();
+});
+
+it("paints the option that the arrow keys have reached like one under the pointer", async () => {
+  await open();
+  const list = element<ObjectSwitcherData>("shape");
+  list.settings.backgroundHoverEnabled = true;
+  list.settings.backgroundHover = "#ff0000";
+  const options = () => [...find("shape").querySelectorAll<HTMLElement>(".qelt-select_list-item")];
+  const marked = () =>
+    options().map((option) => getComputedStyle(option).backgroundColor === "rgb(255, 0, 0)");
+  find("shape", "button").focus();
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(marked).toEqual(options().map((_, i) => i === 0));
+  await userEvent.keyboard("{ArrowDown}");
+  await expect.poll(marked).toEqual(options().map((_, i) => i === 1));
 });
 
 it("shows only the selected panel in edit mode", async () => {

@@ -178,11 +178,11 @@ export abstract class QeltWebComponent extends BaseElement {
     this.emit({ type, self: this._data.uuid, data });
   }
 
-  onEnter(event: MouseEvent): void {
+  onEnter(event: Event): void {
     this.report(WebCompChangeType.MOUSE_ENTER, getUuid(event.target));
   }
 
-  onLeave(event: MouseEvent): void {
+  onLeave(event: Event): void {
     this.report(WebCompChangeType.MOUSE_LEAVE, getUuid(event.target));
   }
 
