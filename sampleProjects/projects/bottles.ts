@@ -92,8 +92,8 @@ export default function bottles(sample: Sample): Studio {
   sample.panel("Rondane", "Cold for a day, hot for twelve hours.", () => [
     swatches("750 ml", large.body),
     swatches("500 ml", small.body),
-    choice("Cap", caps),
-    textField("Engraving", name),
+    choice("750 ml · cap", caps),
+    textField("750 ml · engraving", name),
   ]);
   return { backdrop: "#c9bfae", view: { target: [0, 0, 128], height: 370, azimuth: 10, elevation: 9 } };
 }

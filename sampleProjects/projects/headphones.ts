@@ -85,7 +85,7 @@ export default function headphones(sample: Sample): Studio {
     sample.on("ON_MOUSE_EXIT", side, pull(side, 0));
   }
   sample.hotspot(
-    [0, -19, 196],
+    [0, -11, 201],
     "Spring steel inside",
     "The band keeps its shape and spreads 240 grams evenly.",
   );

@@ -36,7 +36,7 @@ function insides() {
 /** An animation with sound, cloners, and a cut-away that a slider opens. */
 export default function speaker(sample: Sample): Studio {
   const cut = sample.variable("cut", 0);
-  const aluminium = metal("Aluminium", "#a9abab", 42);
+  const aluminium = metal("Aluminium", "#9a9c9c", 62);
 
   const cloths = palette((name, color) => cloth(name, color, 1.25), {
     Pine: "#4f8274",
