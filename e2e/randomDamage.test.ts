@@ -12,8 +12,8 @@ import { EndablePage } from "./damage/endablePage";
 
 /** `VITE_DAMAGE_MINUTES` makes the long run, and `VITE_DAMAGE_SEED` names its first seed. */
 const { VITE_DAMAGE_MINUTES = 0, VITE_DAMAGE_SEED = 0, VITE_DAMAGE_RUNS = 8 } = process.env;
-/** WebGL may run in software, on a busy machine. */
-const TIME_LIMIT_MS = 90_000;
+/** More than the CAD kernel gets for a file. WebGL may run in software, on a busy machine. */
+const TIME_LIMIT_MS = 180_000;
 /** A page keeps some memory of every file. */
 const RUNS_PER_PAGE = 40;
 

@@ -68,18 +68,21 @@ export class ExporterUSDZ implements Exporter {
 
 /** Readers map the entries into memory, so they are stored uncompressed and aligned. */
 async function createZip(files: readonly { path: string; file: Blob }[]): Promise<Blob> {
-  const contents = await Promise.all(files.map(({ file }) => file.arrayBuffer()));
+  // Read as one: the browser fails to read tens of thousands of blobs at once.
+  const contents = new Uint8Array(await new Blob(files.map(({ file }) => file)).arrayBuffer());
+  let offset = 0;
   const entries: Zippable = {};
   // How far the last entry reaches past an aligned offset.
   let overhang = 0;
-  for (const [i, { path }] of files.entries()) {
+  for (const { path, file } of files) {
     const headerEnd = overhang + LOCAL_HEADER_SIZE + new TextEncoder().encode(path).length;
     const padding = new Uint8Array(ALIGNMENT - ((headerEnd + EXTRA_HEADER_SIZE) % ALIGNMENT));
     entries[path] = [
-      new Uint8Array(contents[i]),
+      contents.subarray(offset, offset + file.size),
       headerEnd % ALIGNMENT === 0 ? {} : { extra: { [PADDING_FIELD]: padding } },
     ];
-    overhang = contents[i].byteLength;
+    overhang = file.size;
+    offset += file.size;
   }
   return new Blob([zipSync(entries, { level: 0 }) as Uint8Array<ArrayBuffer>], {
     type: "model/vnd.usdz+zip",
