@@ -69,7 +69,8 @@ export async function startEngine(start: EngineStart): Promise<void> {
 
     bindAll(app);
     await app.loadProject();
-    app.renderer.loop.stop(); // nobody sees the empty scene, and loading the project starts the loop again
+    // Nobody sees the empty scene: its one frame lets the GPU compile what all scenes share while the project is read.
+    app.renderer.loop.stop();
     mark("empty scene ready");
     start.onStarted(app);
     await loadProjectFile(app, start, reading);

@@ -11,7 +11,7 @@ it("shows a scene without an environment that fails to load", async () => {
   const renderer = {
     cacheCubemap: () => Promise.reject(new Error("The EXR image is damaged or not supported.")),
     autoResize() {},
-    loop: { startLater: vi.fn() },
+    startRenderLoop: vi.fn(),
     requestRender() {},
   };
   const customizersController = { init() {}, renderUIsOfType: () => [] };
@@ -22,7 +22,7 @@ it("shows a scene without an environment that fails to load", async () => {
     customizersController,
     whileAlive,
   } as unknown as App).initializeScene();
-  expect(renderer.loop.startLater).toHaveBeenCalled();
+  expect(renderer.startRenderLoop).toHaveBeenCalled();
   expect(warn).toHaveBeenCalledWith("The environment did not load:", expect.any(Error));
   warn.mockRestore();
 });

@@ -71,11 +71,9 @@ export class SceneManager {
   }
 
   private initRenderer(): void {
-    const { renderer, library } = this.app;
+    const { renderer } = this.app;
     renderer.autoResize();
     renderer.requestRender();
-    // A project mostly follows an empty scene, before anybody has seen it.
-    if (library.objects.length === 0) renderer.loop.startLater();
-    else renderer.startRenderLoop();
+    renderer.startRenderLoop();
   }
 }

@@ -34,11 +34,3 @@ it("draws the first display frame again when something has changed since it star
   showFrame();
   expect(state.drawnIn).toEqual([0, 0]);
 });
-
-it("draws nothing when it is stopped before the display frame that it was to start with", () => {
-  const { loop, state, showFrame } = createLoop();
-  loop.startLater();
-  loop.stop();
-  showFrame();
-  expect(state.drawnIn).toEqual([]);
-});

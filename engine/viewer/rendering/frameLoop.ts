@@ -42,12 +42,6 @@ export class FrameLoop {
     return this.pIsRunning;
   }
 
-  /** The first frame comes with the next display frame, unless the loop is stopped before. */
-  startLater(): void {
-    this.pIsRunning = true;
-    this.wake();
-  }
-
   /** The first frame runs at once, in place of the coming display frame's, which would replace it unseen. */
   start(): void {
     if (this.pIsRunning) return;
