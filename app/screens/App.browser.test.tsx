@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import type { DownloadedProject } from "../../shared/downloadedProject";
 import { TestApp } from "./testing/testApp";
 
@@ -102,6 +102,10 @@ it("searches all folders of a workspace, and clears the search on navigation", a
   await search.fill("sofa");
   await app.sees("No matching projects.");
   await app.press("Clear search");
+  await app.sees("Lamps");
+  await search.fill("sofa");
+  await app.misses("Lamps");
+  await userEvent.keyboard("{Escape}");
   await app.press("Chairs");
   await page.getByPlaceholder("Search in this folder").fill("stool");
   await app.misses("Lounge chair");

@@ -29,6 +29,12 @@ export function SearchBar({ placeholder, fullWidth }: SearchBarProps) {
     return () => clearTimeout(timer);
   }, [text, query, setQuery]);
 
+  function clear(): void {
+    setText("");
+    clearQuery();
+    field.current?.focus();
+  }
+
   return (
     <TextField
       ref={field}
@@ -39,21 +45,14 @@ export function SearchBar({ placeholder, fullWidth }: SearchBarProps) {
       leading={<Search className={styles.icon} />}
       trailing={
         text.trim() !== "" && (
-          <IconButton
-            label="Clear search"
-            className={styles.clear}
-            onClick={() => {
-              setText("");
-              clearQuery();
-              field.current?.focus();
-            }}
-          >
+          <IconButton label="Clear search" className={styles.clear} onClick={clear}>
             <X />
           </IconButton>
         )
       }
       value={text}
       onChange={(event) => setText(event.target.value)}
+      onKeyDown={(event) => event.key === "Escape" && clear()}
     />
   );
 }
