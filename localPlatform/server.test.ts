@@ -421,6 +421,17 @@ it("previews only shared projects, and only for the members of their workspace",
   expect(await preview(id, new Client())).toBe(302);
 });
 
+it("offers folders for uploads only to those who may save", async () => {
+  const page = async (name: string) => {
+    const client = await new Client().signedIn(name);
+    return (await client.fetch("/preview/")).text();
+  };
+  const sentence = "Your role doesn't include saving projects.";
+  const [editor, viewer] = [await page("edda"), await page("ivar")];
+  expect([editor.includes("<select>"), editor.includes(sentence)]).toEqual([true, false]);
+  expect([viewer.includes("<select>"), viewer.includes(sentence)]).toEqual([false, true]);
+});
+
 it("has stock environments in both folders that the engine lists", async () => {
   const names = [];
   for (const id of deployment.stockEnvironmentFolderIds) {

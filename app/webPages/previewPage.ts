@@ -57,8 +57,8 @@ function keepInUrl({ uuid, access }: ShareView): void {
 /** Lets the user choose the folder for as long as nothing is uploaded. */
 function offerDestination(): void {
   const label = document.querySelector<HTMLElement>("#destination")!;
-  const select = label.querySelector("select")!;
-  select.onchange = () => location.assign(`/preview/?folder=${select.value}`);
+  const select = label.querySelector("select"); // missing when the user may not save
+  if (select) select.onchange = () => location.assign(`/preview/?folder=${select.value}`);
   useAppStore.subscribe(({ popupOpen, isLoading }) => {
     label.hidden = popupOpen !== "upload" || isLoading;
   });

@@ -31,6 +31,9 @@ export function showPreview(platform: Platform, request: PlatformRequest): Platf
   const destinations = library
     .workspacesOf(account)
     .map(({ name, folders }) => html`<optgroup label="${name}">${folders.map(option)}</optgroup>`);
+  const destination = platform.may(request, workspace, "project_create")
+    ? html`Save to the folder <select>${destinations}</select>`
+    : html`Your role doesn't include saving projects. To upload a model, ask the owner of ${workspace.name} for another role.`;
   const { text } = html`<!doctype html>
 <html lang="en" data-content-host="${request.urlOf("cloudfront", "")}" data-user="${account.id}" data-workspace="${workspace.id}" data-folder="${folder?.item.id ?? ""}" data-project="${project?.id ?? ""}" data-name="${project?.name ?? ""}">
 <meta charset="utf-8">
@@ -41,12 +44,12 @@ export function showPreview(platform: Platform, request: PlatformRequest): Platf
 @font-face { font-family: "Inter Variable"; font-weight: 100 900; src: url(/hosted/inter.woff2); }
 html { color-scheme: light dark; }
 html, body { height: 100%; margin: 0; overflow: hidden; }
-#destination { position: fixed; inset: calc(50% + 120px) 0 auto; z-index: 1000000; width: fit-content; max-width: 90%; margin: auto; color: #40454f; color-scheme: light; font: 14px "Inter Variable", system-ui, sans-serif; }
+#destination { position: fixed; inset: calc(50% + 120px) 0 auto; z-index: 1000000; width: fit-content; max-width: min(90%, 420px); margin: auto; text-align: center; color: #40454f; color-scheme: light; font: 14px "Inter Variable", system-ui, sans-serif; }
 #destination select { padding: 6px; border: 1px solid GrayText; border-radius: 8px; background: Field; color: FieldText; font: inherit; font-weight: 600; }
 </style>
 <body>
 ${PROBLEM}
-<label id="destination" hidden>Save to the folder <select>${destinations}</select></label>
+<label id="destination" hidden>${destination}</label>
 <script type="module" src="/preview.js"></script>
 </body>
 </html>`;

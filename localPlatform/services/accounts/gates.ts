@@ -46,7 +46,7 @@ export function showCountry(platform: Platform, request: PlatformRequest): Platf
   return page(
     "Where do you work?",
     html`<h1>Where do you work?</h1><p>We need your country for the invoices of your workspaces. You can change it later.</p>
-<form method="post"><label>Country<select class="field" name="country" required>${options}</select></label><button class="button">Save and continue</button></form>`,
+<form method="post"><label>Country<select class="field" name="country" required><option value="">Choose one</option>${options}</select></label><button class="button">Save and continue</button></form>`,
   );
 }
 
