@@ -240,7 +240,7 @@ export abstract class QeltTexture extends LibraryObject<TextureChange> {
   /** Call before the pixels are made. Returns whether the scene has room for so many. */
   protected claimPixels(count: number): boolean {
     if (this.pixelBudget && this.pixelBudget.claim(this, count) < count) {
-      this.pixelBudget.hold(this, this.pixelCount);
+      this.pixelBudget.claim(this, this.pixelCount);
       return false;
     }
     this.pixelCount = count;

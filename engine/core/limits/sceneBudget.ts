@@ -6,7 +6,10 @@ export const SCENE_LIMITS = {
   letters: 100_000,
 } as const;
 
-/** Divides one resource among the parts of a scene, first come, first served. */
+/**
+ * Divides one resource among the parts of a scene, first come, first served. A part joins by `hold`. One that has left may
+ * still finish its work, and then takes nothing from the others.
+ */
 export class SceneBudget {
   private amounts = new WeakMap<object, number>();
   private total = 0;
@@ -15,9 +18,10 @@ export class SceneBudget {
 
   /** Gives the holder what is left, up to an amount, in place of what it had. Returns how much that is. */
   claim(holder: object, amount: number): number {
+    const isMember = this.amounts.has(holder);
     this.release(holder);
     const granted = Math.min(amount, Math.max(SCENE_LIMITS[this.resource] - this.total, 0));
-    this.hold(holder, granted);
+    if (isMember) this.hold(holder, granted);
     return granted;
   }
 

@@ -39,7 +39,7 @@ export class TextureLibrary extends KeyedLibrary<QeltTexture> {
   /** Null while stale. */
   private texturesByTypeMap: Map<TextureType, QeltTexture[]> | null = null;
   private previewTimer: ReturnType<typeof setInterval> | null = null;
-  private readonly pixels = new SceneBudget("pixels");
+  private pixels = new SceneBudget("pixels");
 
   constructor() {
     super();
@@ -164,7 +164,7 @@ export class TextureLibrary extends KeyedLibrary<QeltTexture> {
   /** Neither emits nor disposes the textures. */
   override clear(): void {
     super.clear();
-    this.pixels.clear();
+    this.pixels = new SceneBudget("pixels"); // textures that are still loading go on sharing the old one
     this.texturesByTypeMap = null;
     this.textureAnimator.clearAll();
     this.previewTextureAnimator.clearAll();

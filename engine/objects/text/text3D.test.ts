@@ -136,6 +136,7 @@ it("shares the letters that a scene may have among its texts", async () => {
   await second.waitTillReady();
   expect([spell(first), spell(second)]).toEqual(["aaaa", "bbb"]);
   scene.remove(first);
+  first.settings.expressionInput = "aaaaa"; // takes no room from the scene that it has left
   second.settings.expressionInput = "cccccccc";
   await second.waitTillReady();
   expect(spell(second)).toBe("ccccccc");

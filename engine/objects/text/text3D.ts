@@ -105,6 +105,7 @@ export class Text3D extends MeshObject<Text3DSettings> {
   /** Shares the letters of a scene from now on. */
   joinBudget(letters: SceneBudget): void {
     this.letterBudget = letters;
+    letters.hold(this, 0);
     if (this.textObject.getGeometries().length > this.claimLetters()) this.track(this.rebuild());
   }
 
