@@ -52,10 +52,13 @@ vec3 environmentSpecular(Layer layer, vec3 V, float ao) {
     direction = normalize(vPosition - direction * (vPosition.z / direction.z) - vec3(0.0, 0.0, uGroundSize));
   }
 #endif
-  vec4 texel = textureCubeLod(sEnvSpecular, uEnvRotation * direction, pixelRoughness(layer) * ENV_MAX_LOD);
+  float roughness = pixelRoughness(layer);
+  vec3 light = environmentRadiance(textureCubeLod(sEnvSpecular, uEnvRotation * direction, roughness * ENV_MAX_LOD));
+  // A lamp that covers part of a pixel turns no more than that part white, however bright it is.
+  light /= 1.0 + 2.0 * sqr(roughness - layer.roughness) * max(light.r, max(light.g, light.b));
   // A normal can face away from the viewer, and the power of a negative number is undefined.
   float NdotV = max(dot(layer.normal, V), 1e-6 - ao);
-  return environmentRadiance(texel) * computeSpecOcclusion(NdotV, ao, layer.roughness);
+  return light * computeSpecOcclusion(NdotV, ao, layer.roughness);
 }
 
 // The share of the environment that a layer of full intensity reflects.
