@@ -198,7 +198,14 @@ it("creates an account where a sign-in finds none, and passes every gate", async
   await user.isAt("One more step");
   await user.press("I've finished");
   await user.sees("That’s still outstanding. Open the page again and complete every step it asks for.");
+  const place = () =>
+    page.getByRole("button", { name: "Continue on" }).element().getBoundingClientRect().toJSON();
+  const before = place();
+  window.dispatchEvent(new Event("focus"));
+  for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+  expect(place()).toEqual(before);
   hostedGate = null;
+  await expect.element(page.getByRole("button", { name: "I've finished" })).toBeEnabled(); // or it still checks
   window.dispatchEvent(new Event("focus")); // back from a browser that covered only a part of the window
   await user.isIn();
 });

@@ -23,9 +23,8 @@ export function HostedGateCard({ url, onOpen, onResolved, onSwitchAccount }: Hos
   const isChecking = check.isPending || silentCheck.isPending;
 
   const checkOnReturn = useEffectEvent(() => {
-    if (document.visibilityState !== "visible" || isChecking) return;
-    check.reset();
-    silentCheck.mutate();
+    // A message that went now would move the buttons from under the pointer.
+    if (document.visibilityState === "visible" && !isChecking) silentCheck.mutate();
   });
   useEffect(() => {
     const listener = () => checkOnReturn();
