@@ -8,5 +8,6 @@ it.each([
   ["https://WWW.orbiden.example//%61pi/auth%2Flogout", false],
   ["https://www.stage.orbiden.example/api/auth/email-verification/1", false],
   ["http://127.0.0.1:8080/api/auth/logout", false],
+  ["http://localhost:8080/~app/api/auth/logout", false],
   ["javascript:alert(1)", false],
 ])("opens %s in a browser: %s", (url, isOpened) => expect(mayOpenInBrowser(url)).toBe(isOpened));

@@ -8,13 +8,15 @@ export function isHttpUrl(url: unknown): url is string {
 }
 
 const LOCAL_PLATFORM_HOSTS = ["localhost", "127.0.0.1"];
+/** The local platform finds its other hosts under paths like `/~app/`. */
+const SESSION_PATH = /^(?:\/+~[a-z]+)?\/+api\/+auth(?:\/|$)/i;
 
 /** Whether a URL that content names may open in a browser. Those by which the platform signs people in and out may not. */
 export function mayOpenInBrowser(url: unknown): url is string {
   if (!isHttpUrl(url)) return false;
   const { hostname, pathname } = new URL(url);
   const isPlatform = isOrbidenHost(hostname) || LOCAL_PLATFORM_HOSTS.includes(hostname);
-  return !isPlatform || !/^\/+api\/+auth(?:\/|$)/i.test(decodePath(pathname));
+  return !isPlatform || !SESSION_PATH.test(decodePath(pathname));
 }
 
 function decodePath(path: string): string {
