@@ -7,7 +7,7 @@ interface FloatingNoticeProps {
   onDismiss(): void;
 }
 
-/** A message over the lower end of a screen that stays until it is dismissed. */
+/** A message over the lower end of a screen, or the upper end of a viewer, that stays until it is dismissed. */
 export function FloatingNotice({ text, onDismiss }: FloatingNoticeProps) {
   return (
     <div className={styles.notice} role="status">
