@@ -286,6 +286,17 @@ it("says why a video can't be loaded", async () => {
   expect(logged).toHaveBeenCalledWith("Error loading MP4 texture:", expect.any(Error));
 });
 
+it("refuses a video whose frames are larger than any real one's", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  for (const side of ["videoWidth", "videoHeight"] as const)
+    vi.spyOn(HTMLVideoElement.prototype, side, "get").mockReturnValue(6000);
+  const texture = new MP4Texture(await readTestFile("sound.mp4", "video/mp4"), "film");
+  await expect(texture.load()).rejects.toThrow('The frames of the video "film" are too large');
+  const play = vi.spyOn(HTMLVideoElement.prototype, "play");
+  texture.changeFrame(16);
+  expect(play).not.toHaveBeenCalled();
+});
+
 it("plays in a scene", async () => {
   const texture = await loadGif(
     { x: 0, color: 1, delay: 10 },

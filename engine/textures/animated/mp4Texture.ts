@@ -10,6 +10,11 @@ const LOAD_TIMEOUT_MS = 35_000;
 /** Some phones fetch no frame before the video plays; then only its size is known. */
 const FRAME_TIMEOUT_MS = 3000;
 
+/** As many as 8K videos have. A file of a kilobyte can hold far larger frames, each of which blocks the page. */
+const MAX_FRAME_PIXELS = 8192 * 4096;
+/** Decoders keep several frames. */
+const FRAMES_IN_MEMORY = 4;
+
 const UNKNOWN_VOLUME = -1;
 const DEFAULT_VOLUME = 0.5;
 
@@ -26,6 +31,8 @@ export class MP4Texture extends AnimatedTexture {
   protected override readonly exportType = "image/png";
   private readonly surface = new DrawnSurface((canvas) => this.draw(canvas));
   private video: HTMLVideoElement | null = null;
+  /** Later frames of a video may have another size. */
+  private size: Size = { width: 0, height: 0 };
   private volume: number;
   private hasAudio = false;
   private isPlayRefused = false;
@@ -47,7 +54,7 @@ export class MP4Texture extends AnimatedTexture {
   }
 
   getOriginalSize(): Size {
-    return { width: this.video?.videoWidth ?? 0, height: this.video?.videoHeight ?? 0 };
+    return this.size;
   }
 
   override getElement(): HTMLCanvasElement {
@@ -149,11 +156,19 @@ export class MP4Texture extends AnimatedTexture {
     video.preload = "metadata";
     this.video = video;
     this.applyVolume(video);
-    const hasFrame = await this.loadFirstFrame(video).catch((error) => {
+    let hasFrame: boolean;
+    try {
+      hasFrame = await this.loadFirstFrame(video);
+      const { videoWidth: width, videoHeight: height } = video;
+      this.requirePixels(width * height * FRAMES_IN_MEMORY);
+      this.size = { width, height };
+    } catch (error) {
       console.error("Error loading MP4 texture:", error);
+      this.video = null;
+      video.removeAttribute("src");
+      video.load(); // ends the decoder
       throw error;
-    });
-    this.requirePixels(video.videoWidth * video.videoHeight);
+    }
     this.followFrames(video);
     if (hasFrame) {
       this.setAlphaType(QeltTexture.detectAlphaTypeFromImageData(this.getImageData()));
@@ -181,7 +196,11 @@ export class MP4Texture extends AnimatedTexture {
           () => fail(`MP4 texture "${this.name}" loading took more than 35 seconds, aboarting`),
           LOAD_TIMEOUT_MS,
         );
-        listen("loadedmetadata", () => wait(() => finish(false), FRAME_TIMEOUT_MS));
+        listen("loadedmetadata", () => {
+          if (video.videoWidth * video.videoHeight > MAX_FRAME_PIXELS)
+            fail(`The frames of the video "${this.name}" are too large`);
+          wait(() => finish(false), FRAME_TIMEOUT_MS);
+        });
         // Browsers with frame callbacks may decode the first frame only on request.
         if (hasFrameCallbacks(video)) video.requestVideoFrameCallback(() => finish(true));
         else listen("loadeddata", () => finish(true));
