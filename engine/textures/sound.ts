@@ -1,7 +1,7 @@
 import { FileBudget } from "../core/limits/fileBudget";
 import type { ChangeRecord } from "../core/model/changeRecord";
 import { LibraryObject } from "../core/model/libraryObject";
-import { measureSound } from "./soundLength";
+import { type MeasuredSound, measureSound } from "./soundLength";
 
 export const SoundChangeType = { NAME: "NAME" } as const;
 export type SoundChangeType = (typeof SoundChangeType)[keyof typeof SoundChangeType];
@@ -26,7 +26,7 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
   private ready: AudioBuffer | null = null;
   /** Functions that end what plays. */
   private readonly playbacks = new Set<() => void>();
-  private seconds: Promise<number | null> | null = null;
+  private measured: Promise<MeasuredSound | null> | null = null;
   /** Browsers keep an audio context until it is closed, so there is none while the sound is stopped. */
   private audioContext: AudioContext | null = null;
 
@@ -58,9 +58,9 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
    * kept in memory. Never rejects: whoever plays the sound gets the error.
    */
   async decodeAhead(maxSeconds: number): Promise<number> {
-    const seconds = await this.measure();
-    if (seconds === null || seconds > maxSeconds) return 0;
-    const buffer = await this.getBuffer(seconds).catch(() => null);
+    const measured = await this.measure();
+    if (measured === null || measured.seconds > maxSeconds) return 0;
+    const buffer = await this.getBuffer(measured).catch(() => null);
     if (buffer === null) return 0;
     this.ready = buffer;
     return buffer.duration;
@@ -68,8 +68,8 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
 
   /** Starts one more playback, if it is still wanted after decoding; a volume of 1 leaves the sound as loud as it is. */
   async generateAudio(loop = false, volume = 1, isWanted = () => true): Promise<void> {
-    const seconds = await this.measure();
-    const buffer = seconds === null ? null : await this.getBuffer(seconds);
+    const measured = await this.measure();
+    const buffer = measured === null ? null : await this.getBuffer(measured);
     if (!isWanted()) {
       if (this.playbacks.size === 0) this.stop();
       return;
@@ -132,19 +132,19 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
     throw new Error("Method not implemented.");
   }
 
-  private measure(): Promise<number | null> {
-    this.seconds ??= this.blob.arrayBuffer().then((bytes) => measureSound(new Uint8Array(bytes)));
-    return this.seconds;
+  private measure(): Promise<MeasuredSound | null> {
+    this.measured ??= this.blob.arrayBuffer().then((bytes) => measureSound(new Uint8Array(bytes)));
+    return this.measured;
   }
 
-  private getBuffer(seconds: number): Promise<AudioBuffer> {
-    this.decoding ??= this.decode(seconds).finally(() => {
+  private getBuffer(measured: MeasuredSound): Promise<AudioBuffer> {
+    this.decoding ??= this.decode(measured).finally(() => {
       this.decoding = null;
     });
     return this.decoding;
   }
 
-  private async decode(seconds: number): Promise<AudioBuffer> {
+  private async decode({ seconds, start }: MeasuredSound): Promise<AudioBuffer> {
     const kept = this.ready ?? this.decoded?.deref();
     if (kept) return kept;
     const budget = new FileBudget(`The sound "${this.name}", with those that play already,`);
@@ -154,7 +154,7 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
     playingSamples.set(this, samples);
     try {
       const context = new OfflineAudioContext(1, 1, SAMPLE_RATE);
-      const buffer = await context.decodeAudioData(await this.blob.arrayBuffer());
+      const buffer = await context.decodeAudioData(await this.blob.slice(start).arrayBuffer());
       this.decoded = new WeakRef(buffer);
       return buffer;
     } finally {

@@ -33,12 +33,21 @@ function makeMp3(frameCount: number): Uint8Array {
   ]);
 }
 
+/** The file with the name of an MP4 file's first part, which decoders go by, behind its first four bytes. */
+function disguise(file: Uint8Array, start = 0): Uint8Array {
+  file.set(new TextEncoder().encode("moov"), start + 4);
+  return file;
+}
+
 it.each([
-  ["WAV", makeWav(1), 0.5],
-  ["MP3", makeMp3(50), 1.2],
+  ["WAV", makeWav(1), { seconds: 0.5, start: 0 }],
+  ["MP3", makeMp3(50), { seconds: 1.2, start: 140 }],
   ["compressed WAV", makeWav(0xf1ac), null],
+  ["WAV that decoders read as MP4", disguise(makeWav(1)), null],
+  ["MP3 that decoders read as MP4", disguise(makeMp3(50), 140), null],
   ["unknown", new Uint8Array(1000), null],
   ["empty", new Uint8Array(), null],
-])("counts what is in a file: %s", (_, bytes, seconds) => {
-  expect(measureSound(bytes)).toEqual(seconds === null ? null : expect.closeTo(seconds, 2));
+])("counts what is in a file: %s", (_, bytes, expected) => {
+  const sound = measureSound(bytes);
+  expect(sound && { ...sound, seconds: Number(sound.seconds.toFixed(2)) }).toEqual(expected);
 });

@@ -1,5 +1,5 @@
-/** The formats of WAV files whose samples have a fixed size: integers, floats, A-law and µ-law. */
-const PCM_FORMATS: ReadonlySet<number> = new Set([1, 3, 6, 7]);
+/** The formats of WAV files whose samples have the size that they declare: integers and floats. */
+const PCM_FORMATS: ReadonlySet<number> = new Set([1, 3]);
 /** Says that the format follows in the extension. */
 const EXTENSIBLE = 0xfffe;
 
@@ -10,12 +10,32 @@ const BIT_RATES = [
 ];
 const SAMPLE_RATES = [44_100, 48_000, 32_000, 0];
 
+export interface MeasuredSound {
+  readonly seconds: number;
+  /** Where the sound begins in the file. Decoders may tell the formats apart by what is before it. */
+  readonly start: number;
+}
+
 /**
- * How many seconds a WAV or MP3 file plays, counted and not taken from what it declares. Null for other files: a few
- * bytes of theirs can stand for minutes, and only decoding would tell.
+ * How long a WAV or MP3 file plays, counted and not taken from what it declares. Null for other files: a few bytes of
+ * theirs can stand for minutes, and only decoding would tell.
  */
-export function measureSound(bytes: Uint8Array): number | null {
-  return hasTag(bytes, 0, "RIFF") ? measureWav(bytes) : measureMp3(bytes);
+export function measureSound(bytes: Uint8Array): MeasuredSound | null {
+  const start = skipTags(bytes);
+  // Decoders take a file for MP4 by the name of its first part, whatever its first four bytes are.
+  if (bytes.subarray(start + 4, start + 8).every((byte) => byte >= 0x20 && byte < 0x7f)) return null;
+  const sound = bytes.subarray(start);
+  const isWav = hasTag(sound, 0, "RIFF") && hasTag(sound, 8, "WAVE");
+  const seconds = isWav ? measureWav(sound) : measureMp3(sound);
+  return seconds === null ? null : { seconds, start };
+}
+
+/** Tags may hold images, and their lengths have 7 bits in each byte. */
+function skipTags(bytes: Uint8Array): number {
+  let at = 0;
+  while (hasTag(bytes, at, "ID3"))
+    at += 10 + bytes.subarray(at + 6, at + 10).reduce((length, byte) => length * 128 + (byte & 127), 0);
+  return at;
 }
 
 function hasTag(bytes: Uint8Array, at: number, tag: string): boolean {
@@ -25,24 +45,22 @@ function hasTag(bytes: Uint8Array, at: number, tag: string): boolean {
 function measureWav(bytes: Uint8Array): number | null {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
   let seconds: number | null = null;
-  for (let chunk = 12; chunk + 8 < bytes.length; chunk += 8 + view.getUint32(chunk + 4, true)) {
+  for (let chunk = 12, size = 0; chunk + 8 < bytes.length; chunk += 8 + size + (size % 2)) {
+    size = view.getUint32(chunk + 4, true);
     if (hasTag(bytes, chunk, "data")) return seconds;
     if (!hasTag(bytes, chunk, "fmt ") || chunk + 34 > bytes.length) continue;
-    const format = view.getUint16(chunk + 8, true);
+    const [format, channels] = [8, 10].map((at) => view.getUint16(chunk + at, true));
+    const bits = view.getUint16(chunk + 22, true);
     const isPcm = PCM_FORMATS.has(format === EXTENSIBLE ? view.getUint16(chunk + 32, true) : format);
-    if (!isPcm || seconds !== null) return null;
-    const bytesPerSample = Math.max(view.getUint16(chunk + 22, true) / 8, 1);
-    seconds =
-      bytes.length / (view.getUint16(chunk + 10, true) * bytesPerSample * view.getUint32(chunk + 12, true));
+    if (!isPcm || size < 16 || channels > 2 || bits > 64 || seconds !== null) return null;
+    const bytesPerSecond = channels * Math.max(bits / 8, 1) * view.getUint32(chunk + 12, true);
+    seconds = bytes.length / bytesPerSecond;
   }
   return null;
 }
 
 function measureMp3(bytes: Uint8Array): number | null {
   let at = 0;
-  // Tags may hold images, and their lengths have 7 bits in each byte.
-  while (hasTag(bytes, at, "ID3"))
-    at += 10 + bytes.subarray(at + 6, at + 10).reduce((length, byte) => length * 128 + (byte & 127), 0);
   let seconds = 0;
   let isFirst = true;
   while (at + 4 <= bytes.length) {
