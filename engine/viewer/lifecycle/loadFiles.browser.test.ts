@@ -1,11 +1,15 @@
-import { expect, it } from "vitest";
+import { afterEach, expect, it, vi } from "vitest";
 import { FILE_LIMITS } from "../../core/limits/fileBudget";
 import { Box3 } from "../../core/math";
 import { hasSampleFiles, readSampleFile } from "../../core/testing/sampleFiles";
 import { TestGltf } from "../../import/testing/testGltf";
+import { TestProject } from "../../loading/testing/testProject";
 import { cubeAt } from "../../modifiers/testing/testModifiers";
+import { PrimitiveSphere } from "../../objects/primitives/primitiveSphere";
 import { BufferObject } from "../../scene/meshes/bufferObject";
-import { TestApp } from "../testing/testApp";
+import { TestApp, toArchive } from "../testing/testApp";
+
+afterEach(() => vi.restoreAllMocks());
 
 it.runIf(hasSampleFiles)("frames a CAD file once it is meshed", async () => {
   const viewer = new TestApp();
@@ -74,4 +78,19 @@ it("takes out what an import adds beyond what a scene may have", async () => {
   await expect(app.runImport(load)).rejects.toThrow("The scene has more than 30,000,000 triangles");
   expect(app.library.objects.map((object) => object === other)).toEqual([true]);
   expect(app.renderer.loop.isRunning).toBe(true);
+});
+
+it("uploads the meshes of a project before its first frame", async () => {
+  const project = new TestProject();
+  project.add(new PrimitiveSphere());
+  const viewer = new TestApp();
+  await viewer.app.loadProject();
+  const upload = vi.spyOn(WebGL2RenderingContext.prototype, "bufferData");
+  const countLarge = () =>
+    upload.mock.calls.filter(([, data]) => (data as Float32Array).byteLength > 1e5).length;
+  const counts: number[] = [];
+  viewer.app.sigSceneLoaded.connect(() => counts.push(countLarge()));
+  await viewer.app.loadExternalProject({ files: await toArchive(project) });
+  await viewer.settle();
+  expect([...counts, countLarge()]).toEqual([1, 1]);
 });

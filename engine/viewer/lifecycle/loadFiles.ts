@@ -1,12 +1,15 @@
 import { waitAtMost } from "../../core/async/waitAtMost";
 import { yieldWhenBusy } from "../../core/async/yieldToPage";
-import { Box3 } from "../../core/math";
+import { Box3, Matrix4 } from "../../core/math";
 import type { ImportSource } from "../../embed/operations/importOperations";
+import type { Geometry } from "../../geometry/geometry";
 import { MaterialPBR } from "../../materials/materialPbr";
 import { waitForMeshes } from "../../objects/waitForMeshes";
 import { RenderDataPBR } from "../../render/frame/renderData";
-import { setMaterialTextures } from "../../render/resources/materialTextures";
+import { setMappingFlags, setMaterialTextures } from "../../render/resources/materialTextures";
 import { BoneObject } from "../../scene/meshes/boneObject";
+import type { MeshTask } from "../../scene/meshTask";
+import { NullRenderScene } from "../../scene/nullRenderScene";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { App } from "../app";
 
@@ -50,6 +53,7 @@ export async function loadExternalProject(app: App, request: ExternalProjectRequ
     const imported = library.objects.filter((object) => !formerObjects.has(object));
     await waitForContent(app, request.textureTimeoutMs);
     await uploadTextures(app);
+    await uploadMeshes(app);
     if (request.moveSceneToCenterOnZ) moveSceneToCenterOnZ(app, imported);
 
     library.textures.textureAnimator.canPlay();
@@ -85,6 +89,30 @@ async function uploadTextures({ library, renderer, lifetime }: App): Promise<voi
   for (const material of new Set(objects.map((object) => object.getActiveMaterial()))) {
     const cache = renderer.getTextureCache(); // none while the context is lost
     if (cache && material instanceof MaterialPBR) setMaterialTextures(new RenderDataPBR(), material, cache);
+    await yieldWhenBusy();
+    lifetime.throwIfAborted();
+  }
+}
+
+/** The drawn meshes, and whether a material with textures needs their tangents. */
+class SurfaceList extends NullRenderScene {
+  readonly meshes = new Map<Geometry, boolean>();
+
+  override addMeshTask({ geometry, facesMaterial }: Readonly<MeshTask>): void {
+    if (!facesMaterial || this.meshes.get(geometry)) return;
+    const data = new RenderDataPBR();
+    if (facesMaterial instanceof MaterialPBR) setMappingFlags(data, facesMaterial);
+    this.meshes.set(geometry, data.textured);
+  }
+}
+
+/** Polygon meshes are also converted for it. */
+async function uploadMeshes({ library, renderer, lifetime }: App): Promise<void> {
+  if (renderer.hybernating) return;
+  const surfaces = new SurfaceList({ renderModeActive: true });
+  for (const object of library.objects) object.collectRenderTasks(surfaces, new Matrix4(), null);
+  for (const [geometry, isTextured] of surfaces.meshes) {
+    renderer.getGeometryCache()?.getGeometryBuffer(geometry, isTextured);
     await yieldWhenBusy();
     lifetime.throwIfAborted();
   }

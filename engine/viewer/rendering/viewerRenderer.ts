@@ -366,6 +366,10 @@ export class ViewerRenderer implements ImageRenderer {
     return this.glRenderer?.resources.textureCache;
   }
 
+  getGeometryCache(): RendererBase["resources"]["geometryCache"] | undefined {
+    return this.glRenderer?.resources.geometryCache;
+  }
+
   getCanvasRect(): DOMRect {
     return DOMRect.fromRect(this.canvasRect);
   }
