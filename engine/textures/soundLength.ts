@@ -10,6 +10,9 @@ const BIT_RATES = [
 ];
 const SAMPLE_RATES = [44_100, 48_000, 32_000, 0];
 
+/** Of tags and damage, in bytes. Searching more of them would block the page. */
+const MAX_SKIPPED = 2 ** 20;
+
 export interface MeasuredSound {
   readonly seconds: number;
   /** Where the sound begins in the file. Decoders may tell the formats apart by what is before it. */
@@ -45,7 +48,8 @@ function hasTag(bytes: Uint8Array, at: number, tag: string): boolean {
 function measureWav(bytes: Uint8Array): number | null {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
   let seconds: number | null = null;
-  for (let chunk = 12, size = 0; chunk + 8 < bytes.length; chunk += 8 + size + (size % 2)) {
+  const end = Math.min(bytes.length, MAX_SKIPPED) - 8;
+  for (let chunk = 12, size = 0; chunk < end; chunk += 8 + size + (size % 2)) {
     size = view.getUint32(chunk + 4, true);
     if (hasTag(bytes, chunk, "data")) return seconds;
     if (!hasTag(bytes, chunk, "fmt ") || chunk + 34 > bytes.length) continue;
@@ -62,7 +66,7 @@ function measureWav(bytes: Uint8Array): number | null {
 function measureMp3(bytes: Uint8Array): number | null {
   let at = 0;
   let seconds = 0;
-  let isFirst = true;
+  let skipped = 0;
   while (at + 4 <= bytes.length) {
     const [sync, kind, rates] = bytes.subarray(at, at + 3);
     const version = (kind >> 3) & 3; // 3 is MPEG 1, 2 is MPEG 2 and 0 is MPEG 2.5
@@ -73,9 +77,8 @@ function measureMp3(bytes: Uint8Array): number | null {
       const samples = version === 3 ? 1152 : 576;
       seconds += samples / sampleRate;
       at += Math.floor((samples * bitRate) / (8 * sampleRate)) + ((rates >> 1) & 1);
-      isFirst = false;
-    } else if (isFirst) return null;
+    } else if (seconds === 0 || ++skipped > MAX_SKIPPED) return null;
     else at++; // a tag, or damage that decoders skip too
   }
-  return isFirst ? null : seconds;
+  return seconds || null;
 }
