@@ -1,7 +1,4 @@
-/**
- * The elements around an element, in insertion order. An array that has been read is never modified: a
- * loop over it may safely edit the mesh.
- */
+/** The elements around an element, in insertion order. Reading gives a copy, so a loop over it may edit the mesh. */
 export interface Incidences<T> {
   readonly length: number;
   includes(element: T): boolean;
@@ -9,11 +6,10 @@ export interface Incidences<T> {
   find(test: (element: T) => boolean): T | undefined;
 }
 
-/**
- * Most lists have a few elements. Every change makes a new array of them, without the spare capacity that would double
- * the memory of a mesh.
- */
+/** Longer lists get a `Set`. */
 const MAX_SHORT_LENGTH = 64;
+/** Most lists have no more elements. */
+const USUAL_LENGTH = 4;
 
 export const NO_INCIDENCES: readonly never[] = [];
 
@@ -79,7 +75,7 @@ class LongIncidences<T> implements Incidences<T> {
 }
 
 export function readIncidences<T>(list: Incidences<T>): readonly T[] {
-  return list instanceof LongIncidences ? list.read() : (list as readonly T[]);
+  return list instanceof LongIncidences ? list.read() : (list as readonly T[]).slice();
 }
 
 /** Adds an element that is not listed yet, at the end or at its former index. */
@@ -89,34 +85,40 @@ export function addIncidence<T>(list: Incidences<T>, element: T, place = list.le
     list.insert(element, place);
     return list;
   }
-  const elements = insert(list as readonly T[], element, place);
+  const elements = insert(list as T[], element, place);
   return elements.length > MAX_SHORT_LENGTH ? new LongIncidences(elements) : elements;
 }
 
-/** Short lists are spelled out, because `toSpliced` takes three times as long. */
-function insert<T>(list: readonly T[], element: T, place: number): T[] {
-  if (place === list.length) {
-    if (place === 0) return [element];
-    if (place === 1) return [list[0], element];
-    if (place === 2) return [list[0], list[1], element];
-    if (place === 3) return [list[0], list[1], list[2], element];
+/**
+ * Arrays are made for the usual number of elements at once, and longer ones for exactly what they hold: `push` would
+ * make room for another sixteen, which would double the memory of a mesh.
+ */
+function insert<T>(list: T[], element: T, place: number): T[] {
+  if (list.length >= USUAL_LENGTH) return list.toSpliced(place, 0, element);
+  if (list.length === 0) {
+    const elements = [element, element, element, element];
+    elements.length = 1; // keeps the room
+    return elements;
   }
-  return list.toSpliced(place, 0, element);
+  list.push(element);
+  if (place < list.length - 1) {
+    list.copyWithin(place + 1, place);
+    list[place] = element;
+  }
+  return list;
 }
 
-function remove<T>(list: readonly T[], place: number): readonly T[] {
+function remove<T>(list: T[], place: number): readonly T[] {
   if (list.length === 1) return NO_INCIDENCES;
-  const first = list[place > 0 ? 0 : 1];
-  if (list.length === 2) return [first];
-  const second = list[place > 1 ? 1 : 2];
-  if (list.length === 3) return [first, second];
-  return list.length === 4 ? [first, second, list[place > 2 ? 2 : 3]] : list.toSpliced(place, 1);
+  list.copyWithin(place, place + 1);
+  list.pop();
+  return list;
 }
 
 /** Removes the element at an index; does nothing for -1. */
 export function removeIncidence<T>(list: Incidences<T>, element: T, place: number): Incidences<T> {
   if (place < 0) return list;
-  if (!(list instanceof LongIncidences)) return remove(list as readonly T[], place);
+  if (!(list instanceof LongIncidences)) return remove(list as T[], place);
   list.remove(element, place);
   return list;
 }

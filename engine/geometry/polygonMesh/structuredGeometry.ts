@@ -38,6 +38,7 @@ const UV_SETS = [UV_TYPE.TEXCOORD0, UV_TYPE.TEXCOORD1] as const;
  * without one in a set has no UVs there.
  */
 export class StructuredGeometry extends StructuredGeometryTemplate {
+  /** The grid in which welding finds vertices, for callers that search a mesh by position. */
   static readonly getUnflooredBinCoordinateForPosition = getUnflooredBinCoordinateForPosition;
   static readonly getBinCoordinateForPosition = getBinCoordinateForPosition;
   static readonly getVertexBinIndex = getVertexBinIndex;

@@ -86,26 +86,26 @@ export function weldTwoSets(
     // Most vertices of a large mesh have no neighbour in range, and testing that is faster than collecting neighbours.
     if (!grid.hasNear(place, own)) continue;
     const cell = candidates.getCell(vertex);
-    let near = grid.getNear(place, 2 * threshold);
+    const canMerge = (number: number) =>
+      number !== own && grid.isNear(number, place) && candidates.touched(number, cell);
     const center = place.clone();
-    // All are tried again after a merge, which moves the vertex.
-    for (let i = 0, hasMerged = false; i < near.length || hasMerged; i++) {
-      if (i === near.length) {
-        i = 0;
-        hasMerged = false;
-      }
-      const number = near[i];
-      if (number === own || !grid.isNear(number, place) || !candidates.touched(number, cell)) continue;
+    let near = grid.getNear(center, 2 * threshold);
+    let index = findAround(near, 0, canMerge);
+    while (index >= 0) {
+      const number = near[index];
       const merged = vertices[number];
       middle.addVectors(vertex, merged).divideScalar(2);
       geometry.collapseTwoVerts(undoredo, vertex, merged, middle, oldToNewFaces);
       survivors.set(merged, vertex);
       grid.remove(number);
       place.copy(vertex).applyMatrix4(objectMatrix);
-      hasMerged = true;
-      if (place.distanceTo(center) <= threshold) continue;
-      near = grid.getNear(center.copy(place), 2 * threshold);
-      i = near.findLastIndex((other) => other < number);
+      let next = index + 1;
+      if (place.distanceTo(center) > threshold) {
+        near = grid.getNear(center.copy(place), 2 * threshold);
+        next = near.findLastIndex((other) => other < number) + 1;
+      }
+      // The merge has moved the vertex, so those before this one are tried again after the others.
+      index = findAround(near, next, canMerge);
     }
     if (own >= 0) grid.move(own, place);
   }
@@ -116,6 +116,14 @@ export function weldTwoSets(
     if (next) survivors.set(merged, next);
   }
   return survivors;
+}
+
+/** The index of the first element that passes, from `start` to the end and then from the beginning; -1 for none. */
+function findAround<T>(list: readonly T[], start: number, test: (element: T) => boolean): number {
+  for (let i = start; i < start + list.length; i++) {
+    if (test(list[i % list.length])) return i % list.length;
+  }
+  return -1;
 }
 
 /** Removes the faces without area, which leaves their vertices, and welds the mesh. */
