@@ -32,9 +32,9 @@ vec3 environmentDiffuse(vec3 normal) {
 #endif
 }
 
-// A pixel in which the surface turns stands for a range of reflections, which turn twice as far.
+// A pixel in which the surface turns stands for a range of reflections.
 float pixelRoughness(Layer layer) {
-  return max(layer.roughness, min(2.0 * layer.turn, 1.0));
+  return max(layer.roughness, min(8.0 * sqr(layer.turn), 1.0));
 }
 
 // For reflectances, which rise steeply towards the edge: there, a pixel stands for more than what is seen edge-on.
