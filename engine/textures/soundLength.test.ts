@@ -19,6 +19,8 @@ function makeWav(format: number): Uint8Array {
   return Uint8Array.from([...header, ...new Uint8Array(size)]);
 }
 
+const EMPTY_TAG = [0x49, 0x44, 0x33, 4, 0, 0, 0, 0, 0, 0];
+
 /** Frames of 144 bytes and 24 ms each, behind a tag and with some damage between them. */
 function makeMp3(frameCount: number): Uint8Array {
   const frame = [0xff, 0xfb, 0x34, 0xc0, ...new Uint8Array(140)];
@@ -45,6 +47,12 @@ it.each([
   ["compressed WAV", makeWav(0xf1ac), null],
   ["WAV that decoders read as MP4", disguise(makeWav(1)), null],
   ["MP3 that decoders read as MP4", disguise(makeMp3(50), 140), null],
+  ["MP3 that ends in megabytes of zeros", new Uint8Array([...makeMp3(50), ...new Uint8Array(2e6)]), null],
+  [
+    "MP3 behind hundreds of tags",
+    new Uint8Array([...Array(200).fill(EMPTY_TAG).flat(), ...makeMp3(50)]),
+    null,
+  ],
   ["unknown", new Uint8Array(1000), null],
   ["empty", new Uint8Array(), null],
 ])("counts what is in a file: %s", (_, bytes, expected) => {

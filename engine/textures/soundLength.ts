@@ -12,6 +12,8 @@ const SAMPLE_RATES = [44_100, 48_000, 32_000, 0];
 
 /** Of tags and damage, in bytes. Searching more of them would block the page. */
 const MAX_SKIPPED = 2 ** 20;
+/** At the start of a file. Real ones have one or two. */
+const MAX_TAGS = 100;
 
 export interface MeasuredSound {
   readonly seconds: number;
@@ -36,7 +38,7 @@ export function measureSound(bytes: Uint8Array): MeasuredSound | null {
 /** Tags may hold images, and their lengths have 7 bits in each byte. */
 function skipTags(bytes: Uint8Array): number {
   let at = 0;
-  while (hasTag(bytes, at, "ID3"))
+  for (let tags = 0; tags < MAX_TAGS && hasTag(bytes, at, "ID3"); tags++)
     at += 10 + bytes.subarray(at + 6, at + 10).reduce((length, byte) => length * 128 + (byte & 127), 0);
   return at;
 }
