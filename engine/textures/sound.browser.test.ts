@@ -104,6 +104,24 @@ it("decodes what may be longer than it says only while it plays", async () => {
   await expect.poll(() => short.hasAudioSources()).toBe(false);
 });
 
+it("plays nothing that was halted while its player started", async () => {
+  let start = () => {};
+  const play = vi.spyOn(HTMLMediaElement.prototype, "play").mockReturnValue(
+    new Promise((resolve) => {
+      start = resolve;
+    }),
+  );
+  onTestFinished(() => play.mockRestore());
+  const sound = new Sound("Hiss", makeDenseAudio(1));
+  let isHalted = false;
+  const playing = sound.generateAudio(false, 1, () => !isHalted);
+  await expect.poll(() => play.mock.calls.length).toBe(1);
+  isHalted = true;
+  start();
+  await playing;
+  expect(sound.hasAudioSources()).toBe(false);
+});
+
 it("fails to play what is no sound", async () => {
   const sound = new Sound("Noise", new Blob(["no sound"]));
   await expect(sound.generateAudio()).rejects.toThrow();

@@ -66,14 +66,11 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
     return buffer.duration;
   }
 
-  /** Starts one more playback, if it is still wanted after decoding; a volume of 1 leaves the sound as loud as it is. */
+  /** Starts one more playback, if it is still wanted once it could begin; a volume of 1 leaves the sound as loud as it is. */
   async generateAudio(loop = false, volume = 1, isWanted = () => true): Promise<void> {
     const measured = await this.measure();
     const buffer = measured === null ? null : await this.getBuffer(measured);
-    if (!isWanted()) {
-      if (this.playbacks.size === 0) this.stop();
-      return;
-    }
+    if (!isWanted()) return this.stopUnused();
     const output = this.openOutput();
     const gain = new GainNode(output, { gain: volume });
     gain.connect(output.destination);
@@ -100,6 +97,9 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
         end();
         throw error;
       });
+      if (isWanted()) return;
+      end();
+      this.stopUnused();
     }
   }
 
@@ -130,6 +130,10 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
 
   deriveValueForExpression(_key: string): never {
     throw new Error("Method not implemented.");
+  }
+
+  private stopUnused(): void {
+    if (this.playbacks.size === 0) this.stop();
   }
 
   private measure(): Promise<MeasuredSound | null> {
