@@ -237,9 +237,9 @@ export abstract class QeltTexture extends LibraryObject<TextureChange> {
     throw new Error("Method not implemented.");
   }
 
-  /** Call before the pixels are made. Returns whether the scene has room for so many. */
+  /** Call before the pixels are made. Returns whether the scene has room for so many, as it has for those that are replaced. */
   protected claimPixels(count: number): boolean {
-    if (this.pixelBudget && this.pixelBudget.claim(this, count) < count) {
+    if (this.pixelBudget && this.pixelBudget.claim(this, count) < count && count > this.pixelCount) {
       this.pixelBudget.claim(this, this.pixelCount);
       return false;
     }

@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { expect, it } from "vitest";
 import { createHDRZip, unifiedUnzipFile } from "../../core/files/zip";
+import { SCENE_LIMITS, SceneBudget } from "../../core/limits/sceneBudget";
 import { HDRData } from "../../core/math/hdrData";
 import { TextureChangeType } from "../qeltTexture";
 import { TextureFilterSettings } from "../settings/textureFilterSettings";
@@ -42,6 +43,19 @@ it("hands out the image of its archive, as it is or smaller", async () => {
     "sky.hdr",
     texture.getTextureData(),
   ]);
+});
+
+it("takes another image of its size in a scene that is full", async () => {
+  const [archive, pixels] = [await readTestArchive("hdr"), new SceneBudget("pixels")];
+  const texture = new HDRImageTexture(archive);
+  await texture.load();
+  texture.joinBudget(pixels);
+  pixels.hold({}, SCENE_LIMITS.pixels);
+  texture.refreshBlob(archive);
+  await texture.load();
+  const late = new HDRImageTexture(archive);
+  late.joinBudget(pixels);
+  await expect(late.load()).rejects.toThrow("is left out");
 });
 
 it("keeps requests with different filters apart", () => {
