@@ -146,12 +146,16 @@ const DECAL_SORT_DELAY_MS = 50;
 export class SceneLibrary extends LibraryBase<Plugin> {
   readonly expHelper: ExpressionHelper = new ExpressionHelper(this);
   readonly letters = new SceneBudget("letters");
+  readonly copiedLetterFaces = new SceneBudget("copied faces");
   readonly tree = new ObjectTree(
     (object) => {
       this.expHelper.adopt(object);
-      if (object instanceof Text3D) object.joinBudget(this.letters);
+      if (object instanceof Text3D) object.joinBudgets(this.letters, this.copiedLetterFaces);
     },
-    (object) => this.letters.release(object),
+    (object) => {
+      this.letters.release(object);
+      this.copiedLetterFaces.release(object);
+    },
   );
   /** The top-level objects. */
   readonly objects: readonly Plugin[] = this.tree.roots;

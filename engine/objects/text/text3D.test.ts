@@ -187,6 +187,16 @@ it("projects UVs onto copies of the letters", async () => {
   expect(first).not.toEqual(second);
 });
 
+it("copies no more letters for a UV projection than the scene has room for", async () => {
+  const [scene, text] = [new TestScene(), await build("AAA")];
+  scene.copiedLetterFaces.hold({}, SCENE_LIMITS["copied faces"]);
+  scene.add(text);
+  text.setUV0Projection({ type: "box", align: "z" });
+  await text.waitTillReady();
+  const meshes = getLetters(text).map(({ geometry }) => geometry);
+  expect([spell(text), new Set(meshes).size]).toEqual(["AAA", 1]);
+});
+
 it("keeps the front and back of a bevelled letter flat", async () => {
   const [{ geometry, box }] = getLetters(
     await build("o", { bevelSettings: { size: 1, segments: 3, thickness: 2 } }),

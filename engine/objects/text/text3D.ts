@@ -1,4 +1,4 @@
-import type { SceneBudget } from "../../core/limits/sceneBudget";
+import { SCENE_LIMITS, type SceneBudget } from "../../core/limits/sceneBudget";
 import { type Box3, Matrix4, Vector3 } from "../../core/math";
 import { GeometryBake, groupGeometryBake } from "../../core/model/geometryBake";
 import { sceneObjects } from "../../core/model/sceneObjects";
@@ -12,11 +12,9 @@ import { hasReflections } from "../../scene/reflections";
 import type { ReflectionSelection, RenderScene } from "../../scene/sceneServices";
 import type { QeltFont } from "../../ui/model/qeltFont";
 import { beginObjectTask, reuseMatrix } from "../objectTasks";
-import { MAX_LETTERS, Text3DObject } from "./text3DObject";
+import { countFaces, MAX_LETTERS, Text3DObject } from "./text3DObject";
 import { Text3DSettings, type Text3DSettingsChange, Text3DSettingsChangeType } from "./text3DSettings";
 
-/** Letters whose meshes are copied take as much memory as this many that share theirs. */
-const COST_OF_COPIES = 10;
 const world = new Matrix4();
 const product = new Matrix4();
 
@@ -30,6 +28,7 @@ export class Text3D extends MeshObject<Text3DSettings> {
   private pending: Promise<unknown> = Promise.resolve();
   private readonly drawnMatrices: Matrix4[] = [];
   private letterBudget: SceneBudget | null = null;
+  private faceBudget: SceneBudget | null = null;
 
   constructor(
     settings = new Text3DSettings(),
@@ -102,11 +101,16 @@ export class Text3D extends MeshObject<Text3DSettings> {
     for (let awaited: unknown; awaited !== this.pending; await awaited) awaited = this.pending;
   }
 
-  /** Shares the letters of a scene from now on. */
-  joinBudget(letters: SceneBudget): void {
+  /** Shares the letters of a scene from now on, and the faces of those that are copied. */
+  joinBudgets(letters: SceneBudget, copiedFaces: SceneBudget): void {
     this.letterBudget = letters;
+    this.faceBudget = copiedFaces;
     letters.hold(this, 0);
-    if (this.textObject.getGeometries().length > this.claimLetters()) this.track(this.rebuild());
+    copiedFaces.hold(this, 0);
+    const built = this.textObject.getGeometries();
+    const faces = this.hasAnyUVProjection() ? countFaces(built) : 0;
+    if (letters.claim(this, built.length) < built.length || copiedFaces.claim(this, faces) < faces)
+      this.track(this.rebuild());
   }
 
   setSmoothThreshold(degrees: number): void {
@@ -115,18 +119,18 @@ export class Text3D extends MeshObject<Text3DSettings> {
   }
 
   private async rebuild(): Promise<void> {
-    const copyLetters = this.hasAnyUVProjection();
-    const request = { copyLetters, baseId: this.databaseId, maxLetters: this.claimLetters() };
+    const letters = Math.min(this.settings.text.length, MAX_LETTERS);
+    this.faceBudget?.claim(this, 0);
+    const claimFaces = (count: number) =>
+      this.faceBudget?.claim(this, count) ?? Math.min(count, SCENE_LIMITS["copied faces"]);
+    const request = {
+      baseId: this.databaseId,
+      maxLetters: this.letterBudget?.claim(this, letters) ?? letters,
+      claimFaces: this.hasAnyUVProjection() ? claimFaces : null,
+    };
     if (await this.textObject.recreateGeometries(this.settings, request)) {
       this.emitChange(PluginChangeType.APPEARANCE);
     }
-  }
-
-  /** Returns how many letters the scene has room for. */
-  private claimLetters(): number {
-    const cost = this.hasAnyUVProjection() ? COST_OF_COPIES : 1;
-    const wanted = cost * Math.min(this.settings.text.length, MAX_LETTERS);
-    return Math.floor((this.letterBudget?.claim(this, wanted) ?? wanted) / cost);
   }
 
   private track(work: Promise<void>): void {

@@ -18,10 +18,14 @@ interface LetterCache {
 }
 
 export interface TextRequest {
-  readonly copyLetters: boolean;
   readonly baseId: string;
   /** More are left out. */
   readonly maxLetters: number;
+  /**
+   * Set where every letter gets a mesh of its own. Returns for how many of their faces there is room: further letters share
+   * the mesh of the first one of their character.
+   */
+  readonly claimFaces: ((count: number) => number) | null;
 }
 
 /** Builds the letters of a text in one font, each character once, and places them. */
@@ -53,12 +57,11 @@ export class Text3DObject {
   }
 
   /**
-   * Resolves with whether the placements were replaced: without a font they aren't, and a later call takes over. With
-   * `copyLetters`, every placement gets a mesh of its own.
+   * Resolves with whether the placements were replaced: without a font they aren't, and a later call takes over.
    */
   async recreateGeometries(
     settings: Text3DSettings,
-    { copyLetters, baseId, maxLetters }: TextRequest,
+    { baseId, maxLetters, claimFaces }: TextRequest,
   ): Promise<boolean> {
     const run = ++this.latestRun;
     const { font } = this;
@@ -86,10 +89,8 @@ export class Text3DObject {
     await yieldWhenBusy();
     if (run !== this.latestRun) return false;
     const placements = layOutText({ text, letters, fontSettings, matrix: settings.object.matrix, baseId });
-    this.geometries = copyLetters
-      ? placements.map((placement) => ({ ...placement, g: placement.g.clone() }))
-      : placements;
-    this.applyUVMapping(this.geometries);
+    this.geometries = claimFaces ? copyMeshes(placements, claimFaces(countFaces(placements))) : placements;
+    this.applyUVMapping([...new Map(this.geometries.map((placement) => [placement.g, placement])).values()]);
     return true;
   }
 
@@ -107,6 +108,21 @@ export class Text3DObject {
     geometry.computeSmoothNormals(this.smoothThreshold);
     if (this.cachedLetters?.style.bevelSettings) flattenCaps(geometry);
   }
+}
+
+export function countFaces(placements: readonly LetterPlacement[]): number {
+  return placements.reduce((sum, { g }) => sum + g.getFacesLength(), 0);
+}
+
+function copyMeshes(placements: readonly LetterPlacement[], maxFaces: number): LetterPlacement[] {
+  const firstCopies = new Map<QeltBufferGeometry, QeltBufferGeometry>();
+  let facesLeft = maxFaces;
+  return placements.map((placement) => {
+    facesLeft -= placement.g.getFacesLength();
+    const copy = (facesLeft < 0 && firstCopies.get(placement.g)) || placement.g.clone();
+    if (!firstCopies.has(placement.g)) firstCopies.set(placement.g, copy);
+    return { ...placement, g: copy };
+  });
 }
 
 /** Keeps the smoothing of a bevel from bulging the front and back. */
