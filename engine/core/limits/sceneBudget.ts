@@ -18,12 +18,15 @@ export class SceneBudget {
 
   constructor(private readonly resource: keyof typeof SCENE_LIMITS) {}
 
-  /** Gives the holder what is left, up to an amount, in place of what it had. Returns how much that is. */
+  /**
+   * Gives the holder what is left, up to an amount, in place of what it had. Returns how much that is. What it had stays
+   * its own, also when more than the limit is held.
+   */
   claim(holder: object, amount: number): number {
-    const isMember = this.amounts.has(holder);
+    const former = this.amounts.get(holder);
     this.release(holder);
-    const granted = Math.min(amount, Math.max(SCENE_LIMITS[this.resource] - this.total, 0));
-    if (isMember) this.hold(holder, granted);
+    const granted = Math.min(amount, Math.max(SCENE_LIMITS[this.resource] - this.total, former ?? 0));
+    if (former !== undefined) this.hold(holder, granted);
     return granted;
   }
 
