@@ -1,4 +1,5 @@
 import { afterEach, expect, it } from "vitest";
+import { SCENE_LIMITS, SceneBudget } from "../../core/limits/sceneBudget";
 import { createValidSVGElement } from "./createValidSVGElement";
 import { SVGTexture } from "./svgTexture";
 
@@ -31,6 +32,8 @@ it("gives up on a drawing that takes too long, while the page goes on", async ()
   const mask = '<mask id="m"><rect width="9" height="9" fill="#fff"/></mask>';
   const masked = '<rect width="9" height="9" mask="url(#m)"/>'.repeat(2000);
   const texture = new SVGTexture(createSvg('viewBox="0 0 9 9"', mask + masked), "a", null, 4096);
+  const pixels = new SceneBudget("pixels");
+  texture.joinBudget(pixels);
   let [longest, last] = [0, performance.now()];
   const timer = setInterval(() => {
     longest = Math.max(longest, performance.now() - last);
@@ -39,6 +42,7 @@ it("gives up on a drawing that takes too long, while the page goes on", async ()
   await expect(texture.load()).rejects.toThrow("takes too long to draw");
   clearInterval(timer);
   expect([texture.isReady(), longest < 3000]).toEqual([false, true]);
+  expect(pixels.claim({}, SCENE_LIMITS.pixels)).toBe(SCENE_LIMITS.pixels); // none is taken
 });
 
 it("puts a view box around drawings that have none", async () => {

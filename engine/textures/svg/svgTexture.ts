@@ -101,9 +101,9 @@ export class SVGTexture extends StillTexture {
   private async redraw(): Promise<void> {
     const { resolution, svg, image } = this;
     const size = this.getDrawnSize();
-    this.requirePixels(size.width * size.height);
     if (svg && image) await checkDrawingTime(svg, image, size, this.name);
     if (resolution !== this.resolution) return this.redraw();
+    this.requirePixels(size.width * size.height);
     this.isLoaded = true;
     super.updateResolution();
     this.getElement();
