@@ -1,10 +1,13 @@
 import { describe, expect, it, vi } from "vitest";
 import { WrapMode } from "../../textures/settings/textureConfig";
+import { BlurPass } from "../passes/effects/blurPass";
 import { fillTarget } from "../passes/fillTarget";
-import { createTestContext, drawFragment } from "../testing/testContext";
+import { renderBlurredTexture } from "../pipeline/drawSteps";
+import type { Frame } from "../pipeline/frame";
+import { createTestContext, drawFragment, readPixels } from "../testing/testContext";
 import { bindRenderTarget, getFramebuffer } from "./framebuffers";
 import { RenderLog } from "./renderLog";
-import { RenderbufferTarget, RenderTarget2D, RenderTarget2DArray } from "./renderTargets";
+import { RenderbufferTarget, RenderTarget2D, RenderTarget2DArray, type TextureTarget } from "./renderTargets";
 import { ShaderProgram } from "./shaderProgram";
 import { ShaderVariants } from "./shaderVariants";
 import { mipChainMemorySize, mipLevelCount, textureMemorySize } from "./textureMemory";
@@ -47,17 +50,23 @@ describe("render targets", () => {
     new RenderLog();
   });
 
-  it("keep the layers of an array while another is filled, even if the driver discards textures as a whole", () => {
-    const target = new RenderTarget2DArray(webGL, gl.R8);
-    target.resize(1, 1, 2);
-    const discard = vi.spyOn(gl, "invalidateFramebuffer").mockImplementation(() => {
+  /** As some drivers do. */
+  function discardAsWhole({ framebuffers }: TextureTarget) {
+    return vi.spyOn(gl, "invalidateFramebuffer").mockImplementation(() => {
       const { framebuffer } = webGL.state;
-      for (const cached of target.framebuffers) {
+      if (!framebuffers.some((cached) => cached.framebuffer === framebuffer)) return;
+      for (const cached of framebuffers) {
         webGL.state.bindFramebuffer(cached.framebuffer);
         gl.clearBufferfv(gl.COLOR, 0, [0, 0, 0, 0]);
       }
       webGL.state.bindFramebuffer(framebuffer);
     });
+  }
+
+  it("keep the layers of an array while another is filled, even if the driver discards textures as a whole", () => {
+    const target = new RenderTarget2DArray(webGL, gl.R8);
+    target.resize(1, 1, 2);
+    const discard = discardAsWhole(target);
     const white = new ShaderProgram(webGL, {
       fragment: "DECL_OUTPUT_COLOR void main() { OUTPUT_COLOR = vec4(1.0); }",
     });
@@ -71,6 +80,25 @@ describe("render targets", () => {
     bindRenderTarget(target, null, 0, 0);
     gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, red);
     expect(red[0]).toBe(255);
+  });
+
+  it("keep the levels of a mip chain on such drivers", () => {
+    const [source, scratch, chain] = [false, true, true].map((mipmaps) => {
+      const target = new RenderTarget2D(webGL, gl.RGBA8, { mipmaps });
+      target.resize(4, 4);
+      return target;
+    });
+    bindRenderTarget(source);
+    webGL.state.clearColor(1, 1, 1, 1);
+    const discard = discardAsWhole(chain);
+    const passes = { blur: new BlurPass(webGL) };
+    renderBlurredTexture(
+      { webGL, passes, targets: { hdrMips1RT: scratch } } as unknown as Frame,
+      source,
+      chain,
+    );
+    discard.mockRestore();
+    expect([0, 1, 2].map((level) => readPixels(chain, level)[0] > 0.9)).toEqual([true, true, true]);
   });
 });
 

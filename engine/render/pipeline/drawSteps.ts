@@ -196,8 +196,7 @@ export function renderBlurredTexture(
     bindRenderTarget(scratch, null, level);
     webGL.invalidate("color");
     passes.blur.render(destination, level - 1, BlurDirection.Horizontal);
-    bindRenderTarget(destination, null, level);
-    webGL.invalidate("color");
+    bindRenderTarget(destination, null, level); // not invalidated: some drivers would discard the levels before
     passes.blur.render(scratch, level, BlurDirection.Vertical);
   }
 }
