@@ -83,16 +83,19 @@ describe.each([
     expect(cache.getUsedMemory()).toBe(8);
   });
 
-  it("uploads nothing more once the GPU has no room", () => {
+  it("uploads nothing more once the GPU has no room, but goes on playing what it has", () => {
     const { textureBytes } = FRAME_LIMITS;
     onTestFinished(() => void Object.assign(FRAME_LIMITS, { textureBytes }));
     FRAME_LIMITS.textureBytes = 100;
     const cache = new TextureCache(webGL);
-    const get = (asset: QeltTexture) =>
-      cache.getTexture(asset, null, TextureType.Color, WrapMode.CLAMP).texture;
+    const get = (asset: QeltTexture, type: TextureType = TextureType.Color) =>
+      cache.getTexture(asset, null, type, WrapMode.CLAMP).texture;
     const [first, second] = [0, 1].map(() => pixelTexture(8, 8, () => [0, 0, 255, 255]));
     const uploaded = get(first);
     expect([get(second), get(first)]).toEqual([cache.getWhiteTexture(), uploaded]);
+    expect(get(second, TextureType.NormalMap)).toBe(cache.getNormalTexture());
+    first.textureChanged();
+    expect([cache.getWhiteTexture(), uploaded]).not.toContain(get(first));
     first.sigDisposeTexture.emit();
     expect(get(second)).not.toBe(cache.getWhiteTexture());
   });

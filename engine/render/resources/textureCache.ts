@@ -82,12 +82,13 @@ export class TextureCache {
     type: TextureType,
     wrapping: WrapMode,
   ): GPUTexture {
-    if (!texture?.isReady()) return type === TextureType.NormalMap ? this.flatNormal : this.white;
+    const placeholder = type === TextureType.NormalMap ? this.flatNormal : this.white;
+    if (!texture?.isReady()) return placeholder;
     const image = { texture, filters, type };
     const key = getKey(image);
     const version = `${texture.getRevision()}`;
     const found = this.find(key, version);
-    if (found || this.isFull) return found ?? this.white;
+    if (found || !this.hasRoom(key)) return found ?? placeholder;
     return this.store(key, version, [image], this.uploadWhole(image), wrapping);
   }
 
@@ -101,7 +102,7 @@ export class TextureCache {
       version += `${channel.texture?.getRevision()};`;
     }
     const found = this.find(key, version);
-    if (found || this.isFull) return found ?? this.white;
+    if (found || !this.hasRoom(key)) return found ?? this.white;
     return this.store(key, version, channels, this.pack(channels), wrapping);
   }
 
@@ -156,8 +157,9 @@ export class TextureCache {
     for (const { texture } of [this.white, this.flatNormal]) this.webGL.gl.deleteTexture(texture);
   }
 
-  private get isFull(): boolean {
-    return this.usedBytes > FRAME_LIMITS.textureBytes;
+  /** A new version, such as the next image of a video, takes the place of the old one. */
+  private hasRoom(key: string): boolean {
+    return this.usedBytes <= FRAME_LIMITS.textureBytes || this.entries.get(key) !== undefined;
   }
 
   private find(key: string, version: string): GPUTexture | null {
