@@ -110,8 +110,12 @@ export function needSeparateLookups(a: TextureConfig, b: TextureConfig): boolean
   return a.wrapping !== b.wrapping || !a.hasDefaultMapping() || !b.hasDefaultMapping();
 }
 
+export function isTextured(material: MaterialPBR): boolean {
+  return SURFACE_SLOTS.some((name) => material[name].texture !== null);
+}
+
 export function setMappingFlags(data: RenderDataPBR, material: MaterialPBR): void {
-  data.textured = SURFACE_SLOTS.some((name) => material[name].texture !== null);
+  data.textured = isTextured(material);
   data.separateColorOpacity = needSeparateLookups(material.colorConfig, material.opacityConfig);
   data.separateNormalReflectivity = needSeparateLookups(material.normalConfig, material.reflectivityConfig);
   data.separateRoughnessMetalness = needSeparateLookups(material.roughnessConfig, material.metalnessConfig);

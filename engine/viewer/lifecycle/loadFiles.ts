@@ -6,7 +6,7 @@ import type { Geometry } from "../../geometry/geometry";
 import { MaterialPBR } from "../../materials/materialPbr";
 import { waitForMeshes } from "../../objects/waitForMeshes";
 import { RenderDataPBR } from "../../render/frame/renderData";
-import { setMappingFlags, setMaterialTextures } from "../../render/resources/materialTextures";
+import { isTextured, setMaterialTextures } from "../../render/resources/materialTextures";
 import { BoneObject } from "../../scene/meshes/boneObject";
 import type { MeshTask } from "../../scene/meshTask";
 import { NullRenderScene } from "../../scene/nullRenderScene";
@@ -100,9 +100,7 @@ class SurfaceList extends NullRenderScene {
 
   override addMeshTask({ geometry, facesMaterial }: Readonly<MeshTask>): void {
     if (!facesMaterial || this.meshes.get(geometry)) return;
-    const data = new RenderDataPBR();
-    if (facesMaterial instanceof MaterialPBR) setMappingFlags(data, facesMaterial);
-    this.meshes.set(geometry, data.textured);
+    this.meshes.set(geometry, facesMaterial instanceof MaterialPBR && isTextured(facesMaterial));
   }
 }
 
@@ -111,8 +109,8 @@ async function uploadMeshes({ library, renderer, lifetime }: App): Promise<void>
   if (renderer.hybernating) return;
   const surfaces = new SurfaceList({ renderModeActive: true });
   for (const object of library.objects) object.collectRenderTasks(surfaces, new Matrix4(), null);
-  for (const [geometry, isTextured] of surfaces.meshes) {
-    renderer.getGeometryCache()?.getGeometryBuffer(geometry, isTextured);
+  for (const [geometry, needsTangents] of surfaces.meshes) {
+    renderer.getGeometryCache()?.getGeometryBuffer(geometry, needsTangents);
     await yieldWhenBusy();
     lifetime.throwIfAborted();
   }
