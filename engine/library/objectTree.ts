@@ -46,6 +46,7 @@ export class ObjectTree {
   }
 
   clear(): void {
+    for (const object of flattenTrees(this.roots)) this.onRemove(object);
     for (const root of this.roots) root.sigChildChange.disconnect(this.followChild, this);
     this.roots.length = 0;
     this.rootSet.clear();

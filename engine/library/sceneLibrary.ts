@@ -146,15 +146,17 @@ const DECAL_SORT_DELAY_MS = 50;
 export class SceneLibrary extends LibraryBase<Plugin> {
   readonly expHelper: ExpressionHelper = new ExpressionHelper(this);
   readonly letters = new SceneBudget("letters");
-  readonly copiedLetterFaces = new SceneBudget("copied faces");
+  readonly copiedFaces = new SceneBudget("copied faces");
   readonly tree = new ObjectTree(
     (object) => {
       this.expHelper.adopt(object);
-      if (object instanceof Text3D) object.joinBudgets(this.letters, this.copiedLetterFaces);
+      object.copiedFaces = this.copiedFaces;
+      if (object instanceof Text3D) object.joinBudget(this.letters);
     },
     (object) => {
       this.letters.release(object);
-      this.copiedLetterFaces.release(object);
+      this.copiedFaces.release(object);
+      object.copiedFaces = null;
     },
   );
   /** The top-level objects. */

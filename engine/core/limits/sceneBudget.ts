@@ -4,8 +4,8 @@ export const SCENE_LIMITS = {
   pixels: 2 ** 30,
   /** Of all 3D texts. No frame draws more. */
   letters: 100_000,
-  /** Of the letters that are copied for UV projections. So many take a few seconds and 200 MB. */
-  "copied faces": 1_500_000,
+  /** Of the meshes that are copied to project UVs onto. Objects can share theirs, so a small file can ask for any number. */
+  "copied faces": 10_000_000,
 } as const;
 
 /**

@@ -189,7 +189,7 @@ it("projects UVs onto copies of the letters", async () => {
 
 it("copies no more letters for a UV projection than the scene has room for", async () => {
   const [scene, text] = [new TestScene(), await build("AAA")];
-  scene.copiedLetterFaces.hold({}, SCENE_LIMITS["copied faces"]);
+  scene.copiedFaces.hold({}, SCENE_LIMITS["copied faces"]);
   scene.add(text);
   text.setUV0Projection({ type: "box", align: "z" });
   await text.waitTillReady();

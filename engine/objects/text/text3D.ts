@@ -1,4 +1,4 @@
-import { SCENE_LIMITS, type SceneBudget } from "../../core/limits/sceneBudget";
+import type { SceneBudget } from "../../core/limits/sceneBudget";
 import { type Box3, Matrix4, Vector3 } from "../../core/math";
 import { GeometryBake, groupGeometryBake } from "../../core/model/geometryBake";
 import { sceneObjects } from "../../core/model/sceneObjects";
@@ -10,11 +10,14 @@ import { PluginChangeType } from "../../scene/plugin/pluginEnums";
 import { readLocalMatrix } from "../../scene/plugin/pluginMatrices";
 import { hasReflections } from "../../scene/reflections";
 import type { ReflectionSelection, RenderScene } from "../../scene/sceneServices";
+import { claimCopiedFaces } from "../../scene/uvProjection/uv0Projection";
 import type { QeltFont } from "../../ui/model/qeltFont";
 import { beginObjectTask, reuseMatrix } from "../objectTasks";
 import { countFaces, MAX_LETTERS, Text3DObject } from "./text3DObject";
 import { Text3DSettings, type Text3DSettingsChange, Text3DSettingsChangeType } from "./text3DSettings";
 
+/** Of the letters that are copied for a UV projection. So many take a few seconds. */
+const MAX_COPIED_FACES = 1_500_000;
 const world = new Matrix4();
 const product = new Matrix4();
 
@@ -28,7 +31,6 @@ export class Text3D extends MeshObject<Text3DSettings> {
   private pending: Promise<unknown> = Promise.resolve();
   private readonly drawnMatrices: Matrix4[] = [];
   private letterBudget: SceneBudget | null = null;
-  private faceBudget: SceneBudget | null = null;
 
   constructor(
     settings = new Text3DSettings(),
@@ -101,15 +103,16 @@ export class Text3D extends MeshObject<Text3DSettings> {
     for (let awaited: unknown; awaited !== this.pending; await awaited) awaited = this.pending;
   }
 
-  /** Shares the letters of a scene from now on, and the faces of those that are copied. */
-  joinBudgets(letters: SceneBudget, copiedFaces: SceneBudget): void {
+  /** Shares the letters of a scene from now on. */
+  joinBudget(letters: SceneBudget): void {
     this.letterBudget = letters;
-    this.faceBudget = copiedFaces;
     letters.hold(this, 0);
-    copiedFaces.hold(this, 0);
     const built = this.textObject.getGeometries();
     const faces = this.hasAnyUVProjection() ? countFaces(built) : 0;
-    if (letters.claim(this, built.length) < built.length || copiedFaces.claim(this, faces) < faces)
+    if (
+      letters.claim(this, built.length) < built.length ||
+      (faces > 0 && claimCopiedFaces(this, faces) < faces)
+    )
       this.track(this.rebuild());
   }
 
@@ -120,9 +123,7 @@ export class Text3D extends MeshObject<Text3DSettings> {
 
   private async rebuild(): Promise<void> {
     const letters = Math.min(this.settings.text.length, MAX_LETTERS);
-    this.faceBudget?.claim(this, 0);
-    const claimFaces = (count: number) =>
-      this.faceBudget?.claim(this, count) ?? Math.min(count, SCENE_LIMITS["copied faces"]);
+    const claimFaces = (count: number) => claimCopiedFaces(this, Math.min(count, MAX_COPIED_FACES));
     const request = {
       baseId: this.databaseId,
       maxLetters: this.letterBudget?.claim(this, letters) ?? letters,

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import { SCENE_LIMITS, SceneBudget } from "../../core/limits/sceneBudget";
 import { Box3, Matrix4, Quaternion, Vector3 } from "../../core/math";
 import { AppContext } from "../../core/settings/appContext";
 import { UV_TYPE } from "../../geometry/geometry";
@@ -185,6 +186,25 @@ describe("a projection", () => {
     const drawn = getCornerUV(getGeometry(collectTasks(group)[0]));
     expect(drawn).not.toEqual(getCornerUV(mesh.getGeometryWithUvs() as QeltBufferGeometry));
   });
+});
+
+it("leaves meshes as they are that the scene has no room to copy for a projection", () => {
+  const [budget, others] = [new SceneBudget("copied faces"), {}];
+  budget.hold(others, SCENE_LIMITS["copied faces"]);
+  const getUVs = (object: Plugin) => collectTasks(object).map(getGeometry).map(getCornerUV);
+  const own = getUVs(mesh);
+  for (const object of [mesh, group]) {
+    object.copiedFaces = budget;
+    object.setUV0Projection(makePlane());
+    expect([getUVs(object), object.getBakedGeometries({}).length]).toEqual([own, 1]);
+    budget.release(others);
+    object.setUV0Projection(null);
+    object.setUV0Projection(makePlane());
+    expect(getUVs(object)).not.toEqual(own);
+    object.setUV0Projection(null);
+    expect(budget.claim(others, SCENE_LIMITS["copied faces"])).toBe(SCENE_LIMITS["copied faces"]);
+    budget.hold(others, SCENE_LIMITS["copied faces"]);
+  }
 });
 
 it("removes groups without content, inner ones first", () => {

@@ -18,7 +18,7 @@ import type { BakeSettings } from "../plugin/pluginBakes";
 import { getMatrixBelow } from "../plugin/pluginMatrices";
 import { getSelectionBelow, hasReflections } from "../reflections";
 import type { ReflectionSelection, RenderScene } from "../sceneServices";
-import { ProjectionType, type UVProjectionTarget } from "../uvProjection/uv0Projection";
+import { mayCopyFaces, ProjectionType, type UVProjectionTarget } from "../uvProjection/uv0Projection";
 import { CollectChildrenThatNeedUpdate } from "./collectChildrenThatNeedUpdate";
 import { EmptyObjectSettings } from "./emptyObjectSettings";
 import * as projected from "./projectedChildren";
@@ -45,6 +45,8 @@ export class EmptyObject extends CollectChildrenThatNeedUpdate<EmptyObjectSettin
   readonly childToFlattenedBakedGeometries = new Map<Plugin, readonly FlattenedGeometryBake[]>();
   readonly childToDeformedGeometries = new Map<Plugin, readonly QeltBufferGeometry[]>();
   private staleCopies = new Set<QeltBufferGeometry>();
+  /** The scene has no room for the copies: until the projection changes, the children show as they are. */
+  private isCrowdedOut = false;
 
   constructor(
     name: string = sceneObjectsUiNames.GROUP_OBJECT,
@@ -102,6 +104,10 @@ export class EmptyObject extends CollectChildrenThatNeedUpdate<EmptyObjectSettin
 
   // Projected copies
 
+  override hasAnyUVProjection(): boolean {
+    return super.hasAnyUVProjection() && !this.isCrowdedOut;
+  }
+
   override hasStoredBake(): boolean {
     return !this.hasAnyUVProjection() || this.childToDeformedGeometries.size > 0;
   }
@@ -112,6 +118,7 @@ export class EmptyObject extends CollectChildrenThatNeedUpdate<EmptyObjectSettin
   }
 
   override onUpdateUVProjection(): void {
+    this.isCrowdedOut = false;
     this.updateOrigGeometries();
     this.markAllCopiesStale();
     this.updateOperationResult();
@@ -130,7 +137,19 @@ export class EmptyObject extends CollectChildrenThatNeedUpdate<EmptyObjectSettin
   override updateOrigGeometries(ignoreVisibility = false): void {
     if (!this.hasAnyUVProjection() || !(ignoreVisibility || this.isEffectivelyVisible())) return;
     for (const child of this.childrenThatNeedUpdate) this.takeGeometries(child, ignoreVisibility);
+    this.checkRoom();
     if (!ignoreVisibility) this.childrenThatNeedUpdate.clear();
+  }
+
+  private checkRoom(): void {
+    let faces = 0;
+    for (const leaves of this.childToFlattenedBakedGeometries.values())
+      for (const { original } of leaves) faces += original.vGeometry?.getStats().faceCount ?? 0;
+    if (mayCopyFaces(this, faces)) return;
+    this.isCrowdedOut = true;
+    this.childToFlattenedBakedGeometries.clear();
+    this.childToDeformedGeometries.clear();
+    this.staleCopies.clear();
   }
 
   /** A hidden child has no geometry to take. */

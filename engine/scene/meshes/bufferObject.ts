@@ -11,7 +11,7 @@ import { PluginChangeType } from "../plugin/pluginEnums";
 import { getMatrixBelow } from "../plugin/pluginMatrices";
 import { hasReflections } from "../reflections";
 import type { ReflectionSelection, RenderScene, RenderSceneOptions } from "../sceneServices";
-import type { UV0Projection } from "../uvProjection/uv0Projection";
+import { mayCopyFaces, type UV0Projection } from "../uvProjection/uv0Projection";
 import { MeshObject } from "./meshObject";
 
 type MeshGeometry = QeltBufferGeometry | StructuredGeometry;
@@ -128,7 +128,8 @@ export class BufferObject extends MeshObject<null> {
     const revision = this.geometry.getRevision();
     if (revision === this.geometryWithUVMappingReferenceRevision) return;
     this.geometryWithUVMappingReferenceRevision = revision;
-    this.geometryWithUVMapping = this.hasAnyUVProjection() ? this.geometry.clone() : null;
+    const isProjected = this.hasAnyUVProjection() && mayCopyFaces(this, this.geometry.getStats().faceCount);
+    this.geometryWithUVMapping = isProjected ? this.geometry.clone() : null;
     if (this.geometryWithUVMapping === null) return;
     this.applyUVProjection([{ g: this.geometryWithUVMapping, id: this.databaseId, m: new Matrix4() }]);
   }

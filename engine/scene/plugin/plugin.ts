@@ -6,6 +6,7 @@ import type { Recorder } from "../../core/undoRedo";
 // engine/scene. The fields are public for those functions; other code uses the operations, which emit changes.
 
 import { SettingsType } from "../../core/enums";
+import type { SceneBudget } from "../../core/limits/sceneBudget";
 import { type Box3, Euler, Matrix4, Quaternion, type Vector3, type Vector4 } from "../../core/math";
 import { equalsFloat } from "../../core/math/scalars";
 import type { ChangeRecord } from "../../core/model/changeRecord";
@@ -93,6 +94,8 @@ export abstract class Plugin<
   activeState: State | null = null;
 
   uv0Projection: uv0.UV0Projection | null = null;
+  /** What the scene may copy for projections; null outside of one. */
+  copiedFaces: SceneBudget | null = null;
   uv0UnwrappedUVs: UnwrappedUVs = NO_UVS;
   /** As `uv0UnwrappedUVs`, but not saved: packing makes them again. */
   uv0PackedUVs: UnwrappedUVs = NO_UVS;

@@ -85,6 +85,7 @@ export function setUV0Projection(plugin: Plugin, uv0Projection: UV0Projection | 
   const projection = uv0Projection && copyProjection(uv0Projection);
   if (equals(plugin.uv0Projection, projection)) return false;
   plugin.uv0Projection = projection;
+  if (projection === null) plugin.copiedFaces?.release(plugin);
   plugin.onUpdateUVProjection();
   plugin.emitChange(PluginChangeType.TEXTURE_PROJECTION);
   return true;
@@ -111,6 +112,20 @@ export function setTexturePackingToDone(plugin: Plugin): void {
 }
 
 // Projecting
+
+/** Call before meshes are copied to project UVs onto. Returns for how many of their faces the scene has room. */
+export function claimCopiedFaces(plugin: Plugin, count: number): number {
+  const { copiedFaces } = plugin;
+  copiedFaces?.hold(plugin, 0);
+  return copiedFaces?.claim(plugin, count) ?? count;
+}
+
+/** As `claimCopiedFaces`, for meshes that are projected together or stay as they are. */
+export function mayCopyFaces(plugin: Plugin, count: number): boolean {
+  if (claimCopiedFaces(plugin, count) >= count) return true;
+  plugin.copiedFaces?.release(plugin);
+  return false;
+}
 
 export function applyUVProjection(plugin: Plugin, data: readonly UVProjectionTarget[]): void {
   const { uv0Projection } = plugin;
