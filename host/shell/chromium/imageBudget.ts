@@ -1,3 +1,4 @@
+import { isQuickDrawing } from "./drawingCheck";
 import type { DevtoolsSession, Protocol } from "./protocol";
 
 const MEGABYTE = 1024 * 1024;
@@ -24,17 +25,16 @@ export class ImageBudget {
     const find = (name: string) =>
       responseHeaders.find((header) => header.name.toLowerCase() === name)?.value;
     const hasBody = responseStatusCode !== undefined && Math.trunc(responseStatusCode / 100) !== 3; // errors show too
-    const length = find("content-encoding") ? "" : find("content-length"); // a few bytes can unpack to gigabytes
+    const mustRead = find("content-encoding") || isDrawing(paused); // a few bytes can unpack to gigabytes
+    const length = mustRead ? "" : find("content-length");
     if (hasBody && !/^\d+$/.test(length ?? "")) return this.forward(document, paused);
     if (hasBody && !this.take(Number(length))) return refuse(document, requestId);
     await document.send("Fetch.continueRequest", { requestId });
   }
 
-  /** Passes on an image of unknown length once it is complete. */
-  private async forward(
-    document: DevtoolsSession,
-    { requestId, responseStatusCode = 200, responseHeaders = [] }: Protocol.Fetch.RequestPausedEvent,
-  ): Promise<void> {
+  /** Passes on a drawing, or an image of unknown length, once it is complete. */
+  private async forward(document: DevtoolsSession, paused: Protocol.Fetch.RequestPausedEvent): Promise<void> {
+    const { requestId, responseStatusCode = 200, responseHeaders = [] } = paused;
     const { stream: handle } = await document.send("Fetch.takeResponseBodyAsStream", { requestId });
     const chunks: Buffer[] = [];
     let size = 0;
@@ -50,11 +50,13 @@ export class ImageBudget {
       isComplete = eof;
     }
     await document.send("IO.close", { handle });
+    const body = Buffer.concat(chunks);
+    if (isDrawing(paused) && !isQuickDrawing(body.toString())) return refuse(document, requestId);
     await document.send("Fetch.fulfillRequest", {
       requestId,
       responseCode: responseStatusCode,
       responseHeaders: responseHeaders.filter(({ name }) => !/^(?:content|transfer)-encoding$/i.test(name)),
-      body: Buffer.concat(chunks).toString("base64"),
+      body: body.toString("base64"),
     });
   }
 
@@ -63,6 +65,12 @@ export class ImageBudget {
     this.left -= bytes;
     return true;
   }
+}
+
+function isDrawing({ responseHeaders = [] }: Protocol.Fetch.RequestPausedEvent): boolean {
+  return responseHeaders.some(
+    ({ name, value }) => /^content-type$/i.test(name) && /^\s*image\/svg/i.test(value),
+  );
 }
 
 async function refuse(document: DevtoolsSession, requestId: string): Promise<void> {

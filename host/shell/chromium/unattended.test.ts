@@ -86,6 +86,12 @@ const SCENARIOS = `
 
 const IMAGE = '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="7"/>';
 
+/** Each part draws the one before it twice. */
+const COPIES = Array.from(
+  { length: 40 },
+  (_, i) => `<g id="a${i + 1}">${`<use href="#a${i}"/>`.repeat(2)}</g>`,
+);
+
 const platform = createServer(({ url = "" }, response) => {
   response.setHeader("Access-Control-Allow-Origin", "*");
   if (url.startsWith("/images/")) return sendImage(url, response);
@@ -101,6 +107,7 @@ const received: unknown[] = [];
 function sendImage(url: string, response: ServerResponse): void {
   response.setHeader("Content-Type", "image/svg+xml");
   if (url.endsWith("whole")) return void response.setHeader("Content-Length", IMAGE.length).end(IMAGE);
+  if (url.endsWith("multiplied")) return void response.end(IMAGE.replace("/>", `>${COPIES.join("")}</svg>`));
   if (url.endsWith("packed")) return void response.setHeader("Content-Encoding", "gzip").end(gzipSync(IMAGE));
   if (url.endsWith("endless")) response.statusCode = 404; // browsers show images of any status
   response.write(IMAGE);
@@ -179,6 +186,7 @@ test.each([
   ["packed", 7],
   ["chunked", 7],
   ["endless", "refused"],
+  ["multiplied", "refused"],
 ])("an image that arrives %s is %s", { timeout: 60_000 }, async (name, outcome) => {
   expect(await run("image", `https://www.orbiden.example/images/${name}`)).toBe(outcome);
 });
