@@ -220,7 +220,7 @@ export interface LinkedDataset {
 /** Fetches and reads a CSV file; nothing without a link. */
 export async function fetchDatasetFromLink(
   link: string | undefined,
-  request: (url: string, options: RequestInit) => Promise<Response> = fetch,
+  request: typeof fetch = fetch,
 ): Promise<LinkedDataset | undefined> {
   if (!link) return undefined;
   const url = new URL(link).href;

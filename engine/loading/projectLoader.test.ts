@@ -217,12 +217,28 @@ it("reads a linked data set from its link", async () => {
   ]);
 });
 
-it("opens without a linked data set whose server never answers", async () => {
+it.each([
+  [
+    "answers",
+    (giveUp: () => void) => {
+      giveUp();
+      return new Promise<Response>(() => {});
+    },
+  ],
+  [
+    "ends its answer",
+    async (giveUp: () => void) =>
+      new Response(new ReadableStream({ pull: () => giveUp() }, { highWaterMark: 0 })),
+  ],
+])("opens without a linked data set whose server never %s", async (_, answer) => {
   const source = buildEveryKind();
   source.library.dataSetLibrary.getAll()[0].setLink("https://sheets.test/table");
   const { getNodes } = publish(await source.save());
-  vi.spyOn(globalThis, "fetch").mockReturnValueOnce(new Promise(() => {}));
-  vi.spyOn(AbortSignal, "timeout").mockReturnValueOnce(AbortSignal.abort(new Error("too late")));
+  const limit = new AbortController();
+  vi.spyOn(AbortSignal, "timeout").mockReturnValueOnce(limit.signal);
+  vi.spyOn(globalThis, "fetch").mockImplementationOnce(() =>
+    answer(() => limit.abort(new Error("too late"))),
+  );
   const { project } = await load(getNodes());
   expect(project.library.dataSetLibrary.getAll()).toEqual([]);
   expect(project.get("Chair").getActiveMaterial()?.getName()).toBe("Wood");

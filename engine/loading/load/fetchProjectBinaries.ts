@@ -3,6 +3,7 @@ import { chunkArrayInGroups, fetchAnswer, receiveBytes } from "../../api/qeltFet
 import type { NodeInfo } from "../../api/records/nodeInfo";
 import { NodeType } from "../../api/records/nodeType";
 import { binaryIdFromUrl } from "../../api/requests/binaries";
+import { untilAborted } from "../../core/async/abort";
 import { NamedArrayBuffer } from "../../core/files/files";
 import { DataSet, fetchDatasetFromLink } from "../../expressions/dataSet";
 import { DataSerializerHelper } from "../../serialization/data/dataSerializerHelper";
@@ -14,6 +15,8 @@ import type { BinaryFetchFailure } from "./loadOutcome";
 export const BINARY_FETCH_RETRY_DELAYS_MS = [250, 1000, 2000];
 export const BINARY_FETCH_MAX_ATTEMPTS = BINARY_FETCH_RETRY_DELAYS_MS.length + 1;
 const BATCH_SIZE = 200;
+/** How long the scene waits for the table behind a link. */
+const MAX_TABLE_MS = 60_000;
 
 export const isServerErrorStatus = (status: number | null): boolean =>
   status !== null && status >= 500 && status <= 599;
@@ -70,7 +73,8 @@ export async function fetchBinaryWithRetry(
 export async function prefetchLinkedDataSet({ type, data }: NodeInfo): Promise<NamedArrayBuffer | null> {
   if (type !== NodeType.DATASET || !data.link) return null;
   try {
-    const linked = await fetchDatasetFromLink(String(data.link), fetchAnswer);
+    const limit = AbortSignal.timeout(MAX_TABLE_MS);
+    const linked = await untilAborted(fetchDatasetFromLink(String(data.link)), limit);
     if (!linked) return null;
     const dataSet = new DataSet(linked.tableInfo.columns, linked.tableInfo.rowCount);
     const bytes = await new DataSerializerHelper().serializeDataSet(dataSet).arrayBuffer();
