@@ -54,7 +54,7 @@ vec3 environmentSpecular(Layer layer, vec3 V, float ao) {
 #endif
   float roughness = pixelRoughness(layer);
   vec3 light = environmentRadiance(textureCubeLod(sEnvSpecular, uEnvRotation * direction, roughness * ENV_MAX_LOD));
-  // A lamp that covers part of a pixel turns no more than that part white, however bright it is.
+  // A lamp that covers a part of the pixel is grey in an accumulated still, and would often be white in a single frame.
   light /= 1.0 + 2.0 * sqr(roughness - layer.roughness) * max(light.r, max(light.g, light.b));
   // A normal can face away from the viewer, and the power of a negative number is undefined.
   float NdotV = max(dot(layer.normal, V), 1e-6 - ao);
