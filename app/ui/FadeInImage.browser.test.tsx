@@ -28,3 +28,19 @@ it("shows no picture that would take gigabytes to decode", { timeout: 30_000 }, 
   expect(page.getByText("small").all()).toEqual([]);
   root.unmount();
 });
+
+it("shows no drawing whose copies of copies would stop the page", async () => {
+  const parts = Array.from(
+    { length: 40 },
+    (_, i) => `<g id="a${i + 1}">${`<use href="#a${i}"/>`.repeat(2)}</g>`,
+  );
+  const [quick, endless] = ["", `<g id="a0"><path/></g>${parts.join("")}`].map(
+    (content) =>
+      ` data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9">${content}</svg>`)}`,
+  );
+  const root = createRoot(document.body.appendChild(document.createElement("div")));
+  root.render([quick, endless].map((src) => <FadeInImage key={src} src={src} fallback="left out" />));
+  await expect.poll(() => document.querySelectorAll("img[data-loaded]").length).toBe(1);
+  expect(page.getByText("left out").all()).toHaveLength(1);
+  root.unmount();
+});

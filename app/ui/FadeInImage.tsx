@@ -1,4 +1,5 @@
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useMemo, useState } from "react";
+import { isQuickImageUrl } from "../../shared/quickDrawing";
 import { isShowable } from "../lib/isShowable";
 import styles from "./FadeInImage.module.css";
 
@@ -13,7 +14,8 @@ interface FadeInImageProps {
 export function FadeInImage({ src, fallback, onError }: FadeInImageProps) {
   const [loaded, setLoaded] = useState<string | null>(null);
   const [failed, setFailed] = useState<string | null>(null);
-  if (!src || src === failed) return <span className={styles.fallback}>{fallback}</span>;
+  const isSafe = useMemo(() => Boolean(src && isQuickImageUrl(src)), [src]);
+  if (!src || !isSafe || src === failed) return <span className={styles.fallback}>{fallback}</span>;
   const fail = () => {
     setFailed(src);
     onError?.();

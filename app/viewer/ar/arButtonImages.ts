@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { isQuickImageUrl } from "../../../shared/quickDrawing";
 import { mimeTypeFromName } from "../../downloads/imageDataUrl";
 import { isShowable } from "../../lib/isShowable";
 import { getPlatformBaseUrl } from "../../platform/platformUrl";
@@ -32,7 +33,18 @@ function toObjectUrl(image: SceneImage): string | undefined {
   return URL.createObjectURL(type && !data.type.startsWith("image/") ? new Blob([data], { type }) : data);
 }
 
-function loads(url: string): Promise<boolean> {
+/** Reads the drawing of a blob URL, which may stop the page like one in a data URL. */
+async function toCheckableUrl(url: string): Promise<string> {
+  if (!url.startsWith("blob:")) return url;
+  const blob = await (await fetch(url)).blob();
+  return blob.type.startsWith("image/svg")
+    ? `data:${blob.type},${encodeURIComponent(await blob.text())}`
+    : url;
+}
+
+async function loads(url: string): Promise<boolean> {
+  const checkable = await toCheckableUrl(url).catch(() => null);
+  if (checkable === null || !isQuickImageUrl(checkable)) return false;
   return new Promise((resolve) => {
     const image = new Image();
     image.onload = () =>

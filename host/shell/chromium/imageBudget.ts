@@ -1,4 +1,4 @@
-import { isQuickDrawing } from "./drawingCheck";
+import { isQuickDrawing } from "../../../shared/quickDrawing";
 import type { DevtoolsSession, Protocol } from "./protocol";
 
 const MEGABYTE = 1024 * 1024;

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { isQuickDrawing } from "./drawingCheck";
+import { isQuickDrawing, isQuickImageUrl } from "./quickDrawing";
 
 const draw = (content: string) => `<svg xmlns="http://www.w3.org/2000/svg">${content}</svg>`;
 const copies = Array.from(
@@ -14,7 +14,15 @@ it.each([
   ["copies of copies", copies, false],
   ["copies with a prefix", copies.replaceAll("<use", "<s:use"), false],
   ["a drawing inside", '<image href="da&#x74;&#10;a:image/svg+xml,%3Csvg/>"/>', false],
-])("shows %s: %s", (_, content, isQuick) => expect(isQuickDrawing(draw(content))).toBe(isQuick));
+])("shows %s: %s", (_, content, isQuick) => {
+  const svg = draw(content);
+  const urls = [
+    ` da\nta:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`,
+    `data:image/svg+xml,<?xml version="1.0"?>${svg.replaceAll("#", "%23")}`,
+    `data:image/svg+xml;base64,${btoa(svg)}`,
+  ];
+  expect([isQuickDrawing(svg), ...urls.map(isQuickImageUrl)]).toEqual([isQuick, isQuick, isQuick, isQuick]);
+});
 
 it("judges a file of megabytes in time", { timeout: 10_000 }, () => {
   const parts = ["<", "<use ", "&#x", "data:"];

@@ -18,3 +18,20 @@ export function isQuickDrawing(svg: string): boolean {
   const elements = svg.split("<").length;
   return !HIDING_PLACE.test(text) && elements * 3 ** (copies / 3) <= MAX_ELEMENTS;
 }
+
+/** Whether an image element may load a URL. Only data URLs can be judged; others are. */
+export function isQuickImageUrl(url: string): boolean {
+  if (!URL.canParse(url)) return true;
+  const { protocol, href, hash } = new URL(url); // without the white space that URLs leave out
+  const comma = href.indexOf(",");
+  const type = href.slice(protocol.length, comma);
+  if (protocol !== "data:" || !/^\s*image\/svg/i.test(type)) return true;
+  const data = href
+    .slice(comma + 1, href.length - hash.length)
+    .replace(/%([\da-f]{2})/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16)));
+  try {
+    return isQuickDrawing(/;\s*base64\s*$/i.test(type) ? atob(data) : data);
+  } catch {
+    return false;
+  }
+}
