@@ -18,7 +18,7 @@ it.each([
   const svg = draw(content);
   const urls = [
     ` da\nta:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`,
-    `data:image/svg+xml,<?xml version="1.0"?>${svg.replaceAll("#", "%23")}`,
+    `data:image/svg+xml,<?xml version="1.0"?>${svg.replace(/[#\n]/g, encodeURIComponent)}`,
     `data:image/svg+xml;base64,${btoa(svg)}`,
   ];
   expect([isQuickDrawing(svg), ...urls.map(isQuickImageUrl)]).toEqual([isQuick, isQuick, isQuick, isQuick]);
