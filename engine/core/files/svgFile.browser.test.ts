@@ -34,6 +34,14 @@ it("forgives what HTML allows and XML doesn't", async () => {
 });
 
 it.each([
+  ["used", (i: number) => `p${i}:a=""`],
+  ["declared", (i: number) => `xmlns:p${i}="urn:${i}"`],
+])("refuses thousands of %s namespaces, which would take minutes to read", async (_, createAttribute) => {
+  const parts = Array.from({ length: 8000 }, (_, i) => `<g ${createAttribute(i)}/>`);
+  await expect(read(`<svg>${parts.join("")}</svg>`)).rejects.toThrow("too many namespaces");
+});
+
+it.each([
   ["xMidYMid meet", "0 0 100 50", { size: [100, 100], origin: [50, 25] }],
   ["xMidYMin meet", "0 0 100 50", { size: [100, 100], origin: [50, 50] }],
   ["xMidYMax meet", "0 0 100 50", { size: [100, 100], origin: [50, 0] }],

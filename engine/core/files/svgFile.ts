@@ -1,6 +1,8 @@
 import { parseDrawing } from "./drawingCost";
 
 const KNOWN_PREFIXES = ["xml", "xmlns", "xlink"];
+/** Real files have a few. The browser goes through all of them for each element, which takes minutes with thousands. */
+const MAX_PREFIXES = 100;
 
 /**
  * The drawing in a file; null when there is none or the file can't be read. Throws when it would take too long to draw.
@@ -19,15 +21,19 @@ export async function readSvgFileAsSVGElement(file: Blob): Promise<SVGSVGElement
 function conformToXml(svg: SVGSVGElement): void {
   const walker = svg.ownerDocument.createTreeWalker(svg, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_COMMENT);
   const comments: Comment[] = [];
+  const prefixes = new Set<string>();
   for (let node: Node | null = svg; node !== null; node = walker.nextNode()) {
     if (node instanceof Comment) comments.push(node);
     if (!(node instanceof Element)) continue;
     for (const name of [node.localName, ...node.getAttributeNames()]) {
-      const [prefix, isPrefixed] = name.split(":");
-      if (isPrefixed && !KNOWN_PREFIXES.includes(prefix) && !svg.hasAttribute(`xmlns:${prefix}`))
-        svg.setAttribute(`xmlns:${prefix}`, `urn:${prefix}`);
+      const [first, second] = name.split(":");
+      const prefix = first === "xmlns" ? second : first;
+      if (second && !KNOWN_PREFIXES.includes(prefix)) prefixes.add(prefix);
     }
   }
+  if (prefixes.size > MAX_PREFIXES) throw new Error("The drawing has too many namespaces.");
+  for (const prefix of prefixes)
+    if (!svg.hasAttribute(`xmlns:${prefix}`)) svg.setAttribute(`xmlns:${prefix}`, `urn:${prefix}`);
   for (const comment of comments) comment.remove();
 }
 
