@@ -31,6 +31,7 @@ it.each([
     `<style>${Array.from({ length: 24 }, (_, i) => `.c${i + 1} { mask: url(#n${i}) }`).join("")}</style>
     ${Array.from({ length: 24 }, (_, i) => `<mask id="n${i}">${`<rect class="c${i}"/>`.repeat(2)}</mask>`).join("")}`,
   ],
+  ["many namespaces", `<g ${Array.from({ length: 200 }, (_, i) => `xmlns:p${i}="urn:${i}"`).join(" ")}/>`],
   [
     "markers at each corner",
     `<marker id="m">${manyRects}</marker><g marker-mid="url(#m)"><path d="M0 0${"h1".repeat(200)}"/></g>`,

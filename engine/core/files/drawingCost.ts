@@ -18,6 +18,13 @@ interface Cost {
 /** Some take longer than others: a copy needs a tree of its own, and a mask or filter an image. */
 const COSTS_IN_ELEMENTS: Readonly<Record<string, number>> = { use: 4, mask: 20, filter: 20 };
 
+/** Real files have a few. The browser goes through all of them for each element, which takes minutes with thousands. */
+const MAX_NAMESPACES = 100;
+
+export function checkNamespaces(names: ReadonlySet<string>): void {
+  if (names.size > MAX_NAMESPACES) throw new Error("The drawing has too many namespaces.");
+}
+
 /**
  * Reads the XML of a drawing. Throws when it is damaged or would take too long to draw: references to references can
  * multiply a small file without bound. Those that lead back to themselves are taken out; browsers ignore them.
@@ -53,6 +60,7 @@ function measureUrl(url: string, budget: FileBudget): Cost | null {
 }
 
 function parse(markup: string): SVGSVGElement {
+  checkNamespaces(new Set(markup.match(/xmlns:[^\s=]+/g)));
   const { documentElement } = new DOMParser().parseFromString(markup, "image/svg+xml");
   const syntaxError = documentElement.querySelector("parsererror");
   if (syntaxError) throw new SyntaxError(syntaxError.textContent);

@@ -1,8 +1,6 @@
-import { parseDrawing } from "./drawingCost";
+import { checkNamespaces, parseDrawing } from "./drawingCost";
 
 const KNOWN_PREFIXES = ["xml", "xmlns", "xlink"];
-/** Real files have a few. The browser goes through all of them for each element, which takes minutes with thousands. */
-const MAX_PREFIXES = 100;
 
 /**
  * The drawing in a file; null when there is none or the file can't be read. Throws when it would take too long to draw.
@@ -31,7 +29,7 @@ function conformToXml(svg: SVGSVGElement): void {
       if (second && !KNOWN_PREFIXES.includes(prefix)) prefixes.add(prefix);
     }
   }
-  if (prefixes.size > MAX_PREFIXES) throw new Error("The drawing has too many namespaces.");
+  checkNamespaces(prefixes);
   for (const prefix of prefixes)
     if (!svg.hasAttribute(`xmlns:${prefix}`)) svg.setAttribute(`xmlns:${prefix}`, `urn:${prefix}`);
   for (const comment of comments) comment.remove();
