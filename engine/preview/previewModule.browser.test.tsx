@@ -130,7 +130,8 @@ it("says what is wrong with a file that can't be read, and keeps that on the scr
     title: "Error importing files",
     message: "Invalid coordinates of a vertex: ( 0, NaN, 0 )",
   });
-  await uploadFiles([new File(["not a model"], "chair.glb")], () => {});
+  const files = [new File([], "Wood.jpg"), new File(["not a model"], "chair.glb")];
+  await uploadFiles(files, () => {});
   expect(popups.at(-1)).toEqual({ title: "Error importing files", message: "Not a real .glb file." });
   await new Promise((resolve) => setTimeout(resolve, 1100));
   expect(useAppStore.getState().popupOpen).toBe("error");

@@ -116,7 +116,7 @@ async function importAndSave(app: App, files: readonly File[], onImported: () =>
   }
 }
 
-/** Imports the files and saves the scene as a new project, named after the first one. Never rejects. */
+/** Imports the files and saves the scene as a new project, named after the first model. Never rejects. */
 export async function uploadFiles(
   files: readonly File[],
   setUploaded: (uploaded: boolean) => void,
@@ -130,14 +130,15 @@ export async function uploadFiles(
       dismissible: false,
     });
   }
-  if (!UPLOAD_EXTENSIONS.includes(getExtensionFromFileName(files[0].name)))
-    return openUnsupportedFileDialog();
+  // A model's textures may come before it: a browser lists dropped files as the file manager did.
+  const model = files.find(({ name }) => UPLOAD_EXTENSIONS.includes(getExtensionFromFileName(name)));
+  if (!model) return openUnsupportedFileDialog();
 
   setPopupOpen(null);
   setUploaded(true);
   let isImported = false;
   try {
-    await importAndSave(app, files, () => {
+    await importAndSave(app, [model, ...files.filter((file) => file !== model)], () => {
       isImported = true;
     });
   } catch (error) {
