@@ -228,7 +228,7 @@ it("moves hotspots with the camera, fades the covered ones, and opens panels at 
 it("plays animated images, keeps a project's SVG to itself, and leaves nothing behind", async () => {
   await open();
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="64" height="32" onload="window.ran = true">
-    <style>* { display: block; color: rgb(1, 2, 3) }</style><rect width="64" height="32" fill="teal"/></svg>`;
+    <title>Layer 1</title><style>* { display: block; color: rgb(1, 2, 3) }</style><rect width="64" height="32" fill="teal"/></svg>`;
   const load = async (file: File) => {
     const texture = await createTextureFromFile(file);
     app.library.textures.add(texture);
@@ -240,6 +240,7 @@ it("plays animated images, keeps a project's SVG to itself, and leaves nothing b
   element<ImageData>("image").settings.texture = await load(await readTestFile("moving.gif", "image/gif"));
 
   await expect.poll(() => markerImage("Front").getAttribute("height")).toBe("20");
+  expect(markerImage("Front").querySelector("title")).toBeNull(); // it would show as a tooltip
   await expect.poll(() => markerImage("Back").querySelector("svg")).toBeTruthy();
   await expect.poll(() => find("image", "canvas")).toBeTruthy();
   expect(getComputedStyle(app.renderer.canvas).color).not.toBe("rgb(1, 2, 3)");

@@ -31,6 +31,8 @@ function getStyleSheet(): CSSStyleSheet {
 
 function copySvg(texture: SVGTexture): SVGSVGElement | undefined {
   const svg = texture.getSvgElement()?.cloneNode(true) as SVGSVGElement | undefined;
+  // Browsers show the title that a drawing program has written as a tooltip, over the card that the marker opens.
+  for (const title of svg?.querySelectorAll("title") ?? []) title.remove();
   const { width, height } = texture.getOriginalSize();
   // Without a view box another size would crop the drawing instead of scaling it.
   if (width > 0 && !svg?.hasAttribute("viewBox")) svg?.setAttribute("viewBox", `0 0 ${width} ${height}`);
