@@ -127,7 +127,8 @@ export default function pendants(sample: Sample): Studio {
     ...CANDLES.map(candle),
   );
   sample.panel("Trio", "Click a shade to switch it.", () => [
-    slider("Brightness · {brightness} %", brightness, { min: 0, max: 100, step: 5 }),
+    // Never dark, so that a click on a shade always shows.
+    slider("Brightness · {brightness} %", brightness, { min: 10, max: 100, step: 5 }),
   ]);
   return {
     backdrop: "#4d5b57",

@@ -106,23 +106,29 @@ export default function vessels(sample: Sample): Studio {
     matte("Straw", "#c4a572"),
     ...STEMS.map((stem) => sweep(stem, 1.1, { scale: (t) => 1 - 0.7 * t })),
   );
-  const low = mesh(
+  const low = group(
     "Low vessel",
-    stoneware("Terracotta", "#c8673f", 62),
-    lathe(
-      profile(
-        [0, 0],
-        [32, 0, 3],
-        [68, 36, SMOOTH],
-        [46, 72, SMOOTH],
-        [27, 76, SMOOTH],
-        [30, 88, 2],
-        [26, 88, 2],
-        [23, 74, SMOOTH],
-        [56, 40, SMOOTH],
-        [28, 6, SMOOTH],
-        [0, 6],
+    mesh(
+      "Outside",
+      stoneware("Terracotta", "#c8673f", 62),
+      lathe(
+        profile(
+          [0, 0],
+          [32, 0, 3],
+          [68, 36, SMOOTH],
+          [46, 72, SMOOTH],
+          [27, 76, SMOOTH],
+          [30, 88, 2],
+          [26, 88, 2],
+          [24, 80],
+        ),
       ),
+    ),
+    // Darker, as so little light gets in.
+    mesh(
+      "Inside",
+      stoneware("Unlit terracotta", "#6e3520", 62),
+      lathe(profile([24, 80], [23, 74, SMOOTH], [56, 40, SMOOTH], [28, 6, SMOOTH], [0, 6])),
     ),
   );
   sample.add(
