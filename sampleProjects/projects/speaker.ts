@@ -49,15 +49,20 @@ export default function speaker(sample: Sample): Studio {
     cloths,
     lathe(profile([47, 12], [53, 12, 6], [53, 128, 5], [47, 128, 0.2], [47, 12.2], [47, 12])),
   );
-  // Slightly domed: a flat lid would reflect a lamp all over at once.
-  const lid = lathe(profile([0, 128.1], [51.5, 128.1, 2.5], [51.5, 134.4, 2.5], [34, 136, SMOOTH], [0, 136]));
+  // Slightly domed: a flat lid would reflect a lamp all over at once. The dial and the sleeve touch it without a gap or
+  // an overlap that would show where all three are cut.
+  const lid = lathe(
+    profile([0, 128.02], [51.5, 128.02, 2.5], [51.5, 134.4, 2.5], [34, 136, SMOOTH], [29, 136], [0, 136]),
+  );
   const shell = group("Shell", sleeve, mesh("Top", aluminium, lid));
   const dial = group(
     "Dial",
     mesh(
       "Knob",
       aluminium,
-      lathe(profile([0, 135.8], [28, 135.8], [28, 145, 1.5], [24, 145, 1], [12, 143.5, SMOOTH], [0, 143.5])),
+      lathe(
+        profile([0, 136.02], [28, 136.02], [28, 145, 1.5], [24, 145, 1], [12, 143.5, SMOOTH], [0, 143.5]),
+      ),
     ),
     around(60, mesh("Knurl", aluminium, place(block([1.6, 1.5, 6.4], 0.5), [28, 0, 140]))),
     mesh("Mark", satin("Signal", "#e2622f"), place(disc(2, 143, 145, 0.4, 16), [0, -19, 0])),

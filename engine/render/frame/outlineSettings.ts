@@ -2,6 +2,7 @@ import { Matrix4, type Vector4 } from "../../core/math";
 import type { Geometry } from "../../geometry/geometry";
 import type { MaterialPBR } from "../../materials/materialPbr";
 import type { GeometryBuffer } from "../resources/geometryBuffer";
+import type { RenderClippingPlane } from "../scene/clippingPlanes";
 import type { RenderDataPBR } from "./renderData";
 
 /** One mesh of an outline layer. */
@@ -14,6 +15,8 @@ export class SelectionRenderItem {
   /** Only where it has an opacity texture, whose cut-outs the outline follows. */
   material: MaterialPBR | null = null;
   doubleSided = false;
+  /** Those that cut the mesh in this frame. */
+  clippingPlanes: readonly RenderClippingPlane[] = [];
 
   // Set by the renderer. Of the data, it fills the colour and opacity fields and `morph`.
   geometryBuffer!: GeometryBuffer;

@@ -1,4 +1,4 @@
-import { Matrix4, Vector3 } from "../../core/math";
+import { Matrix4, Vector3, type Vector4 } from "../../core/math";
 import type { MaterialPBR } from "../../materials/materialPbr";
 import type { Uniforms } from "../gl/shaderProgram";
 import { setCombinedUvTransformUniform } from "../gl/uniformHelpers";
@@ -26,6 +26,7 @@ export interface PlacedMesh {
   readonly worldMatrix: Matrix4;
   readonly jointMatrices: readonly Matrix4[] | null;
   readonly morphWeights?: readonly number[] | null;
+  readonly clippingPlanes?: readonly { readonly plane: Vector4 }[];
 }
 
 /**
@@ -115,16 +116,18 @@ export function placeMesh(
   uniforms.uMorphWeights.setArray(weights);
 }
 
-/** The options of the `meshVertex` chunk, for programs that have no others. */
+/** The options of the `meshVertex` and `clipping` chunks, for programs that have no others. */
 export class MeshDefines {
   JOINTS = 0;
   MORPH_TARGETS = 0;
   MORPH_STRIDE = 1;
+  CLIPPING_PLANE_COUNT = 0;
 
   select(item: PlacedMesh, morph: MorphTargetTexture | null): this {
     this.JOINTS = item.jointMatrices?.length ?? 0;
     this.MORPH_TARGETS = morph?.morphTargetCount ?? 0;
     this.MORPH_STRIDE = morph?.stride ?? 1;
+    this.CLIPPING_PLANE_COUNT = item.clippingPlanes?.length ?? 0;
     return this;
   }
 }

@@ -3,8 +3,8 @@ import { getColorFromIndex } from "../../core/math/pickingColor";
 import type { RenderInfoSelector } from "../frame/renderInfo";
 import type { Uniforms } from "../gl/shaderProgram";
 import { ShaderVariants } from "../gl/shaderVariants";
+import { packClippingPlanes } from "../gl/uniformHelpers";
 import type { WebGLContext } from "../gl/webglContext";
-import { NO_DEFINES } from "../passes/defines";
 import { drawGeometry, setMatrixProduct } from "../passes/drawGeometry";
 import { bindMorphTargets, MESH_UNIFORMS, MeshDefines, placeMesh } from "../passes/meshUniforms";
 import type { GeometryCache } from "../resources/geometryCache";
@@ -19,11 +19,13 @@ export type IndexKind = "object" | "subobject" | "element";
 
 const UNIFORMS = [
   ...MESH_UNIFORMS,
+  "uClippingPlanes",
   "uWorldViewProjMatrix",
   "uObjectIndex_priority",
   "uUseObjectIndex",
 ] as const;
 
+const UNCUT = { CLIPPING_PLANE_COUNT: 0 };
 const color = new Vector3();
 
 function setIdentity(
@@ -61,10 +63,13 @@ export class SelectIndexShader {
       const morph = geometries.getMorphTargetTexture(item.geometry);
       const uniforms = this.shader.use(this.defines.select(item, morph));
       setIdentity(uniforms, item.identity, kind);
+      if (uniforms.uClippingPlanes.active)
+        uniforms.uClippingPlanes.setArray(packClippingPlanes(item.clippingPlanes));
       bindMorphTargets(uniforms, morph);
       placeMesh(uniforms, item, viewProjMatrix, morph);
       state.setWinding(item.worldMatrixDeterminant);
-      state.setCull(item.doubleSided ? null : "back");
+      // The inside stands for the cap of a cut.
+      state.setCull(item.doubleSided || item.clippingPlanes.length > 0 ? null : "back");
       state.setDepthTest(item.isGizmo ? null : "lequal");
       drawGeometry(webGL, geometries.getGeometryBuffer(item.geometry), "TRIANGLES");
     }
@@ -72,7 +77,7 @@ export class SelectIndexShader {
 
   renderLines({ scene, viewProjMatrix }: RenderInfoSelector<SelectRenderScene>, kind: IndexKind): void {
     if (scene.selectIndexLines.length === 0) return;
-    const uniforms = this.shaderLines.use(NO_DEFINES);
+    const uniforms = this.shaderLines.use(UNCUT);
     this.webGL.state.apply({ depthTest: "lequal" });
     for (const { identity, worldMatrix, geometry, displayEdgeTopologyInfo } of scene.selectIndexLines) {
       setIdentity(uniforms, identity, kind);

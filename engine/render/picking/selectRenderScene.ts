@@ -1,6 +1,8 @@
-import type { Matrix4 } from "../../core/math";
+import { type Matrix4, Vector4 } from "../../core/math";
 import type { Geometry } from "../../geometry/geometry";
+import { MaterialPBR } from "../../materials/materialPbr";
 import type { MeshTask } from "../../scene/meshTask";
+import { setCut } from "../scene/clippingPlanes";
 import { Pool } from "../scene/pool";
 import { BaseRenderTrianglesItem, RenderMeshItem } from "../scene/renderItems";
 import type { ItemScene } from "../scene/renderScene";
@@ -53,6 +55,15 @@ export class SelectIdentity {
 export class RenderTrianglesItemSelector extends BaseRenderTrianglesItem {
   readonly identity = new SelectIdentity();
   isGizmo = false;
+  geometryInstanceId = "";
+  readonly clippingPlanes: Cut[] = [];
+}
+
+/** A clipping plane. */
+interface Cut {
+  readonly plane: Vector4;
+  /** The geometry instances to cut; null for all. */
+  readonly objectsIds: ReadonlySet<string> | null;
 }
 
 export class RenderLinesItemSelector extends RenderMeshItem {
@@ -69,6 +80,7 @@ export class SelectRenderScene extends SelectTargets implements ItemScene {
   readonly constantScreenSizeLineItems: RenderLinesItemSelector[] = [];
   /** Also meshes that show no edges get them, for queries that snap to edges and vertices. */
   includesAllEdges = false;
+  private readonly cuts: Cut[] = [];
   private readonly triangleSelectorPool = new Pool(RenderTrianglesItemSelector);
   private readonly lineSelectorPool = new Pool(RenderLinesItemSelector);
 
@@ -78,12 +90,15 @@ export class SelectRenderScene extends SelectTargets implements ItemScene {
     this.lineSelectorPool.reset();
     this.selectIndexTriangles.length = this.selectIndexLines.length = 0;
     this.constantScreenSizeTriangleItems.length = this.constantScreenSizeLineItems.length = 0;
+    this.cuts.length = 0;
   }
 
   /** The task has a faces material. */
   addTriangleItemSelector(task: Task): void {
     const item = this.triangleSelectorPool.get().init(task, task.facesMaterial!);
     item.isGizmo = task.isGizmo;
+    item.geometryInstanceId = task.geometryInstanceId;
+    item.clippingPlanes.length = 0;
     item.identity.set(this.addTask(task), task, task.selectPriority, task.isGizmo);
     this.selectIndexTriangles.push(item);
     if (task.constantScreenSize) this.constantScreenSizeTriangleItems.push(item);
@@ -106,6 +121,23 @@ export class SelectRenderScene extends SelectTargets implements ItemScene {
     );
     this.selectIndexLines.push(item);
     if (task.constantScreenSize) this.constantScreenSizeLineItems.push(item);
+  }
+
+  addClippingPlane(worldMatrix: Matrix4, _cap: unknown, objectsIds: readonly string[] | null): void {
+    this.cuts.push({
+      plane: setCut(new Vector4(), worldMatrix),
+      objectsIds: objectsIds && new Set(objectsIds),
+    });
+  }
+
+  /** Cuts what clipping planes cut when it is drawn. To be called once, after the last item has been added. */
+  process(): void {
+    if (this.cuts.length === 0) return;
+    for (const { material, geometryInstanceId, clippingPlanes } of this.selectIndexTriangles) {
+      if (!(material instanceof MaterialPBR) || material.shadowCatcher) continue;
+      for (const cut of this.cuts)
+        if (cut.objectsIds?.has(geometryInstanceId) ?? true) clippingPlanes.push(cut);
+    }
   }
 
   private addTask(task: Task): number {

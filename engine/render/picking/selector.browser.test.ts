@@ -1,8 +1,10 @@
 import { describe, expect, it, vi } from "vitest";
-import { type Box3, Matrix4, Vector3 } from "../../core/math";
+import { type Box3, Matrix4, Quaternion, Vector3 } from "../../core/math";
 import { sceneObjects } from "../../core/model/sceneObjects";
 import { RendererSettings } from "../../library/settings/rendererSettings";
 import { MaterialLine } from "../../materials/materialLine";
+import { MaterialPBR } from "../../materials/materialPbr";
+import { ClippingPlane } from "../../objects/clipping/clippingPlane";
 import { Camera } from "../../scene/cameras/camera";
 import { CameraType } from "../../scene/cameras/cameraSettings";
 import { Selectable } from "../../scene/handles/selectable";
@@ -114,6 +116,17 @@ describe.each(await createBothRenderers())("WebGL $version", ({ version, rendere
     ].map(([x, y]) => hit(x, y).getFirstAddedObject());
     expect(found).toEqual([above, below, below, null, edge, null]);
     expect(selector.hitBetween(createQuery(0, 0)).getObjects()).toEqual(new Set([above, below]));
+  });
+
+  it("finds what lies behind the parts that a clipping plane cuts away", () => {
+    const [front, back] = [createObject(square(20), [0, 0, 5]), createObject(square(20))];
+    front.setActiveMaterial(null, new MaterialPBR());
+    const plane = new ClippingPlane();
+    plane.settings.useTargetMaterial = true;
+    plane.settings.targetSelection = front;
+    plane.changeQuaternion(new Quaternion().setFromAxisAngle(new Vector3(0, 1, 0), Math.PI / 2)); // cuts where x > 0
+    const { hit } = createPicker(renderer, [front, back, plane]);
+    expect([-12, 12].map((x) => hit(x, 0).getFirstAddedObject())).toEqual([front, back]);
   });
 
   it("distinguishes more objects than one byte can", () => {

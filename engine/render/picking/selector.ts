@@ -104,6 +104,7 @@ export class Selector {
       object.collectRenderTasks(scene, parent, null);
     }
     if (options.activeCamera) gizmo?.collectRenderTasks(scene, options.activeCamera, excluded);
+    scene.glScene.process();
     return scene;
   }
 

@@ -14,9 +14,14 @@ const CAP_UNUSED_LIMIT = 50;
 const axis = new Vector3();
 const origin = new Vector3();
 
+/** The unit normal and the offset of a clipping plane. Its positive side is cut away. */
+export function setCut(plane: Vector4, worldMatrix: Matrix4): Vector4 {
+  axis.setFromMatrixColumn(worldMatrix, 2).normalize();
+  return plane.set(axis.x, axis.y, axis.z, -axis.dot(origin.setFromMatrixPosition(worldMatrix)));
+}
+
 /** A plane that cuts items, and the cap that closes the cuts. */
 export class RenderClippingPlane {
-  /** Unit normal and offset; the positive side is cut away. */
   readonly plane = new Vector4();
   /** The geometry instances to cut; null for all. */
   objectsIds: readonly string[] | null = null;
@@ -26,8 +31,7 @@ export class RenderClippingPlane {
   init(worldMatrix: Matrix4, material: MaterialPBR, caps: CapGeometries): this {
     const tilingX = 1 / axis.setFromMatrixColumn(worldMatrix, 0).length();
     const tilingY = 1 / axis.setFromMatrixColumn(worldMatrix, 1).length();
-    axis.setFromMatrixColumn(worldMatrix, 2).normalize();
-    this.plane.set(axis.x, axis.y, axis.z, -axis.dot(origin.setFromMatrixPosition(worldMatrix)));
+    setCut(this.plane, worldMatrix);
     this.objects.length = 0;
     const task = beginMeshTask(worldMatrix, caps.get(tilingX, tilingY));
     task.ssr = true;

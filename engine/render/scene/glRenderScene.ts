@@ -345,6 +345,15 @@ export class GlRenderScene implements ItemScene {
     }
   }
 
+  /** The planes that cut each geometry instance, of a completed frame. */
+  getCuts(): Map<string, readonly RenderClippingPlane[]> {
+    const cuts = new Map<string, readonly RenderClippingPlane[]>();
+    for (const { objects } of this.clippingPlaneLists.flat())
+      for (const { geometryInstanceId, clippingPlanes } of objects)
+        cuts.set(geometryInstanceId, clippingPlanes);
+    return cuts;
+  }
+
   private processClippingPlanes(): void {
     const planes = this.clippingPlaneLists.flat();
     if (planes.length + this.nonMaterialClippingPlanes.length === 0) return;

@@ -29,6 +29,7 @@ export class RenderMeshTask {
   subIndex: number = SUB_INDEX_NONE;
   selectPriority = 0;
   objectID = "";
+  geometryInstanceId = "";
   jointMatrices: readonly Matrix4[] | null = null;
   morphWeights: readonly number[] | null = null;
 
@@ -57,6 +58,7 @@ export class RenderMeshTask {
     this.subIndex = task.selectionSubindex;
     this.selectPriority = task.edgesMaterial && !task.facesMaterial ? EDGE_PRIORITY : task.selectPriority;
     this.objectID = task.objectID;
+    this.geometryInstanceId = task.geometryInstanceId;
     this.jointMatrices = task.jointMatrices;
     this.morphWeights = task.morphWeights;
     return this;

@@ -12,12 +12,14 @@ export class OutlineLayers {
   /** Only its tasks are read, so it makes no items. */
   private readonly renderSceneSelection = new RenderScene({ reset() {} });
 
+  /** The scene is complete. */
   getSelectionItems(
-    { renderSelectionTasks, options }: RenderScene,
+    { renderSelectionTasks, options, glScene }: RenderScene,
     activeCamera: Camera,
   ): readonly OutlineSettings[] {
     if (renderSelectionTasks.length === 0) return NO_OUTLINES;
     const scene = this.renderSceneSelection;
+    const cuts = glScene.getCuts();
     const layers = new Map<string, { outline: OutlineSettings; objects: Set<Plugin> }>();
     for (const { selection, color, weight, overlay } of renderSelectionTasks) {
       const key = [...color.toArray(), weight, overlay].join("-");
@@ -31,14 +33,18 @@ export class OutlineLayers {
         layer.objects.add(object);
         scene.init({ renderModeActive: options?.renderModeActive, activeCamera, activeObject: object });
         object.collectRenderTasks(scene, object.getParentMatrix(), null);
-        for (const task of scene.renderMeshTasks) addItem(layer.outline, task);
+        for (const task of scene.renderMeshTasks) addItem(layer.outline, task, cuts);
       }
     }
     return [...layers.values()].map(({ outline }) => outline);
   }
 }
 
-function addItem({ triangleItems, lineItems }: OutlineSettings, task: RenderMeshTask): void {
+function addItem(
+  { triangleItems, lineItems }: OutlineSettings,
+  task: RenderMeshTask,
+  cuts: ReturnType<RenderScene["glScene"]["getCuts"]>,
+): void {
   const { facesMaterial: material } = task;
   if (!material && !task.edgesMaterial) return;
   const item = new SelectionRenderItem(task.geometry);
@@ -49,5 +55,6 @@ function addItem({ triangleItems, lineItems }: OutlineSettings, task: RenderMesh
   item.morphWeights = task.morphWeights;
   item.material = material instanceof MaterialPBR && material.opacityConfig.texture ? material : null;
   item.doubleSided = material?.doubleSided ?? false;
+  item.clippingPlanes = (material && cuts.get(task.geometryInstanceId)) ?? [];
   (material ? triangleItems : lineItems).push(item);
 }

@@ -233,10 +233,9 @@ export class ViewerRenderer implements ImageRenderer {
   /** Makes the collected scene ready to draw, and returns its outlines. */
   finishCollection(): readonly OutlineSettings[] {
     const { renderScene, viewport } = this;
-    const outlines = this.outlineLayers.getSelectionItems(renderScene, viewport.camera);
     renderScene.glScene.process(this.getUv1Library());
     updateConstantScreenSizeItems(renderScene.glScene, viewport);
-    return outlines;
+    return this.outlineLayers.getSelectionItems(renderScene, viewport.camera);
   }
 
   renderToImage(request: ImageRequest, onBlob?: (blob: Blob) => void): RenderedImage {

@@ -6,6 +6,7 @@ import { MaterialLine } from "../../../materials/materialLine";
 import type { SpriteLine, SpritePoint } from "../../../scene/renderTasks";
 import { Selection } from "../../../scene/selection/selection";
 import { OutlineSettings, SelectionRenderItem } from "../../frame/outlineSettings";
+import { RenderClippingPlane } from "../../scene/clippingPlanes";
 import { createBothRenderers } from "../../testing/bothRenderers";
 import type { TestImage } from "../../testing/testRenderer";
 import {
@@ -153,6 +154,16 @@ describe.each(await createBothRenderers())("WebGL $version", ({ renderer }) => {
       new OutlineSettings(new Vector4(0, 1, 0, 1), weight, [new SelectionRenderItem(square(8))], [], overlay),
     ];
     expect(describeLine(stage.render({ outlines }), 36, 48, { y: 32 })).toBe(row);
+  });
+
+  it("outlines what clipping planes leave of a mesh", () => {
+    const item = new SelectionRenderItem(square(8));
+    item.clippingPlanes = [new RenderClippingPlane()];
+    item.clippingPlanes[0].plane.set(1, 0, 0, 0);
+    const outlines = [new OutlineSettings(new Vector4(0, 1, 0, 1), 0.1, [item], [], false)];
+    expect(describeLine(createFlatStage(renderer).render({ outlines }), 20, 44, { y: 32 })).toBe(
+      "..gg........gg..........",
+    );
   });
 
   it("outlines the visible part of a cut-out, and colours the lines of a layer", async () => {

@@ -6,7 +6,11 @@ import type { RenderDataPBR } from "../../frame/renderData";
 import type { Blend } from "../../gl/drawState";
 import type { Uniforms } from "../../gl/shaderProgram";
 import { ShaderVariants } from "../../gl/shaderVariants";
-import { setCombinedUvTransformUniform, setUvTransformUniform } from "../../gl/uniformHelpers";
+import {
+  packClippingPlanes,
+  setCombinedUvTransformUniform,
+  setUvTransformUniform,
+} from "../../gl/uniformHelpers";
 import type { WebGLContext } from "../../gl/webglContext";
 import { MIN_OPACITY } from "../depth/depthDrawer";
 import { drawGeometry, type Primitive } from "../drawGeometry";
@@ -16,6 +20,7 @@ import vertex from "./singleColor.vert.glsl?raw";
 
 const UNIFORMS = [
   ...MESH_UNIFORMS,
+  "uClippingPlanes",
   "uColor",
   "sOpacity",
   "uAlphaCutoff",
@@ -50,10 +55,13 @@ export class SingleColorShader {
       const uniforms = this.shader.use(defines.select(item, morph));
       uniforms.uColor.setVector(color);
       if (material !== null) this.bindOpacity(uniforms, material, item.data);
+      if (uniforms.uClippingPlanes.active)
+        uniforms.uClippingPlanes.setArray(packClippingPlanes(item.clippingPlanes));
       bindMorphTargets(uniforms, morph);
       placeMesh(uniforms, item, viewProj, morph);
       webGL.state.setWinding(item.worldMatrixDeterminant);
-      webGL.state.setCull(item.doubleSided ? null : "back");
+      // A cut shows the inside, which fills the silhouette.
+      webGL.state.setCull(item.doubleSided || item.clippingPlanes.length > 0 ? null : "back");
       drawGeometry(webGL, item.geometryBuffer, primitive);
     }
   }
