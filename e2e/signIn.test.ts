@@ -117,6 +117,7 @@ const gates: Record<string, () => Promise<void>> = {
     const website = await browser.newPage();
     await website.goto(app.opened[before]);
     await signInOnWebsite(website, "hugo");
+    await website.getByLabel("Country").selectOption("Norway");
     await website.getByRole("button", { name: "Save and continue" }).click();
     await website.getByText("All done").waitFor();
     await button("I've finished").click();
