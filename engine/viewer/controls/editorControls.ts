@@ -18,6 +18,7 @@ import { CameraAnimator, type ProgressCallback } from "./cameraAnimator";
 import * as constants from "./cameraConstants";
 import { Orbit, type ViewAngles } from "./orbit";
 import { MOUSE_BUTTON_ACTIONS, type OrbitTransformType } from "./orbitControls";
+import { Pinch } from "./pinch";
 import { getFitDistance, getSelectionBounds, measureDrawn } from "./selectionBounds";
 import {
   getAxisVector,
@@ -81,7 +82,7 @@ export class EditorControls {
   private transformType: OrbitTransformType = "NONE";
   private transformStartXY: Vector2Like | null = null;
   private transformLastXY: Vector2Like | null = null;
-  private pinch: { readonly startCenter: Vector2Like; distance: number; delta: number } | null = null;
+  private pinch: Pinch | null = null;
 
   constructor() {
     this.orthographicCamera.setCameraType(CameraType.ORTHOGRAPHIC);
@@ -482,18 +483,15 @@ export class EditorControls {
   onTouchPan(x: number, y: number): void {
     const last = this.transformLastXY;
     if (this.transformType !== "TOUCH_PAN" || !last) return;
-    const share = Math.max(1 - Math.abs((this.pinch?.delta ?? 0) * constants.PINCH_PAN_DAMPING), 0);
+    const share = this.pinch?.getPanShare() ?? 1;
     this.pan((x - last.x) * share, (y - last.y) * share);
     this.transformLastXY = { x, y };
     this.updateAndRender();
   }
 
   onTouchPinch(first: Vector2Like, second: Vector2Like, center: Vector2Like): void {
-    const distance = Math.hypot(first.x - second.x, first.y - second.y);
-    this.pinch ??= { startCenter: center, distance, delta: 0 };
-    this.pinch.delta = this.pinch.distance - distance;
-    this.pinch.distance = distance;
-    this.dolly(this.pinch.delta * constants.DOLLY_PINCH_FACTOR, this.pinch.startCenter);
+    this.pinch ??= new Pinch(center, first, second);
+    this.dolly(this.pinch.move(first, second), this.pinch.startCenter);
     this.updateAndRender();
   }
 

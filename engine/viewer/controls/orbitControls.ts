@@ -14,6 +14,7 @@ import { CameraAnimator } from "./cameraAnimator";
 import * as constants from "./cameraConstants";
 import { CanvasCoordinates } from "./canvasCoordinates";
 import { Orbit } from "./orbit";
+import { Pinch } from "./pinch";
 import { getFitDistance, getSelectionBounds } from "./selectionBounds";
 import { Turntable } from "./turntable";
 import { type WheelInput, WheelSteps } from "./wheelSteps";
@@ -94,7 +95,7 @@ export class OrbitControls {
   private state: OrbitTransformType = "NONE";
   private transformStartXY: Vector2Like | null = null;
   private transformLastXY: Vector2Like | null = null;
-  private pinch: { readonly startCenter: Vector2Like; distance: number; delta: number } | null = null;
+  private pinch: Pinch | null = null;
 
   private readonly endTouchGesture = debounce<void>(() => this.resetGesture(), GESTURE_END_DELAY_MS);
   private debouncedMouseFollowUpdate: Debounced<void> | null = null;
@@ -362,7 +363,7 @@ export class OrbitControls {
     if (this.state === "NONE") this.state = "TOUCH_PAN";
     else if (this.state !== "TOUCH_PAN") return;
     else if (last) {
-      const share = Math.max(1 - Math.abs((this.pinch?.delta ?? 0) * constants.PINCH_PAN_DAMPING), 0);
+      const share = this.pinch?.getPanShare() ?? 1;
       this.pan((point.x - last.x) * share, (point.y - last.y) * share);
     }
     this.transformLastXY = point;
@@ -373,11 +374,8 @@ export class OrbitControls {
     if (!this.controlsEnabled) return;
     this.interruptMouseFollowAndTurntable();
     const [a, b, startCenter] = [first, second, center].map(({ x, y }) => this.coordinates.fromCanvas(x, y));
-    const distance = Math.hypot(a.x - b.x, a.y - b.y);
-    this.pinch ??= { startCenter, distance, delta: 0 };
-    this.pinch.delta = this.pinch.distance - distance;
-    this.pinch.distance = distance;
-    this.dolly(this.pinch.delta * constants.DOLLY_PINCH_FACTOR, this.pinch.startCenter);
+    this.pinch ??= new Pinch(startCenter, a, b);
+    this.dolly(this.pinch.move(a, b), this.pinch.startCenter);
     this.emitMove();
   }
 
