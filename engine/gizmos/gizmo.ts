@@ -1,6 +1,6 @@
 import type { PickableGizmo } from "../render/picking/hitQuery";
 import type { Camera } from "../scene/cameras/camera";
-import type { RenderScene } from "../scene/sceneServices";
+import type { RenderCollector } from "../scene/sceneServices";
 import type { Selection } from "../scene/selection/selection";
 import { GizmoSet } from "./gizmoSet";
 import type { GizmoHandle } from "./handles/gizmoHandle";
@@ -54,7 +54,7 @@ export class Gizmo implements PickableGizmo {
     return this.gizmoSets[Math.floor(index / MAX_HANDLES_PER_SET)]?.handles[index % MAX_HANDLES_PER_SET];
   }
 
-  collectRenderTasks(scene: RenderScene, camera: Camera, skipped: Selection | null = null): void {
+  collectRenderTasks(scene: RenderCollector, camera: Camera, skipped: Selection | null = null): void {
     if (!this.visible) return;
     for (const [setIndex, set] of this.gizmoSets.entries()) {
       const matrix = set.getMatrix();

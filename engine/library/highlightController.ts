@@ -5,7 +5,7 @@ import { HighlightType, InteractionHighlightConditionType } from "../interaction
 import { getObjects, isObjectOrSelection } from "../interactions/objectLists";
 import type { Plugin } from "../scene/plugin/plugin";
 import type { SelectionTask } from "../scene/renderTasks";
-import type { RenderScene } from "../scene/sceneServices";
+import type { RenderCollector } from "../scene/sceneServices";
 import { Selection } from "../scene/selection/selection";
 
 /** The objects that interactions highlight, each with at most one fill and one stroke. */
@@ -47,7 +47,7 @@ export class HighlightController {
   }
 
   /** Adds the strokes to a frame; objects draw their fill themselves. */
-  createSelectionTasks(renderScene: Pick<RenderScene, "addSelectionTask">): void {
+  createSelectionTasks(renderScene: Pick<RenderCollector, "addSelectionTask">): void {
     for (const task of this.outlines.values()) renderScene.addSelectionTask(task);
   }
 

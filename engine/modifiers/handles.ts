@@ -5,7 +5,7 @@ import type { Selectable } from "../scene/handles/selectable";
 import { ViewType } from "../scene/meshes/viewType";
 import { beginMeshTask, type MeshTask } from "../scene/meshTask";
 import { PluginChangeType } from "../scene/plugin/pluginEnums";
-import type { RenderScene } from "../scene/sceneServices";
+import type { RenderCollector } from "../scene/sceneServices";
 import { decomposeTransform } from "./decomposeTransform";
 import type { Modifier } from "./modifier";
 
@@ -41,7 +41,7 @@ export function moveHandle(handle: Selectable, matrix: Matrix4): void {
 }
 
 /** Handles show while their modifier is selected in a scene that is edited, and in scenes without options. */
-export function isHandleShown(modifier: Modifier, { options }: RenderScene): boolean {
+export function isHandleShown(modifier: Modifier, { options }: RenderCollector): boolean {
   return !options || (!options.renderModeActive && !!options.selection?.getObjects().has(modifier));
 }
 
@@ -54,7 +54,7 @@ interface HandleLines {
 /** Begins the task of a handle's lines, which are picked as sub-index 0 of the modifier. */
 export function beginHandleTask(
   modifier: Modifier,
-  { options }: RenderScene,
+  { options }: RenderCollector,
   { worldMatrix, geometry, material }: HandleLines,
 ): MeshTask {
   const task = beginMeshTask(worldMatrix, geometry);

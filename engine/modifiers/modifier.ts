@@ -13,7 +13,7 @@ import type { Plugin } from "../scene/plugin/plugin";
 import type { BakeSettings } from "../scene/plugin/pluginBakes";
 import { PluginChangeType } from "../scene/plugin/pluginEnums";
 import { getMatrixBelow } from "../scene/plugin/pluginMatrices";
-import type { ReflectionSelection, RenderScene } from "../scene/sceneServices";
+import type { ReflectionSelection, RenderCollector } from "../scene/sceneServices";
 import { canCopyPieces, dropExcessClones, MAX_COPIED_FACES } from "./copyLimit";
 import { moveHandle } from "./handles";
 import { countPolygons, MAX_COPIED_POLYGONS, MAX_RESULT_FACES } from "./mesh/polygonCopies";
@@ -248,7 +248,7 @@ export abstract class Modifier<
   // Output
 
   collectRenderTasksInternal(
-    scene: RenderScene,
+    scene: RenderCollector,
     parentMatrix: Matrix4,
     ssr: ReflectionSelection | null,
   ): void {
@@ -257,7 +257,7 @@ export abstract class Modifier<
     this.drawHandles(scene, worldMatrix);
   }
 
-  protected drawHandles(_scene: RenderScene, _worldMatrix: Matrix4): void {}
+  protected drawHandles(_scene: RenderCollector, _worldMatrix: Matrix4): void {}
 
   collectGeometryInstanceIdsInternal(ids: Set<string>): void {
     for (const { id } of this.pieces) ids.add(id);

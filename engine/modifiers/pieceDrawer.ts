@@ -2,7 +2,7 @@ import { Matrix4 } from "../core/math";
 import type { CollectChildrenThatNeedUpdate } from "../scene/groups/collectChildrenThatNeedUpdate";
 import { beginMeshTask, type MeshTask } from "../scene/meshTask";
 import { getSelectionBelow } from "../scene/reflections";
-import type { ReflectionSelection, RenderScene } from "../scene/sceneServices";
+import type { ReflectionSelection, RenderCollector } from "../scene/sceneServices";
 import type { Piece } from "./piece";
 
 /** The world matrices of the pieces, and what they were computed from. */
@@ -15,12 +15,12 @@ interface Placement {
 /** Adds the mesh tasks of a modifier's pieces, with the look and the ids of the modifier. It allocates nothing per frame. */
 export class PieceDrawer {
   /** A scene keeps the matrices of its tasks until it is collected again, so each scene has its own. */
-  private readonly placements = new WeakMap<RenderScene, Placement>();
+  private readonly placements = new WeakMap<RenderCollector, Placement>();
 
   constructor(private readonly host: CollectChildrenThatNeedUpdate) {}
 
   draw(
-    scene: RenderScene,
+    scene: RenderCollector,
     pieces: readonly Piece[],
     hostMatrix: Matrix4,
     ssr: ReflectionSelection | null,
@@ -60,7 +60,7 @@ export class PieceDrawer {
     placement.hostMatrix.copy(hostMatrix);
   }
 
-  private getPlacement(scene: RenderScene): Placement {
+  private getPlacement(scene: RenderCollector): Placement {
     let placement = this.placements.get(scene);
     if (!placement) {
       placement = { pieces: null, hostMatrix: new Matrix4(), matrices: [] };

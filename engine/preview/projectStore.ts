@@ -6,7 +6,7 @@ import { isValidUuid4, uuidToUuidBase62 } from "../core/uuid";
 
 const DEFAULT_NAME = "Project name";
 
-export interface ProjectState {
+export interface ProjectStoreState {
   projectName: string;
   /** Null until the project is saved. */
   projectId: string | null;
@@ -19,7 +19,7 @@ export interface ProjectState {
   isShareEnabled: boolean;
 }
 
-const createState = (): ProjectState => ({
+const createState = (): ProjectStoreState => ({
   projectName: DEFAULT_NAME,
   projectId: null,
   projectUrl: "",
@@ -29,7 +29,7 @@ const createState = (): ProjectState => ({
   isShareEnabled: false,
 });
 
-export const useProjectStore = create<ProjectState>()(devtools(createState, { name: "project-store" }));
+export const useProjectStore = create<ProjectStoreState>()(devtools(createState, { name: "project-store" }));
 
 export function getProjectUrl(projectId: string | null): string | null {
   return projectId && isValidUuid4(projectId)

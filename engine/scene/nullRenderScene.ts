@@ -1,9 +1,9 @@
 import type { Light } from "./lights/light";
 import type { MeshTask } from "./meshTask";
-import type { RenderScene, RenderSceneOptions } from "./sceneServices";
+import type { RenderCollector, RenderSceneOptions } from "./sceneServices";
 
 /** A render scene that ignores everything: the base of collections that measure instead of drawing. */
-export class NullRenderScene implements RenderScene {
+export class NullRenderScene implements RenderCollector {
   constructor(readonly options: RenderSceneOptions | null) {}
 
   addMeshTask(_task: Readonly<MeshTask>): void {}

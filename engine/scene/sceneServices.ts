@@ -30,7 +30,7 @@ export interface RenderSceneOptions {
 }
 
 /** Collects what the objects of a scene draw. */
-export interface RenderScene {
+export interface RenderCollector {
   /** Null for a collection that no option applies to, as that of the gizmos. */
   readonly options: RenderSceneOptions | null;
   /** The task comes from `beginMeshTask` and is valid only during the call. */

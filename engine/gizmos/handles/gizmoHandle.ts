@@ -12,7 +12,7 @@ import type { Camera } from "../../scene/cameras/camera";
 import { CameraType } from "../../scene/cameras/cameraSettings";
 import { Selectable } from "../../scene/handles/selectable";
 import { beginMeshTask } from "../../scene/meshTask";
-import type { RenderScene } from "../../scene/sceneServices";
+import type { RenderCollector } from "../../scene/sceneServices";
 import type { ColorKey, ColorSet } from "../gizmoColors";
 import { gizmoParams } from "../gizmoParams";
 import { type GizmoPointerEvent, getPointerRay } from "../gizmoPointerEvent";
@@ -194,7 +194,7 @@ export class GizmoHandle extends Selectable {
     );
   }
 
-  collectRenderTasks(scene: RenderScene, camera: Camera, pickIndex: number, setMatrix: Matrix4): void {
+  collectRenderTasks(scene: RenderCollector, camera: Camera, pickIndex: number, setMatrix: Matrix4): void {
     if (!this.visible || !this.isInVisibleAngle(camera)) return;
     if (this.updateType === UPDATE_TYPE.BILLBOARD) this.updateBillboard(camera);
     handleMatrix.multiplyMatrices(setMatrix, this.getLocalMatrix());

@@ -86,7 +86,7 @@ export async function prefetchLinkedDataSet({ type, data }: NodeInfo): Promise<N
   }
 }
 
-export interface FetchOptions {
+export interface BinaryFetchOptions {
   /** Bytes by the last part of their URL. The binaries of `cachedTypes` are added to it. */
   readonly cache: Map<string, ArrayBuffer>;
   readonly cachedTypes: ReadonlySet<NodeType>;
@@ -106,7 +106,7 @@ export interface FetchedBinaries {
 /** Requests each binary that the nodes name by URL once, and lists it in the nodes under its content hash. */
 export async function fetchProjectBinaries(
   nodes: readonly NodeInfo[],
-  { cache, cachedTypes, present = [], signal }: FetchOptions,
+  { cache, cachedTypes, present = [], signal }: BinaryFetchOptions,
 ): Promise<FetchedBinaries> {
   const result: FetchedBinaries = { size: 0, binaries: [...present], failures: [] };
   const known = new Set(present.map(({ name }) => name));

@@ -2,7 +2,7 @@ import { Matrix4, Quaternion, Vector3 } from "../../core/math";
 import { toRad } from "../../core/math/mathHelpers";
 import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
 import { alwaysNew, field, storeFields, withFields } from "../../core/settings/fields";
-import type { RenderScene } from "../../scene/sceneServices";
+import type { RenderCollector } from "../../scene/sceneServices";
 import { decomposeTransform } from "../decomposeTransform";
 import { attachHandle, beginHandleTask, copyHandle, isHandleShown, setHandleMatrix } from "../handles";
 import { Cloner } from "./cloner";
@@ -119,7 +119,7 @@ export class RadialCloner extends Cloner<RadialClonerSettings> {
     );
   }
 
-  protected override drawHandles(scene: RenderScene, worldMatrix: Matrix4): void {
+  protected override drawHandles(scene: RenderCollector, worldMatrix: Matrix4): void {
     if (!isHandleShown(this, scene)) return;
     const task = beginHandleTask(this, scene, {
       worldMatrix: this.getHelperLocalMatrix().multiply(this.planeToRotation()).premultiply(worldMatrix),

@@ -10,7 +10,7 @@ import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeo
 import { MeshObject } from "../../scene/meshes/meshObject";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { BakeSettings } from "../../scene/plugin/pluginBakes";
-import type { RenderScene } from "../../scene/sceneServices";
+import type { RenderCollector } from "../../scene/sceneServices";
 import { attachHandle, beginHandleTask, copyHandle, isHandleShown, setHandleMatrix } from "../handles";
 import { Modifier } from "../modifier";
 import type { ModifierSettings } from "../modifierSettings";
@@ -143,7 +143,7 @@ export abstract class SimpleDeform<
     return this.deformedHelper.geometry;
   }
 
-  protected override drawHandles(scene: RenderScene, worldMatrix: Matrix4): void {
+  protected override drawHandles(scene: RenderCollector, worldMatrix: Matrix4): void {
     const isActive = !scene.options?.renderModeActive && scene.options?.activeObject === this;
     if (!isActive && !isHandleShown(this, scene)) return;
     scene.addMeshTask(

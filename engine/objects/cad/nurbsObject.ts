@@ -13,7 +13,7 @@ import type { BakeSettings } from "../../scene/plugin/pluginBakes";
 import { PluginChangeType } from "../../scene/plugin/pluginEnums";
 import { readLocalMatrix } from "../../scene/plugin/pluginMatrices";
 import { hasReflections } from "../../scene/reflections";
-import type { ReflectionSelection, RenderScene } from "../../scene/sceneServices";
+import type { ReflectionSelection, RenderCollector } from "../../scene/sceneServices";
 import { beginObjectTask, reuseMatrix } from "../objectTasks";
 import { assembleCadMesh } from "./assembleCadMesh";
 import { NurbsObjectSettings } from "./nurbsObjectSettings";
@@ -213,7 +213,7 @@ export class NurbsObject extends MeshObject<NurbsObjectSettings> {
   }
 
   override collectRenderTasks(
-    scene: RenderScene,
+    scene: RenderCollector,
     parentTransformation: Matrix4,
     ssr: ReflectionSelection | null,
   ): void {

@@ -2,7 +2,7 @@ import type { Box3, Matrix4 } from "../../core/math";
 import { sceneObjects } from "../../core/model/sceneObjects";
 import { MaterialPBR } from "../../materials/materialPbr";
 import { Plugin } from "../../scene/plugin/plugin";
-import type { RenderScene } from "../../scene/sceneServices";
+import type { RenderCollector } from "../../scene/sceneServices";
 import { ClippingPlaneSettings } from "./clippingPlaneSettings";
 
 /** Cuts away what lies on its +z side, and caps the cut. It has no geometry of its own. */
@@ -25,7 +25,7 @@ export class ClippingPlane extends Plugin<ClippingPlaneSettings> {
     return clone;
   }
 
-  override collectRenderTasks(scene: RenderScene, parentTransformation: Matrix4): void {
+  override collectRenderTasks(scene: RenderCollector, parentTransformation: Matrix4): void {
     if (!this.isEffectivelyVisible()) return;
     let cap: MaterialPBR | null = null;
     if (!this.settings.useTargetMaterial) {

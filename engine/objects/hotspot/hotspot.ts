@@ -4,7 +4,7 @@ import { Signal } from "../../core/signal";
 import { Plugin } from "../../scene/plugin/plugin";
 import type { ObjectStats } from "../../scene/plugin/pluginBakes";
 import { readLocalMatrix } from "../../scene/plugin/pluginMatrices";
-import type { RenderScene } from "../../scene/sceneServices";
+import type { RenderCollector } from "../../scene/sceneServices";
 import { HotspotSettings } from "./hotspotSettings";
 
 export interface BehindReport {
@@ -73,7 +73,7 @@ export class Hotspot extends Plugin<HotspotSettings> {
     return box;
   }
 
-  override collectRenderTasks(scene: RenderScene, parentTransformation: Matrix4): void {
+  override collectRenderTasks(scene: RenderCollector, parentTransformation: Matrix4): void {
     if (!this.isEffectivelyVisible()) return;
     const point = new Vector3().setFromMatrixPosition(readLocalMatrix(this));
     scene.addVisibilityTest(point.applyMatrix4(parentTransformation), this.reportVisibility);

@@ -9,7 +9,7 @@ import type { Plugin } from "../../scene/plugin/plugin";
 import type { BakeSettings } from "../../scene/plugin/pluginBakes";
 import { readLocalMatrix } from "../../scene/plugin/pluginMatrices";
 import { hasReflections } from "../../scene/reflections";
-import type { ReflectionSelection, RenderScene } from "../../scene/sceneServices";
+import type { ReflectionSelection, RenderCollector } from "../../scene/sceneServices";
 import { beginObjectTask, reuseMatrix } from "../objectTasks";
 import {
   type PrimitiveSettings,
@@ -150,7 +150,7 @@ export abstract class PrimitivePluginBaseClass<
   }
 
   override collectRenderTasks(
-    scene: RenderScene,
+    scene: RenderCollector,
     parentTransformation: Matrix4,
     ssr: ReflectionSelection | null,
   ): void {
@@ -163,7 +163,7 @@ export abstract class PrimitivePluginBaseClass<
     this.submitTask(scene, task);
   }
 
-  protected submitTask(scene: RenderScene, task: MeshTask): void {
+  protected submitTask(scene: RenderCollector, task: MeshTask): void {
     scene.addMeshTask(task);
   }
 }

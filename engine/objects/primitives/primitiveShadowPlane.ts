@@ -5,7 +5,7 @@ import { MaterialPBR } from "../../materials/materialPbr";
 import type { MeshTask } from "../../scene/meshTask";
 import type { BakeSettings } from "../../scene/plugin/pluginBakes";
 import { PluginChangeType } from "../../scene/plugin/pluginEnums";
-import type { RenderScene } from "../../scene/sceneServices";
+import type { RenderCollector } from "../../scene/sceneServices";
 import type { QeltTexture } from "../../textures/qeltTexture";
 import { PrimitiveSquarePlane } from "./primitiveSquarePlane";
 import { SquarePlaneSettings } from "./squarePlaneSettings";
@@ -98,7 +98,7 @@ export class PrimitiveShadowPlane extends PrimitiveSquarePlane {
     return super.createBakedGeometries({ ...settings, enforceClone: true });
   }
 
-  protected override submitTask(scene: RenderScene, task: MeshTask): void {
+  protected override submitTask(scene: RenderCollector, task: MeshTask): void {
     const material = this.getPbrMaterial();
     const hasLightMap = material?.lightmapEnabled && material.lightmapConfig.texture;
     if (!(hasLightMap && scene.addBakedShadowCatcher(task, material, this.levels))) scene.addMeshTask(task);

@@ -8,7 +8,7 @@ import { planarProject } from "../../geometry/uv/bufferProjections";
 import type { MeshTask } from "../../scene/meshTask";
 import type { Plugin } from "../../scene/plugin/plugin";
 import { PluginChangeType } from "../../scene/plugin/pluginEnums";
-import type { RenderScene } from "../../scene/sceneServices";
+import type { RenderCollector } from "../../scene/sceneServices";
 import { Decal, type DecalChange, DecalChangeType } from "./decals/decal";
 import { WebAssemblyModuleDecals } from "./decals/decalsModule";
 import { PrimitivePluginBaseClass } from "./primitivePluginBaseClass";
@@ -163,7 +163,7 @@ export class PrimitiveSquarePlane extends PrimitivePluginBaseClass<SquarePlaneSe
     return this.skinJoints.length > 0 && this.geometry.hasJointData();
   }
 
-  protected override submitTask(scene: RenderScene, task: MeshTask): void {
+  protected override submitTask(scene: RenderCollector, task: MeshTask): void {
     if (task.geometry.hasJointData()) {
       // Joint matrices replace the world matrix, so they have to carry the additional one.
       const matrices = this.getJointMatrices(scene.options?.sceneTransform);

@@ -3,7 +3,7 @@ import { sceneObjects } from "../../core/model/sceneObjects";
 import { Plugin } from "../../scene/plugin/plugin";
 import { PluginChangeType } from "../../scene/plugin/pluginEnums";
 import { PluginSettings } from "../../scene/plugin/pluginSettings";
-import type { RenderScene } from "../../scene/sceneServices";
+import type { RenderCollector } from "../../scene/sceneServices";
 import { measureSplats, removeSplats, type SplatData, transformSplats } from "./splatData";
 
 /** A cloud has nothing to set. */
@@ -88,7 +88,7 @@ export class GaussianSplatObject extends Plugin<GaussianSplatObjectSettings> {
     return box.union(this.localBBox.clone().applyMatrix4(matrix));
   }
 
-  override collectRenderTasks(scene: RenderScene, parentTransformation: Matrix4): void {
+  override collectRenderTasks(scene: RenderCollector, parentTransformation: Matrix4): void {
     const { splatData, dataVersion } = this;
     if (!splatData || !this.isEffectivelyVisible()) return;
     scene.addGaussianSplatTask({

@@ -6,7 +6,7 @@ import { ViewType } from "../../scene/meshes/viewType";
 import type { BakeSettings } from "../../scene/plugin/pluginBakes";
 import { readLocalMatrix } from "../../scene/plugin/pluginMatrices";
 import { hasReflections } from "../../scene/reflections";
-import type { ReflectionSelection, RenderScene } from "../../scene/sceneServices";
+import type { ReflectionSelection, RenderCollector } from "../../scene/sceneServices";
 import { beginObjectTask, reuseMatrix } from "../objectTasks";
 import type { SVGNode } from "./createNodes";
 import { SVGGeometry } from "./svgGeometry";
@@ -149,7 +149,7 @@ export class SVGObject extends MeshObject<SVGObjectSettings> {
   }
 
   override collectRenderTasks(
-    scene: RenderScene,
+    scene: RenderCollector,
     parentTransformation: Matrix4,
     ssr: ReflectionSelection | null,
   ): void {

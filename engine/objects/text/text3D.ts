@@ -9,7 +9,7 @@ import type { BakeSettings } from "../../scene/plugin/pluginBakes";
 import { PluginChangeType } from "../../scene/plugin/pluginEnums";
 import { readLocalMatrix } from "../../scene/plugin/pluginMatrices";
 import { hasReflections } from "../../scene/reflections";
-import type { ReflectionSelection, RenderScene } from "../../scene/sceneServices";
+import type { ReflectionSelection, RenderCollector } from "../../scene/sceneServices";
 import { claimCopiedFaces } from "../../scene/uvProjection/uv0Projection";
 import type { QeltFont } from "../../ui/model/qeltFont";
 import { beginObjectTask, reuseMatrix } from "../objectTasks";
@@ -193,7 +193,7 @@ export class Text3D extends MeshObject<Text3DSettings> {
   }
 
   override collectRenderTasks(
-    scene: RenderScene,
+    scene: RenderCollector,
     parentTransformation: Matrix4,
     ssr: ReflectionSelection | null,
   ): void {

@@ -2,14 +2,14 @@ import type { LibraryObject } from "../../core/model/libraryObject";
 import type { Camera } from "../../scene/cameras/camera";
 import type { Selectable } from "../../scene/handles/selectable";
 import type { Plugin } from "../../scene/plugin/plugin";
-import type { RenderScene } from "../../scene/sceneServices";
+import type { RenderCollector } from "../../scene/sceneServices";
 import type { Selection } from "../../scene/selection/selection";
 import type { SelectionMask } from "../../scene/selection/selectionMask";
 import type { Viewport } from "../viewport";
 
 /** What picking needs of a gizmo. */
 export interface PickableGizmo {
-  collectRenderTasks(scene: RenderScene, camera: Camera, excluded: Selection | null): void;
+  collectRenderTasks(scene: RenderCollector, camera: Camera, excluded: Selection | null): void;
   getSelectableByIndex(index: number): Selectable | null | undefined;
 }
 

@@ -11,7 +11,7 @@ import type {
   SpriteLine,
   SpritePoint,
 } from "../../scene/renderTasks";
-import type { RenderSceneOptions, RenderScene as TaskCollector } from "../../scene/sceneServices";
+import type { RenderSceneOptions, RenderCollector as TaskCollector } from "../../scene/sceneServices";
 import { GlRenderScene } from "./glRenderScene";
 import { emptyList, Pool } from "./pool";
 import { RenderMeshTask, RenderSelectionTask } from "./renderTasks";

@@ -18,7 +18,7 @@ import { PluginTarget } from "../handles/pluginTarget";
 import { Plugin } from "../plugin/plugin";
 import type { ObjectStats } from "../plugin/pluginBakes";
 import { PluginChangeType } from "../plugin/pluginEnums";
-import type { RenderScene } from "../sceneServices";
+import type { RenderCollector } from "../sceneServices";
 import { findSample, isSampleInShape } from "./aperture";
 import { SelectableHelperCameraTriangle } from "./cameraHandle";
 import { mixCameras } from "./cameraMix";
@@ -451,7 +451,7 @@ export class Camera extends Plugin<CameraSettings | null> {
     return index === 0 ? this.triangleSelectable : null;
   }
 
-  override collectRenderTasks(scene: RenderScene, parentTransformation: Matrix4): void {
+  override collectRenderTasks(scene: RenderCollector, parentTransformation: Matrix4): void {
     collectRenderTasks(this, scene, parentTransformation);
   }
 

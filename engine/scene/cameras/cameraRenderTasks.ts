@@ -8,7 +8,7 @@ import {
 import { FRAME_GEOMETRY, PYRAMID_GEOMETRY, TARGET_LINE_GEOMETRY } from "../outlines/outlineShapes";
 import { SUB_INDEX_NONE } from "../plugin/pluginEnums";
 import { removeScale } from "../removeScale";
-import type { RenderScene } from "../sceneServices";
+import type { RenderCollector } from "../sceneServices";
 import type { Camera } from "./camera";
 
 /** The handle keeps its size on the screen: one unit is a pixel of the page. */
@@ -18,7 +18,7 @@ const TRIANGLE_SCALE_Y = 100;
 /** Draws the camera in edit mode, as its frame and its frustum. */
 export function collectRenderTasks(
   camera: Camera,
-  scene: RenderScene,
+  scene: RenderCollector,
   parentTransformation: Readonly<Matrix4>,
 ): void {
   const { options } = scene;

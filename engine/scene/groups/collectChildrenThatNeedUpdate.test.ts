@@ -4,7 +4,7 @@ import type { GeometryBake } from "../../core/model/geometryBake";
 import { makeSquare } from "../../geometry/testing/testGeometries";
 import { BufferObject } from "../meshes/bufferObject";
 import type { Plugin } from "../plugin/plugin";
-import type { RenderScene } from "../sceneServices";
+import type { RenderCollector } from "../sceneServices";
 import { PluginSelection } from "../selection/pluginSelection";
 import { collectTasks } from "../testing/testRenderScene";
 import type { UV0Projection } from "../uvProjection/uv0Projection";
@@ -39,7 +39,7 @@ class TestOperator extends CollectChildrenThatNeedUpdate<null> {
     return [];
   }
 
-  override collectRenderTasksInternal(_scene: RenderScene, _matrix: Matrix4): void {}
+  override collectRenderTasksInternal(_scene: RenderCollector, _matrix: Matrix4): void {}
 
   override collectGeometryInstanceIdsInternal(ids: Set<string>): void {
     ids.add("result");

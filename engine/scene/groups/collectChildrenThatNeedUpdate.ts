@@ -9,7 +9,7 @@ import { PluginChangeType } from "../plugin/pluginEnums";
 import { getMatrixBelow } from "../plugin/pluginMatrices";
 import type { PluginSettings } from "../plugin/pluginSettings";
 import { getSelectionBelow } from "../reflections";
-import type { ReflectionSelection, RenderScene } from "../sceneServices";
+import type { ReflectionSelection, RenderCollector } from "../sceneServices";
 
 /** Changes that leave the geometry of an object as it is. */
 const IGNORED_CHANGES: ReadonlySet<PluginChangeType | null> = new Set([
@@ -50,7 +50,7 @@ export abstract class CollectChildrenThatNeedUpdate<
   abstract updateOperationResult(): void;
   abstract override createBakedGeometries(settings: BakeSettings): GeometryBake<BakedShape>[];
   abstract collectRenderTasksInternal(
-    scene: RenderScene,
+    scene: RenderCollector,
     parentMatrix: Matrix4,
     ssr: ReflectionSelection | null,
   ): void;
@@ -163,7 +163,7 @@ export abstract class CollectChildrenThatNeedUpdate<
   }
 
   override collectRenderTasks(
-    scene: RenderScene,
+    scene: RenderCollector,
     parentMatrix: Matrix4,
     ssr: ReflectionSelection | null,
   ): void {
@@ -185,7 +185,11 @@ export abstract class CollectChildrenThatNeedUpdate<
     return this.children;
   }
 
-  passThroughRenderTasks(scene: RenderScene, parentMatrix: Matrix4, ssr: ReflectionSelection | null): void {
+  passThroughRenderTasks(
+    scene: RenderCollector,
+    parentMatrix: Matrix4,
+    ssr: ReflectionSelection | null,
+  ): void {
     const worldMatrix = getMatrixBelow(parentMatrix, this);
     const childrenSsr = getSelectionBelow(this, ssr);
     for (const child of this.getPassThroughChildren()) {

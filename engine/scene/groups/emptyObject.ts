@@ -17,7 +17,7 @@ import type { Plugin } from "../plugin/plugin";
 import type { BakeSettings } from "../plugin/pluginBakes";
 import { getMatrixBelow } from "../plugin/pluginMatrices";
 import { getSelectionBelow, hasReflections } from "../reflections";
-import type { ReflectionSelection, RenderScene } from "../sceneServices";
+import type { ReflectionSelection, RenderCollector } from "../sceneServices";
 import { mayCopyFaces, ProjectionType, type UVProjectionTarget } from "../uvProjection/uv0Projection";
 import { CollectChildrenThatNeedUpdate } from "./collectChildrenThatNeedUpdate";
 import { EmptyObjectSettings } from "./emptyObjectSettings";
@@ -225,7 +225,7 @@ export class EmptyObject extends CollectChildrenThatNeedUpdate<EmptyObjectSettin
   }
 
   override collectRenderTasksInternal(
-    scene: RenderScene,
+    scene: RenderCollector,
     parentMatrix: Matrix4,
     ssr: ReflectionSelection | null,
   ): void {
@@ -235,7 +235,7 @@ export class EmptyObject extends CollectChildrenThatNeedUpdate<EmptyObjectSettin
   }
 
   private collectProjectedRenderTasks(
-    scene: RenderScene,
+    scene: RenderCollector,
     parentMatrix: Matrix4,
     ssr: ReflectionSelection | null,
   ): void {
@@ -254,7 +254,7 @@ export class EmptyObject extends CollectChildrenThatNeedUpdate<EmptyObjectSettin
 
   addUvProjectedChildMeshTasks(
     child: Plugin,
-    scene: RenderScene,
+    scene: RenderCollector,
     worldMatrix: Matrix4,
     reflectionTest: (original: LibraryObject) => boolean,
   ): void {
@@ -269,7 +269,11 @@ export class EmptyObject extends CollectChildrenThatNeedUpdate<EmptyObjectSettin
     );
   }
 
-  private addVisualTask(scene: RenderScene, parentMatrix: Matrix4, ssr: ReflectionSelection | null): void {
+  private addVisualTask(
+    scene: RenderCollector,
+    parentMatrix: Matrix4,
+    ssr: ReflectionSelection | null,
+  ): void {
     const geometry = this.settings.getGeometry();
     if (geometry === null) return;
     const { size = 1 } = this.settings.visualData;

@@ -12,7 +12,7 @@ import { getMatrixBelow } from "../plugin/pluginMatrices";
 import type { StatePair } from "../plugin/pluginStates";
 import type { StateValue } from "../plugin/state";
 import { hasReflections } from "../reflections";
-import type { ReflectionSelection, RenderScene } from "../sceneServices";
+import type { ReflectionSelection, RenderCollector } from "../sceneServices";
 import { EmptyObject } from "./emptyObject";
 
 const { ACTIVE_CHILD_ID } = STATE_OBJECT_SWITCHER_FIELDS;
@@ -138,7 +138,7 @@ export class ObjectSwitcher extends EmptyObject {
   }
 
   override collectRenderTasksInternal(
-    scene: RenderScene,
+    scene: RenderCollector,
     parentMatrix: Matrix4,
     ssr: ReflectionSelection | null,
   ): void {

@@ -5,7 +5,7 @@ import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeo
 import type { MeshObject } from "../meshes/meshObject";
 import { beginMeshTask } from "../meshTask";
 import type { Plugin } from "../plugin/plugin";
-import type { RenderScene } from "../sceneServices";
+import type { RenderCollector } from "../sceneServices";
 
 // Operators that draw their children with other UVs or positions keep, for each child, the leaves of its baked trees and
 // a changed copy of the geometry of each leaf, in the same order.
@@ -46,7 +46,7 @@ export function addBakedChildMeshTasks(
   copies: ChangedCopies,
   leaves: BakedLeaves,
   child: Plugin,
-  scene: RenderScene,
+  scene: RenderCollector,
   worldMatrix: Matrix4,
   hasReflections: (original: LibraryObject) => boolean,
 ): void {

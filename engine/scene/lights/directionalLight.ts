@@ -3,7 +3,7 @@ import { toRad } from "../../core/math/mathHelpers";
 import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
 import { withFields } from "../../core/settings/fields";
 import { DirectionalShadow } from "../../materials/environment/shadow";
-import type { RenderScene } from "../sceneServices";
+import type { RenderCollector } from "../sceneServices";
 import type { ExportLightValues } from "./exportLightData";
 import { type LightShape, LightType } from "./light";
 import { LightSettings } from "./lightSettings";
@@ -71,7 +71,7 @@ export class DirectionalLight extends LightWithTarget<DirectionalLightSettings> 
 
   /** The light itself is drawn only in edit mode. */
   protected override collectRenderTasksInternal(
-    scene: RenderScene,
+    scene: RenderCollector,
     parentTransformation: Matrix4,
     renderMode: boolean,
   ): void {

@@ -12,7 +12,7 @@ import type { ObjectStats } from "../plugin/pluginBakes";
 import { PluginChangeType } from "../plugin/pluginEnums";
 import { readLocalMatrix } from "../plugin/pluginMatrices";
 import { removeScale } from "../removeScale";
-import type { RenderScene, RenderSceneOptions } from "../sceneServices";
+import type { RenderCollector, RenderSceneOptions } from "../sceneServices";
 import type { Selection } from "../selection/selection";
 import { ExportLightData, type ExportLightValues } from "./exportLightData";
 import type { LightSettings } from "./lightSettings";
@@ -197,7 +197,7 @@ export abstract class Light<Settings extends LightSettings = LightSettings> exte
     return box;
   }
 
-  override collectRenderTasks(scene: RenderScene, parentTransformation: Matrix4): void {
+  override collectRenderTasks(scene: RenderCollector, parentTransformation: Matrix4): void {
     if (!this.isEffectivelyVisible()) return;
     const { disableShadows = false, renderModeActive = false, forceLightGeometry } = scene.options ?? {};
     scene.addLight(this, disableShadows);
@@ -209,7 +209,7 @@ export abstract class Light<Settings extends LightSettings = LightSettings> exte
   }
 
   protected collectRenderTasksInternal(
-    scene: RenderScene,
+    scene: RenderCollector,
     parentTransformation: Matrix4,
     renderMode: boolean,
     renderGeometry: boolean,

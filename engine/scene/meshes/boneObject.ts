@@ -6,7 +6,7 @@ import { Plugin } from "../plugin/plugin";
 import type { BakeSettings } from "../plugin/pluginBakes";
 import { getMatrixBelow } from "../plugin/pluginMatrices";
 import { PluginSettings } from "../plugin/pluginSettings";
-import type { ReflectionSelection, RenderScene } from "../sceneServices";
+import type { ReflectionSelection, RenderCollector } from "../sceneServices";
 
 /** Bones have no settings, so all of these are equal. */
 export class BoneSettings extends PluginSettings {
@@ -73,7 +73,7 @@ export class BoneObject extends Plugin<BoneSettings> {
   }
 
   override collectRenderTasks(
-    scene: RenderScene,
+    scene: RenderCollector,
     parentTransformation: Matrix4,
     ssr: ReflectionSelection | null,
   ): void {

@@ -10,7 +10,7 @@ import type { BakeSettings } from "../plugin/pluginBakes";
 import { PluginChangeType } from "../plugin/pluginEnums";
 import { getMatrixBelow } from "../plugin/pluginMatrices";
 import { hasReflections } from "../reflections";
-import type { ReflectionSelection, RenderScene, RenderSceneOptions } from "../sceneServices";
+import type { ReflectionSelection, RenderCollector, RenderSceneOptions } from "../sceneServices";
 import { mayCopyFaces, type UV0Projection } from "../uvProjection/uv0Projection";
 import { MeshObject } from "./meshObject";
 
@@ -170,7 +170,7 @@ export class BufferObject extends MeshObject<null> {
 
   /** Callers that move a skin themselves pass its joint matrices. */
   override collectRenderTasks(
-    scene: RenderScene,
+    scene: RenderCollector,
     parentTransformation: Matrix4,
     ssr: ReflectionSelection | null,
     jointMatrices: readonly Matrix4[] | null = null,

@@ -28,7 +28,7 @@ import type { MaterialInterface } from "../../materials/materialInterface";
 import type { QeltFont } from "../../ui/model/qeltFont";
 import type { Selectable } from "../handles/selectable";
 import { removeScale } from "../removeScale";
-import type { ReflectionSelection, RenderScene, RenderSceneOptions, UV1Library } from "../sceneServices";
+import type { ReflectionSelection, RenderCollector, RenderSceneOptions, UV1Library } from "../sceneServices";
 import { NO_UVS, type UnwrappedUVs } from "../uvProjection/uv0Packing";
 import * as uv0 from "../uvProjection/uv0Projection";
 import type { ExportObjectData } from "./exportObjectData";
@@ -412,7 +412,7 @@ export abstract class Plugin<
 
   /** Without a reflection selection, every object shows reflections. */
   collectRenderTasks(
-    _scene: RenderScene,
+    _scene: RenderCollector,
     _parentTransformation: Matrix4,
     _ssr: ReflectionSelection | null,
     _jointMatrices: readonly Matrix4[] | null = null,

@@ -9,7 +9,7 @@ import { makeCubeMesh } from "../../geometry/testing/testMeshes";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { MaterialFlatColor } from "../../materials/materialFlatColor";
 import { beginMeshTask } from "../meshTask";
-import type { RenderScene, UV1Library } from "../sceneServices";
+import type { RenderCollector, UV1Library } from "../sceneServices";
 import { TestObject } from "../testing/testObjects";
 import { ExportBoneData, ExportMeshData, ExportObjectData } from "./exportObjectData";
 import type { BakeSettings } from "./pluginBakes";
@@ -29,7 +29,7 @@ class MeshObject extends TestObject {
     return [new GeometryBake<BakedShape>(this, this.name, this.geometry, "", this.getLocalMatrix())];
   }
 
-  override collectRenderTasks(scene: RenderScene, matrix: Matrix4): void {
+  override collectRenderTasks(scene: RenderCollector, matrix: Matrix4): void {
     if (!this.geometry || !scene.options?.renderModeActive) return;
     scene.addMeshTask(beginMeshTask(matrix, this.geometry));
   }

@@ -20,10 +20,10 @@ import { Camera } from "../../scene/cameras/camera";
 import { AdaptiveResolution } from "./adaptiveResolution";
 import { type AnyContext, createContext, createRenderer, isWebGL2, loseContext } from "./createContext";
 import { DEFAULT_RENDER_REQUESTS, FrameLoop } from "./frameLoop";
-import { OutlineLayers } from "./outlineLayers";
 import { PickingIndex } from "./pickingIndex";
 import type { PreRenderEvent } from "./preRenderEvent";
 import { renderStillImage } from "./renderStillImage";
+import { SelectionOutlines } from "./selectionOutlines";
 import { updateConstantScreenSizeItems, updateRenderViewport } from "./viewSetup";
 import { watchPageVisibility } from "./watchPageVisibility";
 import { XRSupport } from "./xrSupport";
@@ -81,7 +81,7 @@ export class ViewerRenderer implements ImageRenderer {
 
   private readonly renderers: RecoveringRenderer<RendererBase>;
   private readonly gizmoScene = new RenderScene();
-  private readonly outlineLayers = new OutlineLayers();
+  private readonly selectionOutlines = new SelectionOutlines();
   private readonly connections = new Listeners();
   private readonly canvasWrapper: HTMLElement;
   private canvasRect = new DOMRect();
@@ -235,7 +235,7 @@ export class ViewerRenderer implements ImageRenderer {
     const { renderScene, viewport } = this;
     renderScene.glScene.process(this.getUv1Library());
     updateConstantScreenSizeItems(renderScene.glScene, viewport);
-    return this.outlineLayers.getSelectionItems(renderScene, viewport.camera);
+    return this.selectionOutlines.getSelectionItems(renderScene, viewport.camera);
   }
 
   renderToImage(request: ImageRequest, onBlob?: (blob: Blob) => void): RenderedImage {

@@ -7,7 +7,7 @@ import { Vertex } from "../../../geometry/polygonMesh/vertex";
 import { MaterialLine } from "../../../materials/materialLine";
 import type { Plugin } from "../../../scene/plugin/plugin";
 import type { BakeSettings } from "../../../scene/plugin/pluginBakes";
-import type { RenderScene } from "../../../scene/sceneServices";
+import type { RenderCollector } from "../../../scene/sceneServices";
 import { MAX_CLONED_PIECES } from "../../cloners/cloner";
 import { attachHandle, beginHandleTask, copyHandle, isHandleShown, setHandleMatrix } from "../../handles";
 import { Modifier } from "../../modifier";
@@ -116,7 +116,7 @@ export class Symmetry extends Modifier<SymmetrySettings> {
   }
 
   /** The guide shows the axis at the modifier's origin, wherever the handle is. */
-  protected override drawHandles(scene: RenderScene, worldMatrix: Matrix4): void {
+  protected override drawHandles(scene: RenderCollector, worldMatrix: Matrix4): void {
     if (!isHandleShown(this, scene)) return;
     this.ownLineMaterial ??= new MaterialLine(this.helperPlane.edgesColor);
     const lines = {

@@ -8,7 +8,7 @@ import type { Plugin } from "../../scene/plugin/plugin";
 const NO_OUTLINES: readonly OutlineSettings[] = [];
 
 /** Turns the selection tasks of a frame into outlines. Objects of one colour, weight and kind share an outline. */
-export class OutlineLayers {
+export class SelectionOutlines {
   /** Only its tasks are read, so it makes no items. */
   private readonly renderSceneSelection = new RenderScene({ reset() {} });
 
