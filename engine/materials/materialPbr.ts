@@ -4,7 +4,7 @@ import type { Expression } from "../expressions/expression";
 import { EXPRESSION_ENTITY_TYPE } from "../expressions/expressionEntity";
 import type { ExpressionValue } from "../expressions/expressionValue";
 import type { ExpressionInterpreter } from "../expressions/language/interpreter";
-import { UV_TYPE } from "../geometry/geometry";
+import type { UV_TYPE } from "../geometry/geometry";
 import { GradientTexture } from "../textures/gradients/gradientTexture";
 import { type QeltTexture, type TextureChange, TextureChangeType } from "../textures/qeltTexture";
 import { ExpressionColor } from "../textures/settings/expressionColor";
@@ -20,41 +20,16 @@ import { MaterialInterface } from "./materialInterface";
 import * as mapping from "./materialPbrMapping";
 import * as states from "./materialPbrStates";
 import { AmbientOcclussionMapBakerSettings, LightMapBakerSettings } from "./textureBakeSettings";
+import { CONFIG_NAMES, CONFIG_TO_UVTYPE_MAP, type ConfigName, listSlots } from "./textureSlots";
 
-/** The texture slots, with the UV set that each one samples. */
-export const CONFIG_TO_UVTYPE_MAP = {
-  colorConfig: UV_TYPE.TEXCOORD0,
-  opacityConfig: UV_TYPE.TEXCOORD0,
-  normalConfig: UV_TYPE.TEXCOORD0,
-  ambientOcclusionConfig: UV_TYPE.TEXCOORD1,
-  roughnessConfig: UV_TYPE.TEXCOORD0,
-  metalnessConfig: UV_TYPE.TEXCOORD0,
-  reflectivityConfig: UV_TYPE.TEXCOORD0,
-  emissionConfig: UV_TYPE.TEXCOORD0,
-  lightmapConfig: UV_TYPE.TEXCOORD1,
-  iridescenceConfig: UV_TYPE.TEXCOORD0,
-  thicknessConfig: UV_TYPE.TEXCOORD0,
-  heightConfig: UV_TYPE.TEXCOORD0,
-} as const;
-export type ConfigName = keyof typeof CONFIG_TO_UVTYPE_MAP;
-
-const CONFIG_NAMES = Object.keys(CONFIG_TO_UVTYPE_MAP) as ConfigName[];
-
-/** The slots in the order in which they are visited and copied. */
-const VISITING_ORDER: readonly ConfigName[] = [
+/** The order of `configMap`, and so of the expressions. */
+const MAP_ORDER = listSlots(
   "colorConfig",
   "opacityConfig",
   "normalConfig",
   "ambientOcclusionConfig",
-  "metalnessConfig",
-  "reflectivityConfig",
   "roughnessConfig",
-  "emissionConfig",
-  "lightmapConfig",
-  "iridescenceConfig",
-  "thicknessConfig",
-  "heightConfig",
-];
+);
 
 /** What a change of a slot is for the material. */
 const CONFIG_CHANGES: Readonly<Record<TextureConfigChangeType, MaterialChangeType>> = {
@@ -67,11 +42,14 @@ const CONFIG_CHANGES: Readonly<Record<TextureConfigChangeType, MaterialChangeTyp
 
 const NO_TEXTURES: readonly QeltTexture[] = [];
 
+export interface MaterialPBR extends Record<ConfigName, TextureConfig> {}
+
 /**
  * The physically based material. Colours are display values, and nothing is limited to a range.
  *
  * The slots, the global mapping and the bake settings belong to the material: setting one copies the given one into it.
  */
+// biome-ignore lint/suspicious/noUnsafeDeclarationMerging: the slots get their accessors below
 export class MaterialPBR extends withFields(MaterialInterface, {
   reflectivityValue: 0.04,
   ambientOcclusionMultiplier: 0,
@@ -102,20 +80,6 @@ export class MaterialPBR extends withFields(MaterialInterface, {
   readonly type = MaterialType.PBR;
   keywords: string[] = [];
 
-  // The accessors of the slots are made below.
-  declare colorConfig: TextureConfig;
-  declare opacityConfig: TextureConfig;
-  declare normalConfig: TextureConfig;
-  declare ambientOcclusionConfig: TextureConfig;
-  declare roughnessConfig: TextureConfig;
-  declare metalnessConfig: TextureConfig;
-  declare reflectivityConfig: TextureConfig;
-  declare emissionConfig: TextureConfig;
-  declare lightmapConfig: TextureConfig;
-  declare iridescenceConfig: TextureConfig;
-  declare thicknessConfig: TextureConfig;
-  declare heightConfig: TextureConfig;
-
   readonly metalnessValueExp = MaterialInterface.createPercentage(0);
   readonly roughnessValueExp = MaterialInterface.createPercentage(20);
   readonly emissionMultiplierExp = MaterialInterface.createPercentage(0);
@@ -125,7 +89,7 @@ export class MaterialPBR extends withFields(MaterialInterface, {
   private readonly pEmissionColor = new ExpressionColor("#ffffff", new Vector3(1, 1, 1));
   private readonly pSubsurfaceColor = new ExpressionColor("#ffffff", new Vector3(1, 1, 1));
 
-  private readonly configs = CONFIG_NAMES.map(() => new TextureConfig());
+  private readonly configs = MAP_ORDER.map(() => new TextureConfig());
   /** Created lazily: few materials have one. */
   private pGlobalMapping: TextureMapSettings | undefined;
   private readonly pAmbientOcclussionMapBakerSettings = new AmbientOcclussionMapBakerSettings();
@@ -135,7 +99,7 @@ export class MaterialPBR extends withFields(MaterialInterface, {
 
   static {
     const { prototype } = MaterialPBR;
-    for (const [index, name] of CONFIG_NAMES.entries()) {
+    for (const [index, name] of MAP_ORDER.entries()) {
       Object.defineProperty(prototype, name, {
         get(this: MaterialPBR) {
           return this.configs[index];
@@ -219,7 +183,7 @@ export class MaterialPBR extends withFields(MaterialInterface, {
   }
 
   copyProperSettings(other: MaterialPBR): void {
-    for (const name of VISITING_ORDER) this.copyTextureConfig(this[name], other[name]);
+    for (const name of CONFIG_NAMES) this.copyTextureConfig(this[name], other[name]);
     if (this.pGlobalMapping || other.pGlobalMapping) this.globalMapping = other.globalMapping;
     this.pBaseColor.copy(other.pBaseColor);
     this.pEmissionColor.copy(other.pEmissionColor);
@@ -372,13 +336,13 @@ export class MaterialPBR extends withFields(MaterialInterface, {
 
   // Texture slots
 
-  /** The slots and their names, in the order of `CONFIG_TO_UVTYPE_MAP`. */
+  /** The slots and their names. */
   get configMap(): Map<TextureConfig, ConfigName> {
-    return new Map(this.configs.map((config, i) => [config, CONFIG_NAMES[i]]));
+    return new Map(this.configs.map((config, i) => [config, MAP_ORDER[i]]));
   }
 
   getConfigsByUVType(uvType: UV_TYPE): TextureConfig[] {
-    return this.configs.filter((_, i) => CONFIG_TO_UVTYPE_MAP[CONFIG_NAMES[i]] === uvType);
+    return this.configs.filter((_, i) => CONFIG_TO_UVTYPE_MAP[MAP_ORDER[i]] === uvType);
   }
 
   applyGlobalMappingToConfigs(uvType: UV_TYPE): void {
@@ -394,7 +358,7 @@ export class MaterialPBR extends withFields(MaterialInterface, {
   }
 
   override forEachConfig(visit: (config: TextureConfig) => void): void {
-    for (const name of VISITING_ORDER) visit(this[name]);
+    for (const name of CONFIG_NAMES) visit(this[name]);
   }
 
   override getTextures(): QeltTexture[] {

@@ -3,7 +3,8 @@ import { STATE_MATERIAL_FIELDS } from "../core/model/stateFields";
 import type { ExpressionValue } from "../expressions/expressionValue";
 import type { QeltTexture } from "../textures/qeltTexture";
 import { SHADOW_OPACITY_MAP_TEXTURE } from "./builtInTextures";
-import type { ConfigName, MaterialPBR } from "./materialPbr";
+import type { MaterialPBR } from "./materialPbr";
+import type { ConfigName } from "./textureSlots";
 
 /** A state field and the id of its texture. */
 export type MaterialStatePair = readonly [key: string, textureId: string | null];

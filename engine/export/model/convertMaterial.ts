@@ -5,7 +5,8 @@ import { UV_TYPE, type UVMapping } from "../../geometry/geometry";
 import { ColoredMaterial } from "../../materials/coloredMaterial";
 import { AlphaMode } from "../../materials/materialEnums";
 import type { MaterialInterface } from "../../materials/materialInterface";
-import { CONFIG_TO_UVTYPE_MAP, type ConfigName, MaterialPBR } from "../../materials/materialPbr";
+import { MaterialPBR } from "../../materials/materialPbr";
+import { CONFIG_TO_UVTYPE_MAP } from "../../materials/textureSlots";
 import type { QeltTexture } from "../../textures/qeltTexture";
 import { type TextureConfig, WrapMode } from "../../textures/settings/textureConfig";
 import { DestinationAR } from "../exportSettings";
@@ -13,23 +14,8 @@ import {
   EXPORT_SLOTS,
   ExportMaterialData,
   ExportMaterialDataPBR,
-  type ExportSlot,
   type ExportTextureConfig,
 } from "./exportMaterialData";
-
-/** Iridescence and height aren't exported. */
-const SCENE_SLOTS: Readonly<Record<ExportSlot, ConfigName>> = {
-  baseColorConfig: "colorConfig",
-  opacityConfig: "opacityConfig",
-  normalConfig: "normalConfig",
-  metallicConfig: "metalnessConfig",
-  roughnessConfig: "roughnessConfig",
-  emissiveConfig: "emissionConfig",
-  lightmapConfig: "lightmapConfig",
-  occlusionConfig: "ambientOcclusionConfig",
-  reflectivityConfig: "reflectivityConfig",
-  thicknessConfig: "thicknessConfig",
-};
 
 const WRAP_CODES: Readonly<Record<WrapMode, number>> = {
   [WrapMode.REPEAT]: SamplerWrap.REPEAT,
@@ -86,8 +72,7 @@ function convertPBR(
     doubleSided: material.doubleSided,
   } satisfies Partial<ExportMaterialDataPBR>);
 
-  for (const slot of EXPORT_SLOTS) {
-    const name = SCENE_SLOTS[slot];
+  for (const [slot, name] of EXPORT_SLOTS) {
     if (material[name].texture === null) continue;
     data[slot] = processTextureConfig(
       material[name],

@@ -1,4 +1,5 @@
 import { UV_TYPE } from "../../geometry/geometry";
+import { type ConfigName, listSlots, TEXTURE_SLOTS } from "../../materials/textureSlots";
 import type { ColorFilter } from "../../textures/image/filters";
 
 export type ExportColor = readonly [r: number, g: number, b: number];
@@ -26,19 +27,23 @@ export function getOffsetFromBottom({
   return [offset[0] + Math.sin(rotation) * scale[0], 1 - Math.cos(rotation) * scale[1] - offset[1]];
 }
 
-export const EXPORT_SLOTS = [
-  "baseColorConfig",
-  "opacityConfig",
-  "normalConfig",
-  "metallicConfig",
-  "roughnessConfig",
-  "emissiveConfig",
-  "lightmapConfig",
-  "occlusionConfig",
-  "reflectivityConfig",
-  "thicknessConfig",
-] as const;
-export type ExportSlot = (typeof EXPORT_SLOTS)[number];
+export type ExportSlot = NonNullable<(typeof TEXTURE_SLOTS)[ConfigName]["exported"]>;
+
+/** The exported slots, each with its name in the scene's material. */
+export const EXPORT_SLOTS: ReadonlyMap<ExportSlot, ConfigName> = new Map(
+  listSlots(
+    "colorConfig",
+    "opacityConfig",
+    "normalConfig",
+    "metalnessConfig",
+    "roughnessConfig",
+    "emissionConfig",
+    "lightmapConfig",
+  ).flatMap((name) => {
+    const { exported } = TEXTURE_SLOTS[name];
+    return exported ? [[exported, name]] : [];
+  }),
+);
 
 /** Colours are display values. */
 export class ExportMaterialData {
@@ -48,6 +53,9 @@ export class ExportMaterialData {
   opacity = 1;
 }
 
+export interface ExportMaterialDataPBR extends Partial<Record<ExportSlot, ExportTextureConfig>> {}
+
+// biome-ignore lint/suspicious/noUnsafeDeclarationMerging: a slot without a texture is left out
 export class ExportMaterialDataPBR extends ExportMaterialData {
   normalFactor = 1;
   metallicFactor = 0.5;
@@ -72,19 +80,8 @@ export class ExportMaterialDataPBR extends ExportMaterialData {
   /** The opacity texture is read by its luminance instead of its alpha. */
   opacityFromRGB = false;
 
-  baseColorConfig?: ExportTextureConfig;
-  opacityConfig?: ExportTextureConfig;
-  normalConfig?: ExportTextureConfig;
-  metallicConfig?: ExportTextureConfig;
-  roughnessConfig?: ExportTextureConfig;
-  emissiveConfig?: ExportTextureConfig;
-  lightmapConfig?: ExportTextureConfig;
-  occlusionConfig?: ExportTextureConfig;
-  reflectivityConfig?: ExportTextureConfig;
-  thicknessConfig?: ExportTextureConfig;
-
   getAllConfigs(): (ExportTextureConfig | undefined)[] {
-    return EXPORT_SLOTS.map((slot) => this[slot]);
+    return Array.from(EXPORT_SLOTS.keys(), (slot) => this[slot]);
   }
 
   hasTextureOnUVs(uvType: UV_TYPE): boolean {

@@ -13,9 +13,11 @@ import { getFilterString, TextureFilterSettings } from "../../textures/settings/
 import type { ExportTextureSettings } from "../exportSettings";
 import type { ProcessedTexture } from "./exportData";
 import {
+  EXPORT_SLOTS,
   type ExportColor,
   type ExportMaterialData,
   ExportMaterialDataPBR,
+  type ExportSlot,
   type ExportTextureConfig,
 } from "./exportMaterialData";
 
@@ -40,6 +42,15 @@ const { Red, Green, Blue, Alpha, Luminance, One } = TextureSource;
 export const [PNG, JPEG] = ["image/png", "image/jpeg"];
 const WHITE: ExportColor = [1, 1, 1];
 const ONE: Channel = { source: One };
+const PACKED_SLOTS = new Set<ExportSlot>([
+  "baseColorConfig",
+  "opacityConfig",
+  "metallicConfig",
+  "roughnessConfig",
+  "emissiveConfig",
+  "normalConfig",
+]);
+const SEPARATE_SLOTS = [...EXPORT_SLOTS.keys()].filter((slot) => !PACKED_SLOTS.has(slot));
 
 /** Gives every slot the id of its file: one that is packed here on the GPU, or one that is still to be made. */
 export async function packMaterialTextures(
@@ -68,13 +79,13 @@ class MaterialPacker {
   async pack(material: ExportMaterialDataPBR): Promise<void> {
     await this.packColorAndOpacity(material);
     await this.packMetalnessAndRoughness(material);
-    const { emissiveConfig: emission, occlusionConfig, lightmapConfig } = material;
+    const { emissiveConfig: emission } = material;
     if (!this.options.bakeValue) this.keepSeparate(emission);
     else if (await this.packColors(emission, "emissive", material.emissiveFactor))
       material.emissiveFactor = WHITE;
     await this.packColors(material.normalConfig, "normal", WHITE);
     // The strength of an occlusion can't be baked: it moves the values toward white.
-    this.keepSeparate(occlusionConfig, lightmapConfig, material.reflectivityConfig, material.thicknessConfig);
+    this.keepSeparate(material.occlusionConfig, ...SEPARATE_SLOTS.map((slot) => material[slot]));
   }
 
   /** The opacity always stays a factor: some readers ignore the alpha of a colour image. */

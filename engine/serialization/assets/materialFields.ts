@@ -1,7 +1,7 @@
 import { Vector3 } from "../../core/math";
 import { sanitizeNumericExpressionInput } from "../../core/values/numericInput";
 import { AlphaMode } from "../../materials/materialEnums";
-import type { ConfigName, MaterialPBR } from "../../materials/materialPbr";
+import type { MaterialPBR } from "../../materials/materialPbr";
 import {
   converted,
   type Field,
@@ -118,22 +118,6 @@ export const LAYER_FIELDS: readonly MaterialField[] = [
 ];
 
 export const SHADOW_CATCHER: MaterialField = plain("shadowCatcher");
-
-/** The stored key of each slot. Only slots with a texture are stored. */
-export const SLOT_KEYS = {
-  colorConfig: "baseColorTextureConfig",
-  emissionConfig: "emissiveTextureConfig",
-  opacityConfig: "opacityConfig",
-  normalConfig: "normalTextureConfig",
-  ambientOcclusionConfig: "occlusionTextureConfig",
-  metalnessConfig: "metallicTextureConfig",
-  reflectivityConfig: "reflectivityTextureConfig",
-  roughnessConfig: "roughnessTextureConfig",
-  lightmapConfig: "lightmapTextureConfig",
-  iridescenceConfig: "iridescenceTextureConfig",
-  thicknessConfig: "thicknessTextureConfig",
-  heightConfig: "heightTextureConfig",
-} as const satisfies Record<ConfigName, string>;
 
 const BAKER_FIELDS = plainEach("unwrap", "useUV0", "resolution", "quality", "sampleCount", "denoiser");
 

@@ -1,6 +1,12 @@
 import { MaterialType } from "../../materials/materialEnums";
 import type { MaterialInterface } from "../../materials/materialInterface";
-import { CONFIG_TO_UVTYPE_MAP, type ConfigName, MaterialPBR } from "../../materials/materialPbr";
+import { MaterialPBR } from "../../materials/materialPbr";
+import {
+  CONFIG_TO_UVTYPE_MAP,
+  type ConfigName,
+  listSlots,
+  TEXTURE_SLOTS,
+} from "../../materials/textureSlots";
 import type { TextureConfig } from "../../textures/settings/textureConfig";
 import { DataDeserializerHelper } from "../data/dataDeserializerHelper";
 import { DataSerializerHelper } from "../data/dataSerializerHelper";
@@ -18,13 +24,13 @@ import {
   REFRACTION_FIELDS,
   readColor,
   SHADOW_CATCHER,
-  SLOT_KEYS,
   SUBSURFACE_FIELDS,
   THICKNESS,
   TINTED_COLOR_FIELDS,
 } from "./materialFields";
 
-type PbrRecord = { readonly [Key in (typeof SLOT_KEYS)[ConfigName]]?: TextureSlotRecord } & {
+type SlotKey = (typeof TEXTURE_SLOTS)[ConfigName]["stored"];
+type PbrRecord = { readonly [Key in SlotKey]?: TextureSlotRecord } & {
   readonly version?: number;
   readonly baseColorFactor?: StoredVector3;
   readonly baseColorFactorInput?: string;
@@ -57,7 +63,8 @@ export interface MaterialNode extends NodeRecord {
 /** Returns the stored slot if it has a usable texture. */
 type SlotReader = (record: TextureSlotRecord | undefined) => TextureConfig | null;
 
-const CONFIG_NAMES = Object.keys(SLOT_KEYS) as ConfigName[];
+/** The slots in the order of their keys. Only those with a texture are stored. */
+const STORED_SLOTS = listSlots("colorConfig", "emissionConfig");
 
 const VALUE_FIELDS = [
   ...BASIC_FIELDS,
@@ -83,8 +90,8 @@ export class MaterialSerializer {
     };
     if (!(material instanceof MaterialPBR)) return node;
 
-    const slots = CONFIG_NAMES.filter((name) => material[name].texture).map((name) => [
-      SLOT_KEYS[name],
+    const slots = STORED_SLOTS.filter((name) => material[name].texture).map((name) => [
+      TEXTURE_SLOTS[name].stored,
       helper.serializeTextureConfig(material[name], node, CONFIG_TO_UVTYPE_MAP[name]),
     ]);
     node.pbrMaterial = {
@@ -136,10 +143,10 @@ function readValues(material: MaterialPBR, record: PbrRecord, isAdvanced: boolea
 
 function readSlots(material: MaterialPBR, record: PbrRecord, readSlot: SlotReader): void {
   const { version, baseColorTextureConfig, baseColorFactor, baseColorFactorInput, emissionColor } = record;
-  for (const name of CONFIG_NAMES) {
+  for (const name of STORED_SLOTS) {
     if (name === "colorConfig" || name === "emissionConfig") continue;
     if (name === "opacityConfig" && hasColorAsOpacity(record)) continue;
-    const slot = readSlot(record[SLOT_KEYS[name]]);
+    const slot = readSlot(record[TEXTURE_SLOTS[name].stored]);
     if (!slot) continue;
     if (name === "normalConfig" && typeof version === "number" && version < 4) {
       slot.filters.invert = readSwitch(record.normalFlipY, false);
