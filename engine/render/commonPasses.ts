@@ -15,10 +15,11 @@ import type { RenderResources } from "./resources/renderResources";
 
 /** The passes that both renderers draw with. */
 export function createCommonShaders(webGL: WebGLContext, resources: RenderResources) {
+  const depthPass = new DepthPass(webGL);
   return {
     background: new BackgroundPass(webGL),
     passthrough: new PassthroughPass(webGL),
-    depthPass: new DepthPass(webGL),
+    depthPass,
     colorPassPBR: new ColorPassPBR(webGL),
     blur: new BlurPass(webGL),
     postProcess: new PostProcessPass(webGL),
@@ -26,7 +27,7 @@ export function createCommonShaders(webGL: WebGLContext, resources: RenderResour
     depthOfField: new DepthOfFieldPass(webGL),
     bloom: new BloomPass(webGL),
     bakedShadowCatcher: new BakedShadowCatcherPass(webGL),
-    overlays: new OverlayPasses(webGL, resources),
+    overlays: new OverlayPasses(webGL, resources, depthPass),
     picking: new PickingTargets(webGL, resources),
   };
 }

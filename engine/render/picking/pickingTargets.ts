@@ -35,7 +35,7 @@ export class PickingTargets {
     this.subobjectTexture = new RenderTarget2D(webGL, gl2?.RGBA8 ?? gl.RGBA);
     this.objectTexture = new RenderTarget2D(webGL, gl2?.RGBA8 ?? gl.RGBA);
     // With 16 bits and the usual clip range, surfaces some units apart would be equally deep.
-    this.depth = new RenderbufferTarget(webGL, gl2?.DEPTH_COMPONENT24 ?? gl.DEPTH_STENCIL);
+    this.depth = new RenderbufferTarget(webGL, gl2?.DEPTH24_STENCIL8 ?? gl.DEPTH_STENCIL);
   }
 
   render(view: SceneView<SelectRenderScene>, options: PickingOptions): void {

@@ -1,6 +1,7 @@
-import { Vector3 } from "../../core/math";
+import { Box3, type Matrix4, Plane, Vector3, type Vector4 } from "../../core/math";
 import { getColorFromIndex } from "../../core/math/pickingColor";
 import type { RenderInfoSelector } from "../frame/renderInfo";
+import type { DepthTest } from "../gl/drawState";
 import type { Uniforms } from "../gl/shaderProgram";
 import { ShaderVariants } from "../gl/shaderVariants";
 import { packClippingPlanes } from "../gl/uniformHelpers";
@@ -8,34 +9,52 @@ import type { WebGLContext } from "../gl/webglContext";
 import { drawGeometry, setMatrixProduct } from "../passes/drawGeometry";
 import { bindMorphTargets, MESH_UNIFORMS, MeshDefines, placeMesh } from "../passes/meshUniforms";
 import type { GeometryCache } from "../resources/geometryCache";
+import type { RenderTrianglesItemPBR } from "../scene/renderItems";
 import fragment from "./selectIndex.frag.glsl?raw";
 import selectIndex from "./selectIndex.glsl?raw";
 import LINES_VERTEX_SHADER from "./selectIndexLines.vert.glsl?raw";
 import TRIANGLES_VERTEX_SHADER from "./selectIndexTriangles.vert.glsl?raw";
-import type { SelectIdentity, SelectRenderScene } from "./selectRenderScene";
+import type {
+  RenderTrianglesItemSelector,
+  SelectClippingPlane,
+  SelectIdentity,
+  SelectRenderScene,
+} from "./selectRenderScene";
 
 /** What is written for an item: its object index, its sub-index, or the indices of its faces and edges. */
 export type IndexKind = "object" | "subobject" | "element";
+type Info = RenderInfoSelector<SelectRenderScene>;
 
 const UNIFORMS = [
   ...MESH_UNIFORMS,
   "uClippingPlanes",
+  "uWorldMatrix",
   "uWorldViewProjMatrix",
   "uObjectIndex_priority",
   "uUseObjectIndex",
 ] as const;
 
-const UNCUT = { CLIPPING_PLANE_COUNT: 0 };
 const color = new Vector3();
+const box = new Box3();
+const section = new Plane();
 
+/** A cap is part of an object, but none of its elements. */
 function setIdentity(
   uniforms: Uniforms<(typeof UNIFORMS)[number]>,
-  identity: SelectIdentity,
-  kind: IndexKind,
+  { objectIndex, selectSubIndex, selectPriority, isHandle }: SelectIdentity,
+  kind: IndexKind | "none",
 ): void {
-  getColorFromIndex(kind === "object" ? identity.objectIndex : identity.selectSubIndex, color);
-  uniforms.uObjectIndex_priority.set(color.x, color.y, color.z, (identity.selectPriority + 0.01) / 255);
-  uniforms.uUseObjectIndex.set(kind !== "element" || identity.isHandle);
+  getColorFromIndex(kind === "object" ? objectIndex : kind === "none" ? -1 : selectSubIndex, color);
+  uniforms.uObjectIndex_priority.set(color.x, color.y, color.z, (selectPriority + 0.01) / 255);
+  uniforms.uUseObjectIndex.set(kind !== "element" || isHandle);
+}
+
+/** Whether a mesh may have a section. Its box doesn't know what deforms it. */
+function isCutOpen(item: RenderTrianglesItemSelector, { x, y, z, w }: Vector4): boolean {
+  if (item.jointMatrices || item.morphWeights?.length) return true;
+  return section
+    .setComponents(x, y, z, w)
+    .intersectsBox(box.copy(item.geometry.getBBox()).applyMatrix4(item.worldMatrix));
 }
 
 /** Draws a picking scene with indices for colours and priorities for alpha. */
@@ -43,6 +62,7 @@ export class SelectIndexShader {
   private readonly shader;
   private readonly shaderLines;
   private readonly defines = new MeshDefines();
+  private readonly linesDefines = { CLIPPING_PLANE_COUNT: 0 };
 
   constructor(
     private readonly webGL: WebGLContext,
@@ -53,45 +73,85 @@ export class SelectIndexShader {
     this.shaderLines = new ShaderVariants(webGL, { ...sources, vertex: LINES_VERTEX_SHADER });
   }
 
-  /** Faces are pushed back, so that the edges on them win. Gizmos, which come last, cover everything. */
-  render({ scene, viewProjMatrix }: RenderInfoSelector<SelectRenderScene>, kind: IndexKind): void {
-    const { webGL, geometries } = this;
-    const { state } = webGL;
-    if (scene.selectIndexTriangles.length === 0) return;
-    state.apply({ depthTest: "lequal", polygonOffset: 1 });
-    for (const item of scene.selectIndexTriangles) {
-      const morph = geometries.getMorphTargetTexture(item.geometry);
-      const uniforms = this.shader.use(this.defines.select(item, morph));
-      setIdentity(uniforms, item.identity, kind);
-      if (uniforms.uClippingPlanes.active)
-        uniforms.uClippingPlanes.setArray(packClippingPlanes(item.clippingPlanes));
-      bindMorphTargets(uniforms, morph);
-      placeMesh(uniforms, item, viewProjMatrix, morph);
-      state.setWinding(item.worldMatrixDeterminant);
-      // The inside stands for the cap of a cut.
-      state.setCull(item.doubleSided || item.clippingPlanes.length > 0 ? null : "back");
-      state.setDepthTest(item.isGizmo ? null : "lequal");
-      drawGeometry(webGL, geometries.getGeometryBuffer(item.geometry), "TRIANGLES");
-    }
+  /** Faces are pushed back, so that the edges on them win. Gizmos cover everything. */
+  render(info: Info, kind: IndexKind): void {
+    this.renderTriangles(info, kind, false);
+    // The frame has caps only on WebGL 2.
+    if (this.webGL.gl2) for (const plane of info.scene.clippingPlanes) this.renderCap(plane, info, kind);
+    this.renderTriangles(info, kind, true);
   }
 
-  renderLines({ scene, viewProjMatrix }: RenderInfoSelector<SelectRenderScene>, kind: IndexKind): void {
-    if (scene.selectIndexLines.length === 0) return;
-    const uniforms = this.shaderLines.use(UNCUT);
-    this.webGL.state.apply({ depthTest: "lequal" });
-    for (const { identity, worldMatrix, geometry, displayEdgeTopologyInfo } of scene.selectIndexLines) {
-      setIdentity(uniforms, identity, kind);
-      setMatrixProduct(uniforms.uWorldViewProjMatrix, viewProjMatrix, worldMatrix);
-      drawGeometry(
-        this.webGL,
-        this.geometries.getLinesGeometryBuffer(geometry, false, displayEdgeTopologyInfo),
-        "LINES",
-      );
+  renderLines({ scene, viewProjMatrix }: Info, kind: IndexKind): void {
+    const { webGL, geometries, linesDefines } = this;
+    webGL.state.apply({ depthTest: "lequal" });
+    for (const item of scene.selectIndexLines) {
+      linesDefines.CLIPPING_PLANE_COUNT = item.clippingPlanes.length;
+      const uniforms = this.shaderLines.use(linesDefines);
+      setIdentity(uniforms, item.identity, kind);
+      setMatrixProduct(uniforms.uWorldViewProjMatrix, viewProjMatrix, item.worldMatrix);
+      if (uniforms.uClippingPlanes.active) {
+        uniforms.uWorldMatrix.setMatrix(item.worldMatrix);
+        uniforms.uClippingPlanes.setArray(packClippingPlanes(item.clippingPlanes));
+      }
+      const buffer = geometries.getLinesGeometryBuffer(item.geometry, false, item.displayEdgeTopologyInfo);
+      drawGeometry(webGL, buffer, "LINES");
     }
   }
 
   dispose(): void {
     this.shader.dispose();
     this.shaderLines.dispose();
+  }
+
+  private renderTriangles({ scene, viewProjMatrix }: Info, kind: IndexKind, gizmos: boolean): void {
+    const { state } = this.webGL;
+    state.apply({ depthTest: gizmos ? null : "lequal", polygonOffset: 1 });
+    for (const item of scene.selectIndexTriangles) {
+      if (item.isGizmo !== gizmos) continue;
+      state.setCull(item.doubleSided ? null : "back");
+      this.draw(item, viewProjMatrix, item.identity, kind);
+    }
+  }
+
+  /**
+   * Draws the cap where the frame has it (see `DepthPass.renderClippingPlaneMask`): first its depth, and then, of the
+   * objects that share it, each one's part.
+   */
+  private renderCap(
+    { plane, objects, itemPBR: cap }: SelectClippingPlane,
+    { viewProjMatrix }: Info,
+    kind: IndexKind,
+  ): void {
+    const { state } = this.webGL;
+    const drawSection = (items: readonly RenderTrianglesItemSelector[], depthTest: DepthTest) => {
+      state.setColorWrite(false);
+      state.apply({ stencil: "count" });
+      state.clearStencil();
+      for (const item of items) this.draw(item, viewProjMatrix, item.identity, kind);
+      state.setColorWrite(depthTest === "equal");
+      state.apply({ stencil: "inside", depthTest, cull: cap.doubleSided ? null : "back", polygonOffset: 1 });
+      this.draw(cap, viewProjMatrix, items[0].identity, kind === "element" ? "none" : kind);
+    };
+    if (objects.length > 0) drawSection(objects, "less");
+    for (const item of objects) if (isCutOpen(item, plane)) drawSection([item], "equal");
+    state.setColorWrite(true);
+  }
+
+  private draw(
+    item: RenderTrianglesItemSelector | RenderTrianglesItemPBR,
+    viewProjMatrix: Matrix4,
+    identity: SelectIdentity,
+    kind: IndexKind | "none",
+  ): void {
+    const { webGL, geometries } = this;
+    const morph = geometries.getMorphTargetTexture(item.geometry);
+    const uniforms = this.shader.use(this.defines.select(item, morph));
+    setIdentity(uniforms, identity, kind);
+    if (uniforms.uClippingPlanes.active)
+      uniforms.uClippingPlanes.setArray(packClippingPlanes(item.clippingPlanes));
+    bindMorphTargets(uniforms, morph);
+    placeMesh(uniforms, item, viewProjMatrix, morph);
+    webGL.state.setWinding(item.worldMatrixDeterminant);
+    drawGeometry(webGL, geometries.getGeometryBuffer(item.geometry), "TRIANGLES");
   }
 }

@@ -1,8 +1,13 @@
-import { type Matrix4, Vector4 } from "../../core/math";
+import type { Matrix4 } from "../../core/math";
 import type { Geometry } from "../../geometry/geometry";
-import { MaterialPBR } from "../../materials/materialPbr";
+import type { MaterialPBR } from "../../materials/materialPbr";
 import type { MeshTask } from "../../scene/meshTask";
-import { setCut } from "../scene/clippingPlanes";
+import {
+  CapGeometries,
+  cutTargets,
+  type NonMaterialClippingPlane,
+  RenderClippingPlane,
+} from "../scene/clippingPlanes";
 import { Pool } from "../scene/pool";
 import { BaseRenderTrianglesItem, RenderMeshItem } from "../scene/renderItems";
 import type { ItemScene } from "../scene/renderScene";
@@ -56,19 +61,17 @@ export class RenderTrianglesItemSelector extends BaseRenderTrianglesItem {
   readonly identity = new SelectIdentity();
   isGizmo = false;
   geometryInstanceId = "";
-  readonly clippingPlanes: Cut[] = [];
+  readonly clippingPlanes: SelectClippingPlane[] = [];
 }
 
-/** A clipping plane. */
-interface Cut {
-  readonly plane: Vector4;
-  /** The geometry instances to cut; null for all. */
-  readonly objectsIds: ReadonlySet<string> | null;
-}
+export class SelectClippingPlane extends RenderClippingPlane<RenderTrianglesItemSelector> {}
+
+const UNCUT: readonly SelectClippingPlane[] = [];
 
 export class RenderLinesItemSelector extends RenderMeshItem {
   readonly identity = new SelectIdentity();
   displayEdgeTopologyInfo = false;
+  clippingPlanes = UNCUT;
 }
 
 /** The items of a scene that is collected for picking: faces and edges, each with an index. */
@@ -80,7 +83,10 @@ export class SelectRenderScene extends SelectTargets implements ItemScene {
   readonly constantScreenSizeLineItems: RenderLinesItemSelector[] = [];
   /** Also meshes that show no edges get them, for queries that snap to edges and vertices. */
   includesAllEdges = false;
-  private readonly cuts: Cut[] = [];
+  readonly clippingPlanes: SelectClippingPlane[] = [];
+  private readonly nonMaterialClippingPlanes: NonMaterialClippingPlane[] = [];
+  private readonly capGeometries = new CapGeometries();
+  private readonly clippingPlanePool = new Pool(SelectClippingPlane);
   private readonly triangleSelectorPool = new Pool(RenderTrianglesItemSelector);
   private readonly lineSelectorPool = new Pool(RenderLinesItemSelector);
 
@@ -90,7 +96,9 @@ export class SelectRenderScene extends SelectTargets implements ItemScene {
     this.lineSelectorPool.reset();
     this.selectIndexTriangles.length = this.selectIndexLines.length = 0;
     this.constantScreenSizeTriangleItems.length = this.constantScreenSizeLineItems.length = 0;
-    this.cuts.length = 0;
+    this.clippingPlanes.length = this.nonMaterialClippingPlanes.length = 0;
+    this.clippingPlanePool.reset();
+    this.capGeometries.age();
   }
 
   /** The task has a faces material. */
@@ -104,15 +112,16 @@ export class SelectRenderScene extends SelectTargets implements ItemScene {
     if (task.constantScreenSize) this.constantScreenSizeTriangleItems.push(item);
     // Lines aren't skinned, so those of a skinned mesh would lie in its rest pose.
     if (this.includesAllEdges && !task.edgesMaterial && !task.isGizmo && !task.jointMatrices?.length)
-      this.addLineItemSelector(task);
+      this.addLineItemSelector(task, item.clippingPlanes);
   }
 
-  /** Edges win over the faces around them. */
-  addLineItemSelector(task: Task): void {
+  /** Edges win over the faces around them. Those that are drawn are never cut. */
+  addLineItemSelector(task: Task, clippingPlanes = UNCUT): void {
     const item = this.lineSelectorPool.get();
     item.worldMatrix.copy(task.worldMatrix);
     item.geometry = task.geometry;
     item.displayEdgeTopologyInfo = task.displayEdgeTopologyInfo;
+    item.clippingPlanes = clippingPlanes;
     item.identity.set(
       this.addTask(task),
       task,
@@ -123,21 +132,26 @@ export class SelectRenderScene extends SelectTargets implements ItemScene {
     if (task.constantScreenSize) this.constantScreenSizeLineItems.push(item);
   }
 
-  addClippingPlane(worldMatrix: Matrix4, _cap: unknown, objectsIds: readonly string[] | null): void {
-    this.cuts.push({
-      plane: setCut(new Vector4(), worldMatrix),
-      objectsIds: objectsIds && new Set(objectsIds),
-    });
+  addClippingPlane(worldMatrix: Matrix4, material: MaterialPBR | null, objectsIds: readonly string[] | null) {
+    if (material === null) this.nonMaterialClippingPlanes.push({ worldMatrix, objectsIds });
+    else this.addPlane(worldMatrix, material).objectsIds = objectsIds;
   }
 
   /** Cuts what clipping planes cut when it is drawn. To be called once, after the last item has been added. */
   process(): void {
-    if (this.cuts.length === 0) return;
-    for (const { material, geometryInstanceId, clippingPlanes } of this.selectIndexTriangles) {
-      if (!(material instanceof MaterialPBR) || material.shadowCatcher) continue;
-      for (const cut of this.cuts)
-        if (cut.objectsIds?.has(geometryInstanceId) ?? true) clippingPlanes.push(cut);
-    }
+    cutTargets(
+      this.selectIndexTriangles,
+      [...this.clippingPlanes],
+      this.nonMaterialClippingPlanes,
+      (worldMatrix, material) => this.addPlane(worldMatrix, material),
+    );
+  }
+
+  private addPlane(worldMatrix: Matrix4, material: MaterialPBR): SelectClippingPlane {
+    const plane = this.clippingPlanePool.get().init(worldMatrix, material, this.capGeometries);
+    plane.objectsIds = null;
+    this.clippingPlanes.push(plane);
+    return plane;
   }
 
   private addTask(task: Task): number {

@@ -18,6 +18,7 @@ import { TestObject } from "../../scene/testing/testObjects";
 import { RenderViewport } from "../frame/renderViewport";
 import type { RendererBase } from "../rendererBase";
 import { createBothRenderers } from "../testing/bothRenderers";
+import { box } from "../testing/testModels";
 import type { Point } from "../testing/testRenderer";
 import { flat, polygonSquare, square, withMorphTarget } from "../testing/unlitScenes";
 import { Viewport } from "../viewport";
@@ -118,15 +119,71 @@ describe.each(await createBothRenderers())("WebGL $version", ({ version, rendere
     expect(selector.hitBetween(createQuery(0, 0)).getObjects()).toEqual(new Set([above, below]));
   });
 
-  it("finds what lies behind the parts that a clipping plane cuts away", () => {
-    const [front, back] = [createObject(square(20), [0, 0, 5]), createObject(square(20))];
-    front.setActiveMaterial(null, new MaterialPBR());
-    const plane = new ClippingPlane();
-    plane.settings.useTargetMaterial = true;
-    plane.settings.targetSelection = front;
-    plane.changeQuaternion(new Quaternion().setFromAxisAngle(new Vector3(0, 1, 0), Math.PI / 2)); // cuts where x > 0
-    const { hit } = createPicker(renderer, [front, back, plane]);
-    expect([-12, 12].map((x) => hit(x, 0).getFirstAddedObject())).toEqual([front, back]);
+  describe("with a clipping plane", () => {
+    const CUTS_RIGHT = new Quaternion().setFromAxisAngle(new Vector3(0, 1, 0), Math.PI / 2);
+    const CUTS_ABOVE = new Quaternion();
+    const FLIPPED = new Quaternion().setFromAxisAngle(new Vector3(1, 0, 0), Math.PI);
+
+    function createSolid(name: string, ...[geometry, position]: Parameters<typeof createObject>) {
+      const object = createObject(geometry, position);
+      object.name = name;
+      object.setActiveMaterial(null, new MaterialPBR());
+      return object;
+    }
+
+    function cut(target: Plugin | null, direction: Quaternion): ClippingPlane {
+      const plane = new ClippingPlane();
+      plane.setActiveMaterial(null, new MaterialPBR());
+      plane.settings.targetSelection = target;
+      plane.changeQuaternion(direction);
+      return plane;
+    }
+
+    it("finds what lies behind the parts that are cut away, and behind the backs that aren't drawn", () => {
+      const [front, flipped, back] = [
+        createSolid("front", square(20), [0, 0, 5]),
+        createSolid("flipped", square(20), [0, 40, 5]),
+        createSolid("back", square(60)),
+      ];
+      flipped.changeQuaternion(FLIPPED);
+      const planes = [front, flipped].map((target) => cut(target, CUTS_RIGHT));
+      const { hit } = createPicker(renderer, [front, flipped, back, ...planes]);
+      const find = (x: number, y: number) => hit(x, y).getFirstAddedObject()?.name;
+      expect([find(-12, 0), find(12, 0), find(-12, 40)]).toEqual(["front", "back", "back"]);
+    });
+
+    it("finds a solid at its cap, which hides what is in it", () => {
+      const [solid, inner, post] = [
+        createSolid("solid", box(60)),
+        createSolid("inner", box(10), [0, 0, -15]),
+        createObject(square(5), [20, 0, 1]),
+      ];
+      post.name = "post";
+      const { hit } = createPicker(renderer, [inner, solid, post, cut(null, CUTS_ABOVE)]);
+      const find = (x: number, y: number) => hit(x, y).getFirstAddedObject()?.name;
+      // WebGL 1 draws no caps.
+      expect([find(0, 0), find(0, 20), find(20, 0)]).toEqual(
+        version === 2 ? ["solid", "solid", "post"] : ["inner", undefined, "post"],
+      );
+      expect(hit(0, 0, { mask: only("face") }).isEmpty()).toBe(version === 2);
+    });
+
+    it("looks past a wall that shows no cap, as there is a floor behind it", () => {
+      const wall = createSolid("wall", square(20), [0, 0, -5]);
+      const floor = createSolid("floor", square(40), [0, 0, -9]);
+      wall.changeQuaternion(FLIPPED);
+      const { hit } = createPicker(renderer, [wall, floor, cut(null, CUTS_ABOVE)]);
+      expect(hit(0, 0).getFirstAddedObject()?.name).toBe("floor");
+    });
+
+    it("finds no edges that are cut away, unless they are drawn", () => {
+      const hidden = createSolid("hidden", polygonSquare(20));
+      const drawn = createSolid("drawn", polygonSquare(20), [0, 40, 0]);
+      drawn.setViewType(ViewType.SHADED);
+      const { hit } = createPicker(renderer, [hidden, drawn, cut(null, CUTS_RIGHT)]);
+      const find = (x: number, y: number) => hit(x, y, { mask: only("edge") }).getEdges().size;
+      expect([find(-20, 0), find(20, 0), find(20, 40)]).toEqual([1, 0, 1]);
+    });
   });
 
   it("distinguishes more objects than one byte can", () => {

@@ -1,7 +1,8 @@
 import { type Matrix4, Vector3, Vector4 } from "../../core/math";
 import { UV_TYPE } from "../../geometry/geometry";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
-import type { MaterialPBR } from "../../materials/materialPbr";
+import type { MaterialInterface } from "../../materials/materialInterface";
+import { MaterialPBR } from "../../materials/materialPbr";
 import { beginMeshTask } from "../../scene/meshTask";
 import { RenderTrianglesItemPBR } from "./renderItems";
 
@@ -14,24 +15,27 @@ const CAP_UNUSED_LIMIT = 50;
 const axis = new Vector3();
 const origin = new Vector3();
 
-/** The unit normal and the offset of a clipping plane. Its positive side is cut away. */
-export function setCut(plane: Vector4, worldMatrix: Matrix4): Vector4 {
-  axis.setFromMatrixColumn(worldMatrix, 2).normalize();
-  return plane.set(axis.x, axis.y, axis.z, -axis.dot(origin.setFromMatrixPosition(worldMatrix)));
+/** What planes can cut. */
+interface CutItem {
+  readonly material: MaterialInterface;
+  readonly geometryInstanceId: string;
+  readonly clippingPlanes: { readonly plane: Vector4 }[];
 }
 
 /** A plane that cuts items, and the cap that closes the cuts. */
-export class RenderClippingPlane {
+export class RenderClippingPlane<Item extends CutItem = RenderTrianglesItemPBR> {
+  /** Unit normal and offset; the positive side is cut away. */
   readonly plane = new Vector4();
   /** The geometry instances to cut; null for all. */
   objectsIds: readonly string[] | null = null;
-  readonly objects: RenderTrianglesItemPBR[] = [];
+  readonly objects: Item[] = [];
   readonly itemPBR = new RenderTrianglesItemPBR();
 
   init(worldMatrix: Matrix4, material: MaterialPBR, caps: CapGeometries): this {
     const tilingX = 1 / axis.setFromMatrixColumn(worldMatrix, 0).length();
     const tilingY = 1 / axis.setFromMatrixColumn(worldMatrix, 1).length();
-    setCut(this.plane, worldMatrix);
+    axis.setFromMatrixColumn(worldMatrix, 2).normalize();
+    this.plane.set(axis.x, axis.y, axis.z, -axis.dot(origin.setFromMatrixPosition(worldMatrix)));
     this.objects.length = 0;
     const task = beginMeshTask(worldMatrix, caps.get(tilingX, tilingY));
     task.ssr = true;
@@ -39,9 +43,41 @@ export class RenderClippingPlane {
     return this;
   }
 
-  cut(item: RenderTrianglesItemPBR): void {
+  cut(item: Item): void {
     this.objects.push(item);
     item.clippingPlanes.push(this);
+  }
+}
+
+/** A plane that caps each cut in the material of its target. */
+export interface NonMaterialClippingPlane {
+  readonly worldMatrix: Matrix4;
+  readonly objectsIds: readonly string[] | null;
+}
+
+/** Cuts the items that planes target. `addPlane` adds one for each material that a plane without its own cuts. */
+export function cutTargets<Item extends CutItem>(
+  items: readonly Item[],
+  planes: readonly RenderClippingPlane<Item>[],
+  nonMaterialPlanes: readonly NonMaterialClippingPlane[],
+  addPlane: (worldMatrix: Matrix4, material: MaterialPBR) => RenderClippingPlane<Item>,
+): void {
+  if (planes.length + nonMaterialPlanes.length === 0) return;
+  const cuttable = items.filter(({ material }) => material instanceof MaterialPBR && !material.shadowCatcher);
+  // Items can share an id: the layers of a drawing have none, and mirrored letters have those of their originals.
+  const findTargets = (ids: readonly string[] | null) => {
+    const wanted = ids && new Set(ids);
+    return wanted ? cuttable.filter((item) => wanted.has(item.geometryInstanceId)) : cuttable;
+  };
+
+  for (const plane of planes) for (const item of findTargets(plane.objectsIds)) plane.cut(item);
+  for (const { worldMatrix, objectsIds } of nonMaterialPlanes) {
+    const byMaterial = new Map<MaterialInterface, RenderClippingPlane<Item>>();
+    for (const item of findTargets(objectsIds)) {
+      const plane = byMaterial.get(item.material) ?? addPlane(worldMatrix, item.material as MaterialPBR);
+      byMaterial.set(item.material, plane);
+      plane.cut(item);
+    }
   }
 }
 

@@ -14,7 +14,12 @@ import type {
   SpriteLine,
   SpritePoint,
 } from "../../scene/renderTasks";
-import { CapGeometries, RenderClippingPlane } from "./clippingPlanes";
+import {
+  CapGeometries,
+  cutTargets,
+  type NonMaterialClippingPlane,
+  RenderClippingPlane,
+} from "./clippingPlanes";
 import { RenderDirectionalLight, RenderShadowsDirectionalLight } from "./lights/renderDirectionalLight";
 import type { RenderLight } from "./lights/renderLight";
 import { RenderRectangleLight, RenderShadowsRectangleLight } from "./lights/renderRectangleLight";
@@ -42,11 +47,6 @@ type Task = Readonly<MeshTask>;
 
 export interface RenderUV1Library {
   getUV1Data(geometryInstanceId: string, tryBaseId: boolean): RenderUV1Data | null | undefined;
-}
-
-interface NonMaterialClippingPlane {
-  readonly worldMatrix: Matrix4;
-  readonly objectsIds: readonly string[] | null;
 }
 
 const SHADOW_ONLY = { highlight: null, ssr: false, castShadow: false, jointMatrices: null };
@@ -172,7 +172,7 @@ export class GlRenderScene implements ItemScene {
   private readonly bboxPool = this.pool(RenderBBoxItem);
   private readonly selectionPool = this.pool(RenderItemSelection);
   private readonly visibilityTestPool = this.pool(RenderVisibilityTest);
-  private readonly clippingPlanePool = this.pool(RenderClippingPlane);
+  private readonly clippingPlanePool = this.pool(RenderClippingPlane<RenderTrianglesItemPBR>);
 
   /** Where each kind of light goes, without and with a shadow. The other kinds light nothing. */
   private readonly lightLists: Partial<Record<LightType, LightList[]>> = {
@@ -355,25 +355,12 @@ export class GlRenderScene implements ItemScene {
   }
 
   private processClippingPlanes(): void {
-    const planes = this.clippingPlaneLists.flat();
-    if (planes.length + this.nonMaterialClippingPlanes.length === 0) return;
-    const cuttable = this.pbrItems.filter((item) => !item.material.shadowCatcher);
-    // Items can share an id: the layers of a drawing have none, and mirrored letters have those of their originals.
-    const findTargets = (ids: readonly string[] | null) => {
-      const wanted = ids && new Set(ids);
-      return wanted ? cuttable.filter((item) => wanted.has(item.geometryInstanceId)) : cuttable;
-    };
-
-    for (const plane of planes) for (const item of findTargets(plane.objectsIds)) plane.cut(item);
-    for (const { worldMatrix, objectsIds } of this.nonMaterialClippingPlanes) {
-      const byMaterial = new Map<MaterialPBR, RenderClippingPlane>();
-      for (const item of findTargets(objectsIds)) {
-        const plane =
-          byMaterial.get(item.material) ?? this.addClippingPlaneInternal(worldMatrix, item.material);
-        byMaterial.set(item.material, plane);
-        plane.cut(item);
-      }
-    }
+    cutTargets(
+      this.pbrItems,
+      this.clippingPlaneLists.flat(),
+      this.nonMaterialClippingPlanes,
+      (worldMatrix, material) => this.addClippingPlaneInternal(worldMatrix, material),
+    );
   }
 
   private list<Item>(): Item[] {

@@ -2,16 +2,19 @@ import { type Vector2Like, Vector4 } from "../../../core/math";
 import type { OutlineSettings, SelectionRenderItem } from "../../frame/outlineSettings";
 import { RenderDataPBR } from "../../frame/renderData";
 import type { RenderInfo } from "../../frame/renderInfo";
-import { BLEND } from "../../gl/drawState";
+import { BLEND, type Blend } from "../../gl/drawState";
 import { bindRenderTarget } from "../../gl/framebuffers";
-import { RenderTarget2D } from "../../gl/renderTargets";
+import { RenderbufferTarget, RenderTarget2D } from "../../gl/renderTargets";
 import type { WebGLContext } from "../../gl/webglContext";
 import { getColorOpacityTexture, needSeparateLookups } from "../../resources/materialTextures";
 import type { RenderResources } from "../../resources/renderResources";
+import type { RenderClippingPlane } from "../../scene/clippingPlanes";
+import type { DepthPass } from "../depth/depthPass";
 import { SingleColorShader } from "../surfaces/singleColorShader";
 import { OutlineShader } from "./outlineShader";
 
 const WHITE = new Vector4(1, 1, 1, 1);
+const viewer = new Vector4();
 
 /** Outlines or fills highlighted meshes. Nothing hides them, not even what lies in front. */
 export class OutlineLayers {
@@ -19,20 +22,23 @@ export class OutlineLayers {
   private readonly outlineShader: OutlineShader;
   /** Of the canvas's size, so that rims keep their width when the frame's resolution drops. */
   private readonly mask: RenderTarget2D;
+  /** For the caps of cut meshes. */
+  private readonly stencil: RenderbufferTarget;
 
   constructor(
     private readonly webGL: WebGLContext,
     private readonly resources: RenderResources,
+    private readonly depthPass: DepthPass,
   ) {
     this.singleColorShader = new SingleColorShader(webGL);
     this.outlineShader = new OutlineShader(webGL);
     this.mask = new RenderTarget2D(webGL, webGL.gl2?.RGBA8 ?? webGL.gl.RGBA);
+    this.stencil = new RenderbufferTarget(webGL, webGL.gl2?.DEPTH24_STENCIL8 ?? webGL.gl.DEPTH_STENCIL);
   }
 
   render(info: RenderInfo, layer: OutlineSettings, canvasSize: Vector2Like, target: RenderTarget2D): void {
     const { webGL, mask, singleColorShader } = this;
     const { outlineColor: color, triangleItems, lineItems } = layer;
-    const { viewProjMatrix } = info;
     for (const item of triangleItems) this.prepareTriangles(item);
     for (const item of lineItems)
       item.geometryBuffer = this.resources.geometryCache.getLinesGeometryBuffer(item.geometry);
@@ -40,27 +46,53 @@ export class OutlineLayers {
     if (layer.overlay || triangleItems.length === 0) {
       bindRenderTarget(target);
       // Blended even when opaque, which marks the pixels as covered.
-      singleColorShader.render(color, triangleItems, viewProjMatrix, "TRIANGLES", BLEND.over);
+      this.fill(info, triangleItems, color, target, BLEND.over);
     } else {
       mask.resize(Math.max(canvasSize.x, 1), Math.max(canvasSize.y, 1));
       bindRenderTarget(mask);
       webGL.invalidate("color");
       webGL.state.clearColor(0, 0, 0, 0);
-      singleColorShader.render(WHITE, triangleItems, viewProjMatrix, "TRIANGLES", null);
+      this.fill(info, triangleItems, WHITE, mask, null);
       bindRenderTarget(target);
       this.outlineShader.render(color, layer.outlineWeight, mask);
     }
-    singleColorShader.render(color, lineItems, viewProjMatrix, "LINES", BLEND.over);
+    singleColorShader.render(color, lineItems, info.viewProjMatrix, "LINES", { blend: BLEND.over });
   }
 
   releaseGPUResources(): void {
     this.mask.dispose();
+    this.stencil.dispose();
   }
 
   dispose(): void {
     this.singleColorShader.dispose();
     this.outlineShader.dispose();
-    this.mask.dispose();
+    this.releaseGPUResources();
+  }
+
+  /** Fills the meshes, and where the frame shows the cap of a cut one, also what can be seen of its inside. */
+  private fill(
+    info: RenderInfo,
+    items: readonly SelectionRenderItem[],
+    color: Vector4,
+    target: RenderTarget2D,
+    blend: Blend | null,
+  ): void {
+    const { webGL, stencil, singleColorShader } = this;
+    singleColorShader.render(color, items, info.viewProjMatrix, "TRIANGLES", { blend });
+    const planes = new Set(items.flatMap(({ clippingPlanes }) => clippingPlanes));
+    if (webGL.gl2 === null || planes.size === 0) return;
+    stencil.resize(target.width, target.height);
+    bindRenderTarget(target, stencil);
+    for (const plane of planes) {
+      if (!facesCamera(plane, info)) continue;
+      webGL.state.setColorWrite(false);
+      this.depthPass.renderClippingPlaneMask(plane, info, true);
+      webGL.state.setColorWrite(true);
+      const cut = items.filter(({ clippingPlanes }) => clippingPlanes.includes(plane));
+      singleColorShader.render(color, cut, info.viewProjMatrix, "TRIANGLES", { blend, stencil: "inside" });
+    }
+    bindRenderTarget(target);
   }
 
   private prepareTriangles(item: SelectionRenderItem): void {
@@ -73,4 +105,14 @@ export class OutlineLayers {
     item.data.colorOpacityTexture = getColorOpacityTexture(textureCache, material);
     item.data.separateColorOpacity = needSeparateLookups(material.colorConfig, material.opacityConfig);
   }
+}
+
+/** Whether one looks at a cap from the side that has been cut away. Edge-on, nothing of it shows. */
+function facesCamera(
+  { plane }: RenderClippingPlane,
+  { orthographic, viewMatrix: { elements }, cameraPosition: { x, y, z } }: RenderInfo,
+): boolean {
+  if (orthographic) viewer.set(elements[2], elements[6], elements[10], 0);
+  else viewer.set(x, y, z, 1);
+  return plane.dot(viewer) > 1e-6;
 }

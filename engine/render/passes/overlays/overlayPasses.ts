@@ -5,6 +5,7 @@ import type { RenderViewport } from "../../frame/renderViewport";
 import type { RenderTarget2D } from "../../gl/renderTargets";
 import type { WebGLContext } from "../../gl/webglContext";
 import type { RenderResources } from "../../resources/renderResources";
+import type { DepthPass } from "../depth/depthPass";
 import { LineShader } from "../linesAndPoints/lineShader";
 import { LineSpriteShader } from "../linesAndPoints/lineSpriteShader";
 import { PointSpriteShader } from "../linesAndPoints/pointSpriteShader";
@@ -30,6 +31,7 @@ export class OverlayPasses {
   constructor(
     webGL: WebGLContext,
     private readonly resources: RenderResources,
+    depthPass: DepthPass,
   ) {
     this.pointSpriteShader = new PointSpriteShader(webGL);
     this.smoothOverlay = new SmoothOverlay(webGL);
@@ -38,7 +40,7 @@ export class OverlayPasses {
     this.matcapShader = new MatcapShader(webGL);
     this.flatColorShader = new FlatColorShader(webGL);
     this.lineSpriteShader = new LineSpriteShader(webGL);
-    this.outlineLayers = new OutlineLayers(webGL, resources);
+    this.outlineLayers = new OutlineLayers(webGL, resources, depthPass);
     this.aspectRatioBars = new AspectRatioBarsPass(webGL);
   }
 

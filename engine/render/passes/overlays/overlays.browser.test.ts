@@ -6,8 +6,8 @@ import { MaterialLine } from "../../../materials/materialLine";
 import type { SpriteLine, SpritePoint } from "../../../scene/renderTasks";
 import { Selection } from "../../../scene/selection/selection";
 import { OutlineSettings, SelectionRenderItem } from "../../frame/outlineSettings";
-import { RenderClippingPlane } from "../../scene/clippingPlanes";
 import { createBothRenderers } from "../../testing/bothRenderers";
+import { box } from "../../testing/testModels";
 import type { TestImage } from "../../testing/testRenderer";
 import {
   BLACK,
@@ -54,7 +54,7 @@ function describeLine(
   }).join("");
 }
 
-describe.each(await createBothRenderers())("WebGL $version", ({ renderer }) => {
+describe.each(await createBothRenderers())("WebGL $version", ({ version, renderer }) => {
   it("draws edges and boxes over their faces, and marks open edges on request", () => {
     const stage = createFlatStage(renderer);
     const mesh = polygonSquare(10.5);
@@ -156,14 +156,20 @@ describe.each(await createBothRenderers())("WebGL $version", ({ renderer }) => {
     expect(describeLine(stage.render({ outlines }), 36, 48, { y: 32 })).toBe(row);
   });
 
-  it("outlines what clipping planes leave of a mesh", () => {
-    const item = new SelectionRenderItem(square(8));
-    item.clippingPlanes = [new RenderClippingPlane()];
-    item.clippingPlanes[0].plane.set(1, 0, 0, 0);
+  it.each([
+    ["the rest of a square", square(8), 0, Math.PI / 2, "..gg........gg.........."],
+    // WebGL 1 draws no caps.
+    ["the cap of a solid", box(16), 0, 0, version === 2 ? "..gg................gg.." : ".".repeat(24)],
+    ["no back that isn't drawn", square(8), Math.PI, Math.PI, ".".repeat(24)],
+  ])("outlines what clipping planes leave of a mesh: %s", (_, geometry, angle, planeAngle, row) => {
+    const item = new SelectionRenderItem(geometry);
+    item.worldMatrix.makeRotationY(angle);
+    const plane = new Matrix4().makeRotationY(planeAngle).setPosition(0, 0, -Math.sin(angle / 2));
+    const stage = createFlatStage(renderer).addMesh(geometry, pbr(), item.worldMatrix);
+    stage.add((scene) => scene.addClippingPlane(plane, pbr(), null)).collect();
+    item.clippingPlanes = stage.renderScene.glScene.getCuts().get("mesh0")!;
     const outlines = [new OutlineSettings(new Vector4(0, 1, 0, 1), 0.1, [item], [], false)];
-    expect(describeLine(createFlatStage(renderer).render({ outlines }), 20, 44, { y: 32 })).toBe(
-      "..gg........gg..........",
-    );
+    expect(describeLine(stage.render({ outlines }), 20, 44, { y: 32 })).toBe(row);
   });
 
   it("outlines the visible part of a cut-out, and colours the lines of a layer", async () => {

@@ -3,7 +3,7 @@ import { AlphaMode } from "../../../materials/materialEnums";
 import type { MaterialPBR } from "../../../materials/materialPbr";
 import type { SelectionRenderItem } from "../../frame/outlineSettings";
 import type { RenderDataPBR } from "../../frame/renderData";
-import type { Blend } from "../../gl/drawState";
+import type { DrawState } from "../../gl/drawState";
 import type { Uniforms } from "../../gl/shaderProgram";
 import { ShaderVariants } from "../../gl/shaderVariants";
 import {
@@ -37,17 +37,17 @@ export class SingleColorShader {
     this.shader = new ShaderVariants(webGL, { vertex, fragment, uniforms: UNIFORMS });
   }
 
-  /** The colour is written as it is. */
+  /** The colour is written as it is. With a stencil, the backs of the items are drawn inside it. */
   render(
     color: Vector4,
     items: readonly SelectionRenderItem[],
     viewProj: Matrix4,
     primitive: Primitive,
-    blend: Blend | null,
+    { blend = null, stencil = null }: Pick<DrawState, "blend" | "stencil"> = {},
   ): void {
     const { webGL, defines } = this;
     if (items.length === 0) return;
-    webGL.state.apply({ blend });
+    webGL.state.apply({ blend, stencil });
     for (const item of items) {
       const { material } = item;
       const morph = primitive === "TRIANGLES" ? item.data.morph : null;
@@ -60,8 +60,7 @@ export class SingleColorShader {
       bindMorphTargets(uniforms, morph);
       placeMesh(uniforms, item, viewProj, morph);
       webGL.state.setWinding(item.worldMatrixDeterminant);
-      // A cut shows the inside, which fills the silhouette.
-      webGL.state.setCull(item.doubleSided || item.clippingPlanes.length > 0 ? null : "back");
+      webGL.state.setCull(stencil ? "front" : item.doubleSided ? null : "back");
       drawGeometry(webGL, item.geometryBuffer, primitive);
     }
   }
