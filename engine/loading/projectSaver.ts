@@ -35,6 +35,13 @@ import type { SaveSpec } from "./tracking/saveSpec";
 
 const MAX_RETRIES = 20;
 
+/** The order of the project's list. Kinds that are missing here follow. */
+// biome-ignore format: one list
+const LISTED_FIRST = [
+  "Variable", "DataSet", "objects", "Material", "Texture", "environment", "camera", "panels", "Animation",
+  "InteractionGroup", "Interaction", "PluginSelection", "TransformationState", "GeometryUV1Data", "Sound", "QeltEvent",
+] as const;
+
 export interface SaveRequest extends WriteOptions {
   readonly saveSpec: SaveSpec;
   readonly projectInfo: ProjectInfo;
@@ -205,16 +212,14 @@ export class ProjectSaver {
 
     const isLive = (id: string) => library.isLiveResolvableNodeId(id);
     const environmentId = library.rendererSettings.background.hdrOptions.databaseId;
-    // biome-ignore format: the order of the stored list
-    const candidates = [
-      ids.variables, ids.dataSets, ids.objects, ids.materials, ids.textures, environmentId, defaultCamera.databaseId,
-      ids.panels, ids.animations, ids.groups, ids.interactions, ids.selections, ids.states, ids.uv1Data, ids.sounds, ids.events,
-    ].flat();
+    const lists = { ...ids, environment: [environmentId], camera: [defaultCamera.databaseId] };
+    const names = new Set([...LISTED_FIRST, ...(Object.keys(lists) as (keyof typeof lists)[])]);
+    const candidates = [...names].flatMap((name) => lists[name]);
     // The view camera is no item of the library, and a variable may have left it while the nodes were written.
     const listed = new Set([
       ...candidates.filter(isLive),
       defaultCamera.databaseId,
-      ...ids.variables.filter((id) => writer.nodeIds.has(id)),
+      ...ids.Variable.filter((id) => writer.nodeIds.has(id)),
     ]);
     if (attachedCamera && isLive(attachedCamera.databaseId)) listed.add(attachedCamera.databaseId);
 

@@ -1,61 +1,26 @@
+import type { StoredItem } from "../../loading/storedItem";
+import { ITEM_KIND_NAMES, ITEM_KINDS } from "../itemKinds";
 import type { SceneLibrary } from "../sceneLibrary";
 
-/** The ids of all nodes that a save keeps. An entry that is in use counts even when its library has lost it. */
+/** The ids of all nodes that a save keeps. An item that is in use counts even when its collection has lost it. */
 export function collectActiveNodeIds(library: SceneLibrary): Set<string> {
-  const nodes: readonly (readonly { getDatabaseId(): string }[])[] = [
-    library.getAllRecursive(),
-    library.uiLibrary.getAllRecursive(),
-    library.animations.getAll(),
-    library.interactions.getAllGroups(),
-    library.interactions.getAll(),
-    library.pluginSelections.getAll(),
-    library.transformationStates.getAll(),
-    library.getAllUsedTransformationStates(),
-    library.materials.getAll(),
-    library.getAllUsedMaterials(),
-    library.textures.getAll(),
-    library.getAllUsedTextures(),
-    library.uv1Library.getAll(),
-    library.getAllUsedGeometryUV1Data(),
-    library.soundLibrary.getAll(),
-    library.getAllUsedSounds(),
-    library.qeltEventLibrary.getAll(),
-    library.getAllUsedAPIEvents(),
-    library.variableLibrary.getAll(),
-    library.getAllUsedDataSets(),
-    [library.rendererSettings.background.hdrOptions],
-  ];
-  return new Set(
-    nodes
-      .flat()
-      .map((node) => node.getDatabaseId())
-      .filter(Boolean),
-  );
+  const items = ITEM_KIND_NAMES.flatMap((kind): readonly StoredItem[] => {
+    const { getCollection, getUsed } = ITEM_KINDS[kind];
+    // A data set stays out while it has no table yet.
+    return kind === "DataSet" ? getUsed(library) : [...getCollection(library).getAll(), ...getUsed(library)];
+  });
+  const nodes = [...library.getAllRecursive(), ...library.uiLibrary.getAllRecursive(), ...items];
+  const { hdrOptions } = library.rendererSettings.background;
+  return new Set([...nodes, hdrOptions].map(({ databaseId }) => databaseId).filter(Boolean));
 }
 
 export function isLiveResolvableNodeId(library: SceneLibrary, id: string): boolean {
   if (!id) return false;
-  // The libraries that look up by index come first: the saver asks this of every node.
-  const libraries = [
-    library,
-    library.materials,
-    library.textures,
-    library.pluginSelections,
-    library.soundLibrary,
-    library.qeltEventLibrary,
-    library.variableLibrary,
-    library.dataSetLibrary,
-    library.transformationStates,
-    library.animations,
-    library.interactions,
-    library.uiLibrary,
-  ];
-  return (
-    libraries.some((candidate) => candidate.getById(id)) ||
-    !!library.interactions.getGroup(id) ||
-    library.uv1Library.hasDatabaseId(id) ||
-    id === library.rendererSettings.background.hdrOptions.getDatabaseId()
-  );
+  if (library.getById(id)) return true;
+  // The saver asks this of every node, and the last kinds look up by index.
+  const itemKind = ITEM_KIND_NAMES.findLast((kind) => ITEM_KINDS[kind].getCollection(library).getById(id));
+  const environmentId = library.rendererSettings.background.hdrOptions.databaseId;
+  return itemKind !== undefined || library.uiLibrary.getById(id) !== null || id === environmentId;
 }
 
 /** Keeps the persisted ids that are still active, in their order, and appends the saved ones. */

@@ -64,9 +64,9 @@ export class UV1DataLibrary implements UV1Library {
     return [...this.geometryInstanceMap.values()];
   }
 
-  hasDatabaseId(id: string): boolean {
+  getById(id: string): GeometryUV1Data | null {
     const data = this.byDatabaseId.get(id);
-    return data !== undefined && this.geometryInstanceMap.get(data.getGeometryInstanceId()) === data;
+    return data && this.geometryInstanceMap.get(data.getGeometryInstanceId()) === data ? data : null;
   }
 
   setUV1(geometryInstanceId: string, uvs: Float32Array): void {

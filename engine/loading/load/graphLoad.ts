@@ -7,6 +7,7 @@ import { DataSet } from "../../expressions/dataSet";
 import type { Expression } from "../../expressions/expression";
 import { Variable } from "../../expressions/variable";
 import type { ExpressionOwner } from "../../library/expressions/expressionHelper";
+import { ITEM_KINDS, type ItemKind } from "../../library/itemKinds";
 import type { SceneLibrary } from "../../library/sceneLibrary";
 import { BGOptions } from "../../materials/environment/bgOptions";
 import type { Camera } from "../../scene/cameras/camera";
@@ -17,10 +18,10 @@ import { ExtinctSceneObjects } from "../../serialization/nodeSerializerMap";
 import { toTypeOf } from "../../serialization/records/fieldTable";
 import type { QeltTexture } from "../../textures/qeltTexture";
 import { UserInterface } from "../../ui/model/userInterface";
+import { KINDS_OF_NODES } from "../nodeKinds";
 import type { StoredItem } from "../storedItem";
 import { foldTextures } from "./foldTextures";
 import { QeltImportType } from "./importType";
-import { ITEM_KINDS, type ItemKind } from "./itemKinds";
 import type { DroppedDependencies } from "./loadOutcome";
 import type { NodeGraphDeserializer } from "./nodeGraphDeserializer";
 import { syncChildren } from "./syncChildren";
@@ -304,7 +305,7 @@ export class GraphLoad {
         return background;
       }
       default: {
-        const kind = ITEM_KINDS.get(node.type);
+        const kind = KINDS_OF_NODES.get(node.type);
         return kind ? this.loadItemNode(kind, node, dependencies) : null;
       }
     }
@@ -337,8 +338,8 @@ export class GraphLoad {
   private loadItemNode(kind: ItemKind, node: NodeInfo, dependencies: Dependencies): NodeResult {
     const item = this.deserializer.deserializeItem(kind, node, dependencies);
     // Returned scene data has no list of groups, so those are always added here.
-    if (!item || !(this.isAdding || node.type === NodeType.INTERACTION_GROUP)) return item;
-    kind.add(item, this.library);
+    if (!item || !(this.isAdding || kind === "InteractionGroup")) return item;
+    ITEM_KINDS[kind].getCollection(this.library).add(item as never);
     if (item instanceof Variable || item instanceof DataSet) {
       const storedName = String(node.data.name);
       if (storedName !== item.getName()) this.nameChanges.set(storedName, item.getName());

@@ -10,6 +10,7 @@ import {
   InteractionObjectType,
   InteractionTriggerType,
 } from "../../interactions/model/interactionTypes";
+import { ITEM_KIND_NAMES, ITEM_KINDS, type ItemKind } from "../../library/itemKinds";
 import type { SceneLibrary } from "../../library/sceneLibrary";
 import type { BGOptions } from "../../materials/environment/bgOptions";
 import { MaterialInterface } from "../../materials/materialInterface";
@@ -18,7 +19,6 @@ import { Camera } from "../../scene/cameras/camera";
 import { BufferObject } from "../../scene/meshes/bufferObject";
 import { Plugin } from "../../scene/plugin/plugin";
 import { EnvironmentSerializer } from "../../serialization/assets/environmentSerializer";
-import { MaterialSerializer } from "../../serialization/assets/materialSerializer";
 import { DataDeserializerHelper, getPrimitive } from "../../serialization/data/dataDeserializerHelper";
 import type { GeometryRecord } from "../../serialization/geometry/geometryRecord";
 import { GeometryStreams } from "../../serialization/geometry/geometryStreams";
@@ -29,9 +29,9 @@ import { CameraSerializer } from "../../serialization/objects/cameraSerializer";
 import { SVGImagePlaneSerializer } from "../../serialization/objects/svgImagePlaneSerializer";
 import type { Serializer } from "../../serialization/serializer";
 import { UserInterface } from "../../ui/model/userInterface";
+import { INTERACTION_SERIALIZERS, type ItemSource, NODE_KINDS } from "../nodeKinds";
 import type { SerializerMap } from "../reportHooks";
 import type { StoredItem } from "../storedItem";
-import { INTERACTION_SERIALIZERS, type ItemKind, type ItemSource } from "./itemKinds";
 import type { PreloadedProjectData } from "./preloadedProjectData";
 
 type Class<T> = abstract new (...args: never[]) => T;
@@ -87,23 +87,11 @@ export class NodeGraphDeserializer {
   ) {
     const objects = library.getAllRecursive();
     const uv1Data = library.uv1Library.getAll();
-    const items: readonly StoredItem[][] = [
-      objects,
-      library.uiLibrary.getAllRecursive(),
-      library.materials.getAll(),
-      library.textures.getAll(),
-      library.animations.getAll(),
-      library.pluginSelections.getAll(),
-      library.interactions.getAllGroups(),
-      library.interactions.getAll(),
-      library.transformationStates.getAll(),
-      uv1Data,
-      library.qeltEventLibrary.getAll(),
-      library.variableLibrary.getAll(),
-      library.soundLibrary.getAll(),
-      library.dataSetLibrary.getAll(),
-    ].map((list) => [...list]);
-    for (const item of items.flat().reverse()) this.existing.set(item.databaseId, item);
+    const items = ITEM_KIND_NAMES.flatMap((kind): StoredItem[] =>
+      ITEM_KINDS[kind].getCollection(library).getAll(),
+    );
+    for (const item of [...objects, ...library.uiLibrary.getAllRecursive(), ...items].reverse())
+      this.existing.set(item.databaseId, item);
 
     this.geometryStreams = new GeometryStreams(data.storedSize);
     this.helper = new DataDeserializerHelper({
@@ -154,10 +142,12 @@ export class NodeGraphDeserializer {
     return this.loaded.has(id) || this.existing.has(id);
   }
 
-  deserializeItem({ Class, read }: ItemKind, node: NodeInfo, dependencies: Dependencies): StoredItem | null {
+  /** An item that the scene already has is not read again. */
+  deserializeItem(kind: ItemKind, node: NodeInfo, dependencies: Dependencies): StoredItem | null {
+    const existing = this.findExisting<StoredItem>(node, ITEM_KINDS[kind].Class);
     return this.remember(
       node,
-      this.findExisting(node, Class) ?? read(this.getSource(node, dependencies), this.library),
+      existing ?? NODE_KINDS[kind].read(this.getSource(node, dependencies), this.library),
     );
   }
 
@@ -210,10 +200,7 @@ export class NodeGraphDeserializer {
     dependencies: Dependencies,
     libraryItem: boolean,
   ): MaterialInterface | null {
-    const material = new MaterialSerializer().deserialize({
-      ...this.getSource(node, dependencies),
-      keywords: node.keywords,
-    });
+    const material = NODE_KINDS.Material.read(this.getSource(node, dependencies), this.library);
     if (!material) return null;
     if (libraryItem) material.libraryItem = true;
     const existing = this.findExisting<MaterialInterface>(node, MaterialInterface);
@@ -260,9 +247,11 @@ export class NodeGraphDeserializer {
     return data.binaryDependencies.map((name) => this.data.getBinary(name));
   }
 
-  private getSource({ id, data }: NodeInfo, nodeDependencies: Dependencies): ItemSource {
+  private getSource({ id, type, keywords, data }: NodeInfo, nodeDependencies: Dependencies): ItemSource {
     return {
       id,
+      type,
+      keywords,
       node: data as never,
       binaryDependencies: this.loadBinDependencies(data),
       nodeDependencies,

@@ -1,26 +1,20 @@
 import { FilePurpose } from "../../api/enums";
 import type { NodeInfo } from "../../api/records/nodeInfo";
 import { ViewCameraType } from "../../core/enums";
-import { QeltEvent } from "../../core/model/qeltEvent";
 import { sceneObjects } from "../../core/model/sceneObjects";
 import type { ProjectFile } from "../../core/settings/projectInfo";
 import type { Signal } from "../../core/signal";
 import { DataSet } from "../../expressions/dataSet";
 import type { Expression } from "../../expressions/expression";
 import { Variable } from "../../expressions/variable";
-import { Animation } from "../../interactions/animation/animation";
-import { Interaction } from "../../interactions/model/interaction";
-import { TransformationState } from "../../interactions/transitions/transformationState";
-import { GeometryUV1Data } from "../../library/collections/geometryUV1Data";
+import { ITEM_KINDS, type ItemKind, type ItemOf } from "../../library/itemKinds";
 import type { SceneLibrary } from "../../library/sceneLibrary";
 import type { PostprocessOptions } from "../../library/settings/postprocessOptions";
 import { Camera } from "../../scene/cameras/camera";
 import { EmptyObject } from "../../scene/groups/emptyObject";
 import { Plugin } from "../../scene/plugin/plugin";
-import { PluginSelection } from "../../scene/selection/pluginSelection";
 import type { Dependencies } from "../../serialization/nodeRecord";
 import { readSwitch } from "../../serialization/records/fieldTable";
-import { Sound } from "../../textures/sound";
 import type { UserInterface } from "../../ui/model/userInterface";
 import { Customizer } from "../../ui/model/widgets/customizer";
 import {
@@ -31,12 +25,33 @@ import {
   readRenderSettings,
   readSceneSettings,
 } from "../projectSettings";
+import type { StoredItem } from "../storedItem";
 import { type GraphLoad, pickAt, renameIdentifiers } from "./graphLoad";
 import { QeltImportType } from "./importType";
 import { syncChildren } from "./syncChildren";
 
+/**
+ * The fields of returned data, in the order in which their items go into the library. Materials and textures go there
+ * with the objects that use them, and interaction groups at once.
+ */
+const ITEM_FIELDS = {
+  TransformationState: "transformationStates",
+  PluginSelection: "pluginSelections",
+  Sound: "sounds",
+  Animation: "animations",
+  Interaction: "interactions",
+  GeometryUV1Data: "uv1Data",
+  QeltEvent: "eventsAPI",
+} as const satisfies Record<
+  Exclude<ItemKind, "Variable" | "DataSet" | "Material" | "Texture" | "InteractionGroup">,
+  string
+>;
+type ItemFields = typeof ITEM_FIELDS;
+const ITEM_FIELD_LIST = Object.entries(ITEM_FIELDS) as [keyof ItemFields, ItemFields[keyof ItemFields]][];
+type LoadedItems = { readonly [Kind in keyof ItemFields as ItemFields[Kind]]: ItemOf<Kind>[] };
+
 /** The parts of a project that was loaded without being added to the library. */
-export interface SceneLoadedData {
+export interface SceneLoadedData extends LoadedItems {
   readonly sceneGroup: Plugin;
   readonly variables: Variable[];
   readonly dataSets: DataSet[];
@@ -44,13 +59,6 @@ export interface SceneLoadedData {
   readonly expressions: Expression[];
   /** To be called after that. */
   readonly placeSkins: () => void;
-  readonly animations: Animation[];
-  readonly interactions: Interaction[];
-  readonly uv1Data: GeometryUV1Data[];
-  readonly transformationStates: TransformationState[];
-  readonly pluginSelections: PluginSelection[];
-  readonly sounds: Sound[];
-  readonly eventsAPI: QeltEvent[];
   /** Only with the scene's settings. */
   readonly effects?: PostprocessOptions;
   readonly groundPlane?: GroundPlaneData | null;
@@ -159,17 +167,16 @@ export function loadProjectNodeAsData(
   }
   const panels = claimCustomizers(load, data, dependencies);
   const sceneGroup = loadSceneGroup(load, node, dependencies, panels);
+  const fields = ITEM_FIELD_LIST.map(([kind, field]) => [
+    field,
+    ofClass<StoredItem>(dependencies, ITEM_KINDS[kind].Class),
+  ]);
   const items = {
+    ...(Object.fromEntries(fields) as LoadedItems),
     variables: [...ofClass(dependencies, Variable), ...load.loadUnresolvedVariables()],
     dataSets: ofClass(dependencies, DataSet),
-    animations: ofClass(dependencies, Animation),
-    interactions: [...ofClass(dependencies, Interaction), ...load.deserializer.additionalInteractions],
-    uv1Data: ofClass(dependencies, GeometryUV1Data),
-    transformationStates: ofClass(dependencies, TransformationState),
-    pluginSelections: ofClass(dependencies, PluginSelection),
-    sounds: ofClass(dependencies, Sound),
-    eventsAPI: ofClass(dependencies, QeltEvent),
   };
+  items.interactions.push(...load.deserializer.additionalInteractions);
   load.syncUserInterfaces([], panels, null);
   const placeSkins = load.loadReferences();
   installCreatedEventVariables(load);
@@ -203,11 +210,8 @@ export function addSceneLoadedData(library: SceneLibrary, data: SceneLoadedData)
   library.add(data.sceneGroup, null);
   for (const expression of data.expressions) expression.interpret();
   data.placeSkins();
-  for (const state of data.transformationStates) library.transformationStates.add(state);
-  for (const selection of data.pluginSelections) library.pluginSelections.add(selection);
-  for (const sound of data.sounds) library.soundLibrary.add(sound);
-  for (const animation of data.animations) library.animations.add(animation);
-  for (const interaction of data.interactions) library.interactions.add(interaction);
-  for (const uv1Data of data.uv1Data) library.uv1Library.add(uv1Data);
-  for (const event of data.eventsAPI) library.qeltEventLibrary.add(event);
+  for (const [kind, field] of ITEM_FIELD_LIST) {
+    const collection = ITEM_KINDS[kind].getCollection(library);
+    for (const item of data[field]) collection.add(item as never);
+  }
 }

@@ -1,3 +1,4 @@
+import type { NodeInfoFields } from "../../api/records/nodeInfo";
 import { ErrorReportType } from "../../core/enums";
 import { NamedBlob } from "../../core/files/files";
 import { getExtFromMimeType } from "../../core/files/fileTypes";
@@ -5,7 +6,9 @@ import { computeHash } from "../../core/files/hash";
 import { SerializationError } from "../../core/files/serializationError";
 import { getUuidV4String, isValidUuid4 } from "../../core/uuid";
 import type { SceneLibrary } from "../../library/sceneLibrary";
-import type { PendingBinary } from "../../serialization/serializer";
+import type { PendingBinary, SerializedObject } from "../../serialization/serializer";
+
+type StoredNode = NodeInfoFields["data"];
 
 /** The SHA-1 of no bytes. */
 const EMPTY_HASH = "da39a3ee5e6b4b0d3255bfef95601890afd80709";
@@ -57,6 +60,29 @@ export class BinaryWriter {
     if (!pending)
       throw new SerializationError(`Hash was expected for object ${nodeName}! implementation error.`);
     return this.write(name, pending, nodeName);
+  }
+
+  /** Adds a node's binaries to the payload, and resolves with the node, which then lists their hashes. */
+  async writeAll<Node extends StoredNode>(
+    { node, binaryDependencies }: SerializedObject<Node>,
+    label: string,
+  ): Promise<Node> {
+    const names = node.binaryDependencies;
+    for (const [i, pending] of binaryDependencies.entries()) {
+      if (pending) names[i] = await this.write(names[i], pending, `${label} ${i}`);
+    }
+    return node;
+  }
+
+  /** As `writeAll`, for binaries that haven't changed. */
+  async resolveAll<Node extends StoredNode>(
+    { node, binaryDependencies }: SerializedObject<Node>,
+    nodeName: string,
+  ): Promise<Node> {
+    const names = node.binaryDependencies;
+    for (const [i, name] of names.entries())
+      names[i] = await this.resolveHash(name, binaryDependencies[i], nodeName);
+    return node;
   }
 
   /** Resolves with the thumbnail's name, or null for a render that produced nothing. */

@@ -1,33 +1,21 @@
 import { createNodeInfo, type NodeInfo, type NodeInfoFields } from "../../api/records/nodeInfo";
 import { NodeType } from "../../api/records/nodeType";
-import { ErrorReportType } from "../../core/enums";
 import { SerializationError } from "../../core/files/serializationError";
 import { RecursionType } from "../../core/model/objectNode";
 import { sceneObjects } from "../../core/model/sceneObjects";
+import { ITEM_KINDS, type ItemKind } from "../../library/itemKinds";
 import type { SceneLibrary } from "../../library/sceneLibrary";
 import type { Camera } from "../../scene/cameras/camera";
 import { EmptyObject } from "../../scene/groups/emptyObject";
 import type { Plugin } from "../../scene/plugin/plugin";
 import { EnvironmentSerializer } from "../../serialization/assets/environmentSerializer";
-import { MaterialSerializer } from "../../serialization/assets/materialSerializer";
-import { SoundSerializer } from "../../serialization/assets/soundSerializer";
-import { TextureSerializer } from "../../serialization/assets/textureSerializer";
 import { DataSerializerHelper } from "../../serialization/data/dataSerializerHelper";
 import type { FileStatisticsTracker } from "../../serialization/data/fileStatisticsTracker";
-import { AnimationSerializer } from "../../serialization/interactions/animationSerializer";
-import { InteractionGroupSerializer } from "../../serialization/interactions/interactionGroupSerializer";
-import { InteractionSerializer } from "../../serialization/interactions/interactionSerializer";
-import { DataSetSerializer } from "../../serialization/items/dataSetSerializer";
-import { GeometryUV1DataSerializer } from "../../serialization/items/geometryUV1DataSerializer";
-import { PluginSelectionSerializer } from "../../serialization/items/pluginSelectionSerializer";
-import { QeltEventSerializer } from "../../serialization/items/qeltEventSerializer";
-import { TransformationStateSerializer } from "../../serialization/items/transformationStateSerializer";
-import { VariableSerializer } from "../../serialization/items/variableSerializer";
-import type { SerializedObject, Serializer } from "../../serialization/serializer";
-import type { QeltTexture } from "../../textures/qeltTexture";
+import type { Serializer } from "../../serialization/serializer";
 import type { UserInterface } from "../../ui/model/userInterface";
 import { Customizer } from "../../ui/model/widgets/customizer";
-import { getReportHooks, type SerializerMap } from "../reportHooks";
+import { NODE_KIND_NAMES, NODE_KINDS, type NodeKind } from "../nodeKinds";
+import type { SerializerMap } from "../reportHooks";
 import type { StoredItem } from "../storedItem";
 import type { SaveSpec } from "../tracking/saveSpec";
 import { yieldEvery } from "../yieldEvery";
@@ -48,6 +36,8 @@ export interface WriteOptions {
 
 type Envelope = Partial<NodeInfoFields>;
 type Ids = string[];
+/** The items of each kind, and the roots of the two trees. */
+type WrittenIds = Record<ItemKind | "objects" | "panels", Ids>;
 type WrittenNode = NodeInfoFields["data"] & { name?: string };
 
 /** Builds the nodes of one save, kind by kind. Each step resolves with the ids that the project depends on. */
@@ -71,28 +61,21 @@ export class NodeWriter {
     return node;
   }
 
-  /** Writes what `spec` selects and isn't written yet. `view` writes the environment and the camera, in between. */
-  async processAll(spec: SaveSpec, view?: () => Promise<void>) {
-    const scene = {
-      variables: await this.processVariables(spec),
-      dataSets: await this.processDataSets(spec),
-      objects: await this.processLibraryObjects(spec),
-      selections: await this.processPluginSelections(spec),
-      events: await this.processQeltEvents(spec),
-      states: await this.processTransformationStates(spec),
-      sounds: await this.processSounds(spec),
-      animations: await this.processAnimations(spec),
-      materials: await this.processMaterials(spec),
-      textures: await this.processTextures(spec),
-    };
-    await view?.();
-    return {
-      ...scene,
-      panels: await this.processUserInterfaces(spec),
-      groups: await this.processInteractionGroups(spec),
-      interactions: await this.processInteractions(spec),
-      uv1Data: await this.processGeometryUV1Data(spec),
-    };
+  /**
+   * Writes what `spec` selects and isn't written yet. The two trees have their places between the items, and so has
+   * `view`, which writes the environment and the camera.
+   */
+  async processAll(spec: SaveSpec, view?: () => Promise<void>): Promise<WrittenIds> {
+    const ids: Partial<WrittenIds> = {};
+    for (const kind of NODE_KIND_NAMES) {
+      if (kind === "PluginSelection") ids.objects = await this.processLibraryObjects(spec);
+      if (kind === "InteractionGroup") {
+        await view?.();
+        ids.panels = await this.processUserInterfaces(spec);
+      }
+      ids[kind] = await this.processItems(kind, spec);
+    }
+    return ids as WrittenIds;
   }
 
   async processEnvironment(spec: SaveSpec): Promise<void> {
@@ -101,7 +84,7 @@ export class NodeWriter {
     const helper = new DataSerializerHelper();
     helper.resizeTextures = spec.saveResizedTextures;
     const written = new EnvironmentSerializer().serialize(this.options.tracker, background, helper);
-    const data = await this.writeBinaries(written, "environment");
+    const data = await this.binaries.writeAll(written, "environment");
     this.add({
       id,
       type: NodeType.ENVIRONMENT,
@@ -117,161 +100,16 @@ export class NodeWriter {
     this.addItem(NodeType.CAMERA, camera, node);
   }
 
-  // Kinds in flat libraries
-
-  private processVariables(spec: SaveSpec): Promise<Ids> {
-    return this.processEach(this.library.getAllUsedVariables(), spec.shouldSaveVariableNode, (variable) =>
-      this.addItem(NodeType.VARIABLE, variable, new VariableSerializer().serializer(variable), { files: [] }),
-    );
-  }
-
-  private processDataSets(spec: SaveSpec): Promise<Ids> {
-    const helper = new DataSerializerHelper();
-    return this.processEach(
-      this.library.getAllUsedDataSets(),
-      spec.shouldSaveDataSetNode,
-      async (dataSet) => {
-        const written = new DataSetSerializer().serialize(this.options.tracker, dataSet, helper);
-        this.addItem(
-          NodeType.DATASET,
-          dataSet,
-          await this.writeBinaries(written, `${dataSet.getName()} dataset`),
-        );
-      },
-    );
-  }
-
-  private processPluginSelections(spec: SaveSpec): Promise<Ids> {
-    const shouldSave = (id: string) =>
-      spec.shouldSavePluginSelectionNode(id) || id === this.library.getARSelectionId();
-    return this.processEach(this.library.getAllUsedPluginSelections(), shouldSave, (selection) =>
-      this.addItem(NodeType.SELECTION, selection, new PluginSelectionSerializer().serializer(selection), {
-        files: [],
-      }),
-    );
-  }
-
-  private processQeltEvents(spec: SaveSpec): Promise<Ids> {
-    return this.processEach(this.library.getAllUsedAPIEvents(), spec.shouldSaveQeltEventNode, (event) =>
-      this.addItem(NodeType.EVENT_API, event, new QeltEventSerializer().serializer(event), { files: [] }),
-    );
-  }
-
-  private processTransformationStates(spec: SaveSpec): Promise<Ids> {
-    const serializer = new TransformationStateSerializer();
-    return this.processEach(
-      this.library.getAllUsedTransformationStates(),
-      spec.shouldSaveTransformationStateNode,
-      (state) =>
-        this.addItem(NodeType.TRANSFORMATION_STATE, state, serializer.serializer(state), { files: [] }),
-    );
-  }
-
-  private processSounds(spec: SaveSpec): Promise<Ids> {
-    return this.processEach(this.library.getAllUsedSounds(), spec.shouldSaveSoundNode, async (sound) => {
-      const written = new SoundSerializer().serializer(this.options.tracker, sound);
-      this.addItem(NodeType.SOUND, sound, await this.writeBinaries(written, `${sound.getName()} sound`), {
-        files: [],
-      });
+  private processItems(kind: ItemKind, spec: SaveSpec): Promise<Ids> {
+    const { library, binaries, options } = this;
+    const { type, write }: NodeKind<StoredItem> = NODE_KINDS[kind];
+    const items: readonly StoredItem[] = ITEM_KINDS[kind].getUsed(library);
+    const writeItem = write({ ...options, library, binaries, spec }, items);
+    const shouldSave = (id: string) => spec[`shouldSave${kind}Node`](id) || id === library.getARSelectionId();
+    return this.processEach(items, shouldSave, async (item) => {
+      const { data, ...envelope } = await writeItem(item);
+      this.addItem(type, item, data, envelope);
     });
-  }
-
-  private processAnimations(spec: SaveSpec): Promise<Ids> {
-    const { library } = this;
-    const used = library.getAllUsedAnimations();
-    const total = library.animations.getAll().length;
-    if (total > used.length) {
-      const dropped = total - used.length;
-      library.throwSentryErrorCb(
-        ErrorReportType.MESSAGE,
-        `Dropped ${dropped} animation(s) with no animated plugins in the active scene`,
-        { droppedCount: String(dropped), usedCount: String(used.length), totalCount: String(total) },
-      );
-    }
-    const objects = this.options.withoutSceneSettings
-      ? library.getAllRecursive().filter(({ databaseId }) => spec.shouldSaveModelNode(databaseId))
-      : undefined;
-    return this.processEach(used, spec.shouldSaveAnimationNode, async (animation) => {
-      const { node, binaryDependency } = new AnimationSerializer().serialize(animation, objects);
-      const data = await this.writeBinaries(
-        { node, binaryDependencies: [Promise.resolve(binaryDependency)] },
-        `${animation.getName()} animation`,
-      );
-      this.addItem(NodeType.ANIMATION, animation, data, { files: [] });
-    });
-  }
-
-  private processMaterials(spec: SaveSpec): Promise<Ids> {
-    const helper = new DataSerializerHelper();
-    return this.processEach(this.library.getAllUsedMaterials(), spec.shouldSaveMaterialNode, (material) =>
-      this.addItem(NodeType.MATERIAL, material, new MaterialSerializer().serialize(material, helper), {
-        keywords: material.getKeywords(),
-        libraryItem: material.libraryItem,
-        files: [],
-      }),
-    );
-  }
-
-  private processTextures(spec: SaveSpec): Promise<Ids> {
-    return this.processEach(this.library.getAllUsedTextures(), spec.shouldSaveTextureNode, (texture) =>
-      this.serializeTextureNode(texture, spec),
-    );
-  }
-
-  private async serializeTextureNode(texture: QeltTexture, spec: SaveSpec): Promise<void> {
-    const id = texture.databaseId;
-    const helper = new DataSerializerHelper();
-    helper.resizeTextures = spec.saveResizedTextures;
-    const isWriting = spec.isTextureBinaryDirty(id) || !this.binaries.known.getVerified(id);
-    const written = new TextureSerializer(getReportHooks(this.library)).serialize(
-      this.options.tracker,
-      texture,
-      isWriting,
-      helper,
-    );
-    const data = isWriting
-      ? await this.writeBinaries(written, `${id} texture`)
-      : await this.resolveBinaries(written, texture.getName());
-    if (isWriting) spec.onTextureBinarySaved(id);
-    this.addItem(NodeType.TEXTURE, texture, data);
-  }
-
-  private processInteractionGroups(spec: SaveSpec): Promise<Ids> {
-    return this.processEach(
-      this.library.interactions.getAllGroups(),
-      spec.shouldSaveInteractionGroupNode,
-      (group) =>
-        this.addItem(NodeType.INTERACTION_GROUP, group, new InteractionGroupSerializer().serializer(group), {
-          instanceId: group.databaseId,
-          files: [],
-        }),
-    );
-  }
-
-  private processInteractions(spec: SaveSpec): Promise<Ids> {
-    return this.processEach(
-      this.library.getAllUsedInteractions(),
-      spec.shouldSaveInteractionNode,
-      (interaction) =>
-        this.addItem(NodeType.INTERACTION, interaction, new InteractionSerializer().serializer(interaction), {
-          files: [],
-        }),
-    );
-  }
-
-  private processGeometryUV1Data(spec: SaveSpec): Promise<Ids> {
-    return this.processEach(
-      this.library.getAllUsedGeometryUV1Data(),
-      spec.shouldSaveGeometryUV1DataNode,
-      async (uv1) => {
-        const written = new GeometryUV1DataSerializer().serialize(this.options.tracker, uv1);
-        this.addItem(
-          NodeType.GEOMETRY_UV1_DATA,
-          uv1,
-          await this.writeBinaries(written, `${uv1.databaseId} UV1`),
-        );
-      },
-    );
   }
 
   // Trees, children first
@@ -349,8 +187,8 @@ export class NodeWriter {
       helper,
       children,
     );
-    if (!isWriting) return { data: await this.resolveBinaries(written, item.getName()), isWriting };
-    const node = await this.writeBinaries(written, `${item.getName()} ${item.getType()}`);
+    if (!isWriting) return { data: await this.binaries.resolveAll(written, item.getName()), isWriting };
+    const node = await this.binaries.writeAll(written, `${item.getName()} ${item.getType()}`);
     for (const [index, hash] of node.binaryDependencies.entries())
       owner?.adoptHash(item, { hash, index, node });
     return { data: node, isWriting };
@@ -417,29 +255,6 @@ export class NodeWriter {
     const serializer = this.serializers.get(type);
     if (!serializer) throw new SerializationError(`No serializer specified for: ${type}`);
     return serializer;
-  }
-
-  /** Adds a node's binaries to the payload, and resolves with the node, which then lists their hashes. */
-  private async writeBinaries<Node extends WrittenNode>(
-    { node, binaryDependencies }: SerializedObject<Node>,
-    label: string,
-  ): Promise<Node> {
-    const names = node.binaryDependencies;
-    for (const [i, pending] of binaryDependencies.entries()) {
-      if (pending) names[i] = await this.binaries.write(names[i], pending, `${label} ${i}`);
-    }
-    return node;
-  }
-
-  /** As `writeBinaries`, for binaries that haven't changed. */
-  private async resolveBinaries(
-    { node, binaryDependencies }: SerializedObject<WrittenNode>,
-    nodeName: string,
-  ): Promise<WrittenNode> {
-    const names = node.binaryDependencies;
-    for (const [i, name] of names.entries())
-      names[i] = await this.binaries.resolveHash(name, binaryDependencies[i], nodeName);
-    return node;
   }
 }
 

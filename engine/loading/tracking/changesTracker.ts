@@ -2,8 +2,10 @@ import type { LibraryObject } from "../../core/model/libraryObject";
 import type { ObjectNode } from "../../core/model/objectNode";
 import { type QeltEvent, QeltEventChangeType } from "../../core/model/qeltEvent";
 import { Signal } from "../../core/signal";
+import { getOrAdd } from "../../core/values/getOrAdd";
 import { type DataSet, DataSetChangeType } from "../../expressions/dataSet";
 import { type Variable, VariableChangeType } from "../../expressions/variable";
+import type { ItemKind } from "../../library/itemKinds";
 import { MaterialChangeType } from "../../materials/materialEnums";
 import type { MaterialChange } from "../../materials/materialInterface";
 import type { PluginChange } from "../../scene/plugin/plugin";
@@ -14,38 +16,33 @@ import { UIChangeType } from "../../ui/model/vocabulary";
 import { type ChangeOf, LibraryChangeListener } from "./libraryChangeListener";
 import type { SaveSpec } from "./saveSpec";
 
-/** The sets in which a stored id of each kind is kept: that of its node, then that of its binaries. */
-const SETS_BY_KIND = {
-  libraryObjectIds: ["nodes", "geometries"],
-  userInterfaceIds: ["nodes", "userInterfaceBinaries"],
-  materialIds: ["materials"],
-  textureIds: ["textures", "textureBinaries"],
-  animationIds: ["animations"],
-  interactionIds: ["interactions"],
-  pluginSelectionIds: ["selections"],
-  soundIds: ["sounds"],
-  transformationStateIds: ["transformationStates"],
-  geometryUV1DataIds: ["uv1Data"],
-  qeltEventIds: ["events"],
-  variableIds: ["variables"],
-  dataSetIds: ["dataSets"],
-} as const;
+/** Interaction groups have no list, since every save writes them. */
+type ListName =
+  "libraryObjectIds" | "userInterfaceIds" | `${Uncapitalize<Exclude<ItemKind, "InteractionGroup">>}Ids`;
 
-type Kind = keyof typeof SETS_BY_KIND;
-type SetName = (typeof SETS_BY_KIND)[Kind][number];
+export type NodeIdsByKind = { readonly [List in ListName]?: readonly string[] };
+
+type SetName = ListName | "nodeIds" | "geometryIds" | "userInterfaceBinaryIds" | "textureBinaryIds";
 type Change = { readonly self: Pick<LibraryObject, "databaseId"> };
 
-export type NodeIdsByKind = { readonly [K in Kind]?: readonly string[] };
-
-const KINDS = Object.keys(SETS_BY_KIND) as Kind[];
-const SET_NAMES: readonly SetName[] = Object.values(SETS_BY_KIND).flat();
+/** Where ids are kept that don't simply make a set of their own: those of the nodes, then those of their binaries. */
+const SETS_OF_LISTS: { readonly [List in ListName]?: readonly SetName[] } = {
+  libraryObjectIds: ["nodeIds", "geometryIds"],
+  userInterfaceIds: ["nodeIds", "userInterfaceBinaryIds"],
+  textureIds: ["textureIds", "textureBinaryIds"],
+};
 const SETS_MARKED_BY_ID: readonly SetName[] = [
-  "nodes",
-  "geometries",
-  "materials",
-  "textures",
-  "textureBinaries",
+  "nodeIds",
+  "geometryIds",
+  "materialIds",
+  "textureIds",
+  "textureBinaryIds",
 ];
+
+function listSets(ids: NodeIdsByKind) {
+  const lists = Object.entries(ids) as [ListName, readonly string[] | undefined][];
+  return lists.map(([list, ids = []]) => ({ sets: SETS_OF_LISTS[list] ?? [list], ids }));
+}
 
 const {
   ADD,
@@ -63,38 +60,42 @@ export class ChangesTracker extends LibraryChangeListener implements SaveSpec {
   readonly sigShouldSave = new Signal<boolean>();
   saveResizedTextures = false;
   private shouldSave = false;
-  private readonly unchanged = Object.fromEntries(SET_NAMES.map((name) => [name, new Set()])) as Record<
-    SetName,
-    Set<string>
-  >;
+  private readonly unchanged = new Map<SetName, Set<string>>();
 
-  readonly shouldSaveModelNode = this.isDirtyIn("nodes");
-  readonly shouldSaveAnimationNode = this.isDirtyIn("animations");
-  readonly shouldSaveTransformationStateNode = this.isDirtyIn("transformationStates");
-  readonly shouldSaveInteractionNode = this.isDirtyIn("interactions");
+  readonly shouldSaveModelNode = this.isDirtyIn("nodeIds");
+  readonly shouldSaveAnimationNode = this.isDirtyIn("animationIds");
+  readonly shouldSaveTransformationStateNode = this.isDirtyIn("transformationStateIds");
+  readonly shouldSaveInteractionNode = this.isDirtyIn("interactionIds");
   readonly shouldSaveInteractionGroupNode = () => true;
-  readonly shouldSavePluginSelectionNode = this.isDirtyIn("selections");
-  readonly shouldSaveSoundNode = this.isDirtyIn("sounds");
-  readonly shouldSaveQeltEventNode = this.isDirtyIn("events");
-  readonly shouldSaveVariableNode = this.isDirtyIn("variables");
-  readonly shouldSaveGeometryUV1DataNode = this.isDirtyIn("uv1Data");
-  readonly shouldSaveMaterialNode = this.isDirtyIn("materials");
-  readonly shouldSaveDataSetNode = this.isDirtyIn("dataSets");
-  readonly shouldSaveTextureNode = this.isDirtyIn("textures");
-  readonly isNodeGeometryDirty = this.isDirtyIn("geometries");
-  readonly isNodeUserInterfaceDirty = this.isDirtyIn("userInterfaceBinaries");
-  readonly isTextureBinaryDirty = this.isDirtyIn("textureBinaries");
+  readonly shouldSavePluginSelectionNode = this.isDirtyIn("pluginSelectionIds");
+  readonly shouldSaveSoundNode = this.isDirtyIn("soundIds");
+  readonly shouldSaveQeltEventNode = this.isDirtyIn("qeltEventIds");
+  readonly shouldSaveVariableNode = this.isDirtyIn("variableIds");
+  readonly shouldSaveGeometryUV1DataNode = this.isDirtyIn("geometryUV1DataIds");
+  readonly shouldSaveMaterialNode = this.isDirtyIn("materialIds");
+  readonly shouldSaveDataSetNode = this.isDirtyIn("dataSetIds");
+  readonly shouldSaveTextureNode = this.isDirtyIn("textureIds");
+
+  readonly isNodeGeometryDirty = this.isDirtyIn("geometryIds");
+  readonly isNodeUserInterfaceDirty = this.isDirtyIn("userInterfaceBinaryIds");
+  readonly isTextureBinaryDirty = this.isDirtyIn("textureBinaryIds");
+
+  protected override readonly animationCb = this.marks("animationIds");
+  protected override readonly interactionCb = this.marks("interactionIds");
+  protected override readonly pluginSelectionCb = this.marks("pluginSelectionIds");
+  protected override readonly transformationStateCb = this.marks("transformationStateIds");
+  protected override readonly geometryUV1DataCb = this.marks("geometryUV1DataIds");
 
   onNodeGeometrySaved(id: string): void {
-    this.unchanged.geometries.add(id);
+    this.addUnchanged("geometryIds", id);
   }
 
   onNodeUserInterfaceSaved(id: string): void {
-    this.unchanged.userInterfaceBinaries.add(id);
+    this.addUnchanged("userInterfaceBinaryIds", id);
   }
 
   onTextureBinarySaved(id: string): void {
-    this.unchanged.textureBinaries.add(id);
+    this.addUnchanged("textureBinaryIds", id);
   }
 
   /** Whether anything has changed since `resetAll`. */
@@ -110,30 +111,30 @@ export class ChangesTracker extends LibraryChangeListener implements SaveSpec {
   /** Declares exactly these nodes stored. */
   resetAll(ids: NodeIdsByKind): void {
     this.setShouldSave(false);
-    this.clearSets();
+    this.unchanged.clear();
     this.markPayloadNodesSaved(ids);
   }
 
   markPayloadNodesSaved(ids: NodeIdsByKind): void {
-    for (const kind of KINDS) {
-      for (const name of SETS_BY_KIND[kind]) for (const id of ids[kind] ?? []) this.unchanged[name].add(id);
+    for (const { sets, ids: saved } of listSets(ids)) {
+      for (const set of sets) for (const id of saved) this.addUnchanged(set, id);
     }
   }
 
   hasAnyDirtyLiveNodes(ids: NodeIdsByKind): boolean {
-    return KINDS.some((kind) => ids[kind]?.some(this.isDirtyIn(SETS_BY_KIND[kind][0])));
+    return listSets(ids).some(({ sets, ids: live }) => live.some(this.isDirtyIn(sets[0])));
   }
 
   markAllDirty(): void {
     this.setShouldSave(true);
-    this.clearSets();
+    this.unchanged.clear();
   }
 
   /** For objects, elements, materials and textures. */
   markNodesDirty(ids: readonly string[]): void {
     if (ids.length === 0) return;
     this.setShouldSave(true);
-    for (const name of SETS_MARKED_BY_ID) for (const id of ids) this.unchanged[name].delete(id);
+    for (const set of SETS_MARKED_BY_ID) for (const id of ids) this.removeUnchanged(set, id);
   }
 
   isCommentChange(type: PluginChangeType | null): boolean {
@@ -143,7 +144,7 @@ export class ChangesTracker extends LibraryChangeListener implements SaveSpec {
   /** A snapshot that is bound to nothing. */
   clone(): ChangesTracker {
     const clone = new ChangesTracker();
-    for (const name of SET_NAMES) clone.unchanged[name] = new Set(this.unchanged[name]);
+    for (const [name, ids] of this.unchanged) clone.unchanged.set(name, new Set(ids));
     clone.shouldSave = this.shouldSave;
     clone.saveResizedTextures = this.saveResizedTextures;
     clone.pausedListening = this.pausedListening;
@@ -156,81 +157,69 @@ export class ChangesTracker extends LibraryChangeListener implements SaveSpec {
     if (isPacking && (type === TEXTURE_PROJECTION || type === GEOMETRY)) return;
     this.markWithAncestors(self);
     if (type === GEOMETRY || type === ADD || type === SETTINGS_BINARY)
-      this.unchanged.geometries.delete(self.databaseId);
+      this.removeUnchanged("geometryIds", self.databaseId);
   }
 
   protected override uiCb({ self, type }: UIChange): void {
     this.markWithAncestors(self);
-    for (const child of self.children) this.unchanged.nodes.delete(child.databaseId);
+    for (const child of self.children) this.removeUnchanged("nodeIds", child.databaseId);
     if (type === UIChangeType.ADD || type === UIChangeType.SETTINGS_BINARY) {
-      this.unchanged.userInterfaceBinaries.delete(self.databaseId);
+      this.removeUnchanged("userInterfaceBinaryIds", self.databaseId);
     }
   }
 
   protected override materialCb(change: MaterialChange): void {
-    if (change.type !== MaterialChangeType.APPEARANCE) this.mark("materials", change);
+    if (change.type !== MaterialChangeType.APPEARANCE) this.mark("materialIds", change);
   }
 
   protected override textureCb(change: TextureChange): void {
     const { self, type } = change;
     if (type === TextureChangeType.FRAME) return;
-    this.mark("textures", change);
+    this.mark("textureIds", change);
     if (
       type === TextureChangeType.ADD ||
       type === TextureChangeType.BINARY ||
       type === TextureChangeType.SETTINGS
     ) {
-      this.unchanged.textureBinaries.delete(self.databaseId);
+      this.removeUnchanged("textureBinaryIds", self.databaseId);
     }
   }
 
-  protected override animationCb(change: Change): void {
-    this.mark("animations", change);
-  }
-
-  protected override interactionCb(change: Change): void {
-    this.mark("interactions", change);
-  }
-
-  protected override pluginSelectionCb(change: Change): void {
-    this.mark("selections", change);
-  }
-
-  protected override transformationStateCb(change: Change): void {
-    this.mark("transformationStates", change);
-  }
-
-  protected override geometryUV1DataCb(change: Change): void {
-    this.mark("uv1Data", change);
-  }
-
   protected override qeltEventCb(change: ChangeOf<QeltEvent>): void {
-    if (change.type !== QeltEventChangeType.TRIGGERED_EVENT) this.mark("events", change);
+    if (change.type !== QeltEventChangeType.TRIGGERED_EVENT) this.mark("qeltEventIds", change);
   }
 
   protected override variableCb(change: ChangeOf<Variable>): void {
-    if (change.type !== VariableChangeType.VALUE_CHANGE) this.mark("variables", change);
+    if (change.type !== VariableChangeType.VALUE_CHANGE) this.mark("variableIds", change);
   }
 
   protected override dataSetCb(change: ChangeOf<DataSet>): void {
-    if (change.type !== DataSetChangeType.VALUE_CHANGE) this.mark("dataSets", change);
+    if (change.type !== DataSetChangeType.VALUE_CHANGE) this.mark("dataSetIds", change);
   }
 
-  private isDirtyIn(name: SetName): (id: string) => boolean {
-    return (id) => !this.unchanged[name].has(id);
+  private isDirtyIn(set: SetName): (id: string) => boolean {
+    return (id) => !this.unchanged.get(set)?.has(id);
   }
 
-  private clearSets(): void {
-    for (const name of SET_NAMES) this.unchanged[name].clear();
+  private addUnchanged(set: SetName, id: string): void {
+    getOrAdd(this.unchanged, set, () => new Set()).add(id);
   }
 
-  private mark(name: SetName, { self }: Change): void {
-    this.unchanged[name].delete(self.databaseId);
+  private removeUnchanged(set: SetName, id: string): void {
+    this.unchanged.get(set)?.delete(id);
+  }
+
+  private marks(set: SetName): (change: Change) => void {
+    return (change) => this.mark(set, change);
+  }
+
+  private mark(set: SetName, { self }: Change): void {
+    this.removeUnchanged(set, self.databaseId);
     this.setShouldSave(true);
   }
 
   private markWithAncestors(self: ObjectNode): void {
-    self.forEachParent((parent) => this.unchanged.nodes.delete(parent.databaseId));
-    this.mark("nodes", { self });
+    self.forEachParent((parent) => this.removeUnchanged("nodeIds", parent.databaseId));
+    this.mark("nodeIds", { self });
   }
 }

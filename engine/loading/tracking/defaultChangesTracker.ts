@@ -29,45 +29,19 @@ export class DefaultChangesTracker extends LibraryChangeListener {
   /** Something that expressions read by name has changed. */
   readonly sigExpressionRefChange = new Signal();
 
-  protected override loCb(change: PluginChange): void {
-    this.sigLibraryObjectChange.emit(change);
-  }
+  protected override readonly loCb = emitOn(this.sigLibraryObjectChange);
+  protected override readonly loErrorCb = emitOn(this.sigLibraryObjectError);
+  protected override readonly uiCb = emitOn(this.sigUserInterfaceChange);
+  protected override readonly materialCb = emitOn(this.sigMaterialObjectChange);
+  protected override readonly animationCb = emitOn(this.sigAnimationObjectChange);
+  protected override readonly interactionCb = emitOn(this.sigInteractionChange);
+  protected override readonly pluginSelectionCb = emitOn(this.sigPluginSelectionChange);
+  protected override readonly transformationStateCb = emitOn(this.sigTransformationStateChange);
+  protected override readonly geometryUV1DataCb = emitOn(this.sigGeometryUV1DataChange);
+  protected override readonly qeltEventCb = emitOn(this.sigQeltEventChange);
 
-  protected override loErrorCb(change: PluginError): void {
-    this.sigLibraryObjectError.emit(change);
-  }
-
-  protected override materialCb(change: MaterialChange): void {
-    this.sigMaterialObjectChange.emit(change);
-  }
-
-  protected override uiCb(change: UIChange): void {
-    this.sigUserInterfaceChange.emit(change);
-  }
-
-  protected override animationCb(change: ChangeOf<Animation>): void {
-    this.sigAnimationObjectChange.emit(change);
-  }
-
-  protected override interactionCb(change: ChangeOf<Interaction>): void {
-    this.sigInteractionChange.emit(change);
-  }
-
-  protected override pluginSelectionCb(change: ChangeOf<PluginSelection>): void {
-    this.sigPluginSelectionChange.emit(change);
-  }
-
-  protected override transformationStateCb(change: ChangeOf<TransformationState>): void {
-    this.sigTransformationStateChange.emit(change);
-  }
-
-  protected override geometryUV1DataCb(change: ChangeOf<GeometryUV1Data>): void {
-    this.sigGeometryUV1DataChange.emit(change);
-  }
-
-  protected override qeltEventCb(change: ChangeOf<QeltEvent>): void {
-    this.sigQeltEventChange.emit(change);
-  }
+  /** Textures have no signal of their own. */
+  protected override textureCb(): void {}
 
   protected override variableCb(change: ChangeOf<Variable>): void {
     this.sigVariableChange.emit(change);
@@ -78,4 +52,8 @@ export class DefaultChangesTracker extends LibraryChangeListener {
     this.sigDataSetChange.emit(change);
     this.sigExpressionRefChange.emit();
   }
+}
+
+function emitOn<Change>(signal: Signal<Change>) {
+  return (change: Change): void => void signal.emit(change);
 }

@@ -13,6 +13,7 @@ import type { TransformationState } from "../../interactions/transitions/transfo
 import { TransformationStateChangeType } from "../../interactions/transitions/transformationState";
 import type { GeometryUV1Data } from "../../library/collections/geometryUV1Data";
 import { GeometryUV1DataChangeType } from "../../library/collections/geometryUV1Data";
+import type { ItemOf, TrackedKind } from "../../library/itemKinds";
 import type { RendererSettings } from "../../library/settings/rendererSettings";
 import type { ImageBGOptions, ImageBGOptionsChange } from "../../materials/environment/imageBgOptions";
 import { MaterialChangeType } from "../../materials/materialEnums";
@@ -70,28 +71,39 @@ interface TreeItem<T> extends Item {
 /** The owner key of the background image. Materials own textures under their ids, the texture library under "". */
 const BACKGROUND_KEY = "background image";
 
+/** What a scene library calls for its items. */
+type Binders = {
+  readonly [Kind in TrackedKind as `bind${Kind}` | `unbind${Kind}`]: (item: ItemOf<Kind>) => void;
+};
+
 /** Follows everything in a scene library, which binds it, and turns the changes into one callback for each kind. */
-export class LibraryChangeListener {
+export abstract class LibraryChangeListener implements Binders {
   protected pausedListening = false;
 
-  private readonly objects = this.track<Plugin>(PluginChangeType, this.loCb);
-  private readonly uis = this.track<UserInterface>(UIChangeType, this.uiCb);
-  private readonly materials = this.track<MaterialInterface>(MaterialChangeType, this.materialCb);
-  private readonly textures = this.track<QeltTexture>(TextureChangeType, this.textureCb);
-  private readonly animations = this.track<Animation>(AnimationChangeType, this.animationCb);
-  private readonly interactions = this.track<Interaction>(InteractionChangeType, this.interactionCb);
-  private readonly selections = this.track<PluginSelection>(
-    PluginSelectionChangeType,
-    this.pluginSelectionCb,
+  private readonly objects = this.track<Plugin>(PluginChangeType, (change) => this.loCb(change));
+  private readonly uis = this.track<UserInterface>(UIChangeType, (change) => this.uiCb(change));
+  private readonly materials = this.track<MaterialInterface>(MaterialChangeType, (change) =>
+    this.materialCb(change),
   );
-  private readonly states = this.track<TransformationState>(
-    TransformationStateChangeType,
-    this.transformationStateCb,
+  private readonly textures = this.track<QeltTexture>(TextureChangeType, (change) => this.textureCb(change));
+  private readonly animations = this.track<Animation>(AnimationChangeType, (change) =>
+    this.animationCb(change),
   );
-  private readonly uv1Data = this.track<GeometryUV1Data>(GeometryUV1DataChangeType, this.geometryUV1DataCb);
-  private readonly events = this.track<QeltEvent>(QeltEventChangeType, this.qeltEventCb);
-  private readonly variables = this.track<Variable>(VariableChangeType, this.variableCb);
-  private readonly dataSets = this.track<DataSet>(DataSetChangeType, this.dataSetCb);
+  private readonly interactions = this.track<Interaction>(InteractionChangeType, (change) =>
+    this.interactionCb(change),
+  );
+  private readonly selections = this.track<PluginSelection>(PluginSelectionChangeType, (change) =>
+    this.pluginSelectionCb(change),
+  );
+  private readonly states = this.track<TransformationState>(TransformationStateChangeType, (change) =>
+    this.transformationStateCb(change),
+  );
+  private readonly uv1Data = this.track<GeometryUV1Data>(GeometryUV1DataChangeType, (change) =>
+    this.geometryUV1DataCb(change),
+  );
+  private readonly events = this.track<QeltEvent>(QeltEventChangeType, (change) => this.qeltEventCb(change));
+  private readonly variables = this.track<Variable>(VariableChangeType, (change) => this.variableCb(change));
+  private readonly dataSets = this.track<DataSet>(DataSetChangeType, (change) => this.dataSetCb(change));
 
   /** A texture stays bound while it has an owner. Both maps hold the same pairs. */
   private readonly ownersOfTexture = new Map<QeltTexture, Set<string>>();
@@ -175,7 +187,7 @@ export class LibraryChangeListener {
     else this.materials.report({ self: material, type: MaterialChangeType.REMOVE });
   };
 
-  readonly bindTexture = (texture: QeltTexture, ownerKey: string): void => {
+  readonly bindTexture = (texture: QeltTexture, ownerKey = ""): void => {
     this.ownersOfTexture.set(texture, (this.ownersOfTexture.get(texture) ?? new Set<string>()).add(ownerKey));
     this.texturesOfOwner.set(
       ownerKey,
@@ -199,18 +211,18 @@ export class LibraryChangeListener {
 
   // What subclasses react to
 
-  protected loCb(_change: PluginChange): void {}
-  protected uiCb(_change: UIChange): void {}
-  protected materialCb(_change: MaterialChange): void {}
-  protected textureCb(_change: TextureChange): void {}
-  protected animationCb(_change: ChangeOf<Animation>): void {}
-  protected interactionCb(_change: ChangeOf<Interaction>): void {}
-  protected pluginSelectionCb(_change: ChangeOf<PluginSelection>): void {}
-  protected transformationStateCb(_change: ChangeOf<TransformationState>): void {}
-  protected geometryUV1DataCb(_change: ChangeOf<GeometryUV1Data>): void {}
-  protected qeltEventCb(_change: ChangeOf<QeltEvent>): void {}
-  protected variableCb(_change: ChangeOf<Variable>): void {}
-  protected dataSetCb(_change: ChangeOf<DataSet>): void {}
+  protected abstract loCb(change: PluginChange): void;
+  protected abstract uiCb(change: UIChange): void;
+  protected abstract materialCb(change: MaterialChange): void;
+  protected abstract textureCb(change: TextureChange): void;
+  protected abstract animationCb(change: ChangeOf<Animation>): void;
+  protected abstract interactionCb(change: ChangeOf<Interaction>): void;
+  protected abstract pluginSelectionCb(change: ChangeOf<PluginSelection>): void;
+  protected abstract transformationStateCb(change: ChangeOf<TransformationState>): void;
+  protected abstract geometryUV1DataCb(change: ChangeOf<GeometryUV1Data>): void;
+  protected abstract qeltEventCb(change: ChangeOf<QeltEvent>): void;
+  protected abstract variableCb(change: ChangeOf<Variable>): void;
+  protected abstract dataSetCb(change: ChangeOf<DataSet>): void;
 
   protected loErrorCb({ self }: PluginError): void {
     console.error(`An error occurred while updating object ${self.getName()}`);
@@ -237,7 +249,7 @@ export class LibraryChangeListener {
     callback: (change: ChangeOf<T>) => void,
   ): Tracked<T> {
     return new Tracked<T>(types, (change) => {
-      if (this.isListening()) callback.call(this, change);
+      if (this.isListening()) callback(change);
     });
   }
 

@@ -1,26 +1,18 @@
+import { ITEM_KIND_NAMES, type ItemKind } from "../../library/itemKinds";
+
 type IdPredicate = (id: string) => boolean;
 type Hook = (id: string) => void;
+/** One question for each kind, such as `shouldSaveAnimationNode`. */
+type ItemQuestions = { readonly [Kind in ItemKind as `shouldSave${Kind}Node`]: IdPredicate };
 
 /** Decides, by database id, which nodes and binaries a save writes. */
-export interface SaveSpec {
+export interface SaveSpec extends ItemQuestions {
   /** Also used for user-interface elements. */
   readonly shouldSaveModelNode: IdPredicate;
-  readonly shouldSaveAnimationNode: IdPredicate;
-  readonly shouldSaveTransformationStateNode: IdPredicate;
-  readonly shouldSaveInteractionNode: IdPredicate;
-  readonly shouldSaveInteractionGroupNode: IdPredicate;
-  readonly shouldSavePluginSelectionNode: IdPredicate;
-  readonly shouldSaveSoundNode: IdPredicate;
-  readonly shouldSaveQeltEventNode: IdPredicate;
-  readonly shouldSaveVariableNode: IdPredicate;
-  readonly shouldSaveGeometryUV1DataNode: IdPredicate;
   readonly isNodeGeometryDirty: IdPredicate;
   readonly onNodeGeometrySaved: Hook;
   readonly isNodeUserInterfaceDirty: IdPredicate;
   readonly onNodeUserInterfaceSaved: Hook;
-  readonly shouldSaveMaterialNode: IdPredicate;
-  readonly shouldSaveDataSetNode: IdPredicate;
-  readonly shouldSaveTextureNode: IdPredicate;
   readonly isTextureBinaryDirty: IdPredicate;
   readonly onTextureBinarySaved: Hook;
   /** Whether textures are written at their set resolution instead of their source's. */
@@ -29,24 +21,14 @@ export interface SaveSpec {
 
 function createSaveSpec(predicate: IdPredicate): SaveSpec {
   const ignore = () => {};
+  const questions = ITEM_KIND_NAMES.map((kind) => [`shouldSave${kind}Node`, predicate]);
   return {
+    ...(Object.fromEntries(questions) as ItemQuestions),
     shouldSaveModelNode: predicate,
-    shouldSaveAnimationNode: predicate,
-    shouldSaveTransformationStateNode: predicate,
-    shouldSaveInteractionNode: predicate,
-    shouldSaveInteractionGroupNode: predicate,
-    shouldSavePluginSelectionNode: predicate,
-    shouldSaveSoundNode: predicate,
-    shouldSaveQeltEventNode: predicate,
-    shouldSaveVariableNode: predicate,
-    shouldSaveGeometryUV1DataNode: predicate,
     isNodeGeometryDirty: predicate,
     onNodeGeometrySaved: ignore,
     isNodeUserInterfaceDirty: predicate,
     onNodeUserInterfaceSaved: ignore,
-    shouldSaveMaterialNode: predicate,
-    shouldSaveDataSetNode: predicate,
-    shouldSaveTextureNode: predicate,
     isTextureBinaryDirty: predicate,
     onTextureBinarySaved: ignore,
     saveResizedTextures: false,
