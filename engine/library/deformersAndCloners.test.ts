@@ -31,8 +31,6 @@ import { EmptyObject } from "../scene/groups/emptyObject";
 import { ObjectSwitcher } from "../scene/groups/objectSwitcher";
 import type { Plugin } from "../scene/plugin/plugin";
 import { collectTasks } from "../scene/testing/testRenderScene";
-import { reduceForPublishing } from "./exporter/publishing";
-import { getStatsForObjects } from "./objectStats";
 import { SceneLibrary } from "./sceneLibrary";
 
 type Kind = new () => Modifier;
@@ -134,8 +132,11 @@ describe.each(KINDS.map((Kind) => [Kind.name, Kind] as const))("%s", (_name, Kin
     modifier.setPosition(new Vector3(1, 2, 3));
     library.add(modifier, null);
     const drawn = getDrawnBounds(modifier);
-    expect(getStatsForObjects([modifier], false).slice(3)).toEqual([modifier.children.length, drawn.length]);
-    expect(await reduceForPublishing(library, null)).toEqual([...modifier.children, modifier]);
+    expect(library.getStatsForObjects([modifier]).slice(3)).toEqual([modifier.children.length, drawn.length]);
+    expect(await library.exporter.processLibraryObjectsForPublish()).toEqual([
+      ...modifier.children,
+      modifier,
+    ]);
 
     const undoredo = new UndoRedo();
     const [baked] = library.bake([modifier], undoredo);

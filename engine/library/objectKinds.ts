@@ -1,6 +1,7 @@
 import { ClippingPlane } from "../objects/clipping/clippingPlane";
 import { Hotspot } from "../objects/hotspot/hotspot";
 import { ObjectSwitcher } from "../scene/groups/objectSwitcher";
+import { BufferObject } from "../scene/meshes/bufferObject";
 import type { Plugin } from "../scene/plugin/plugin";
 import { flattenTrees } from "./treeNodes";
 
@@ -16,4 +17,8 @@ export function isHotspot(object: Plugin): object is Hotspot {
 
 export function getClippingPlanes(roots: readonly Plugin[]): ClippingPlane[] {
   return flattenTrees(roots).filter((object) => object instanceof ClippingPlane);
+}
+
+export function isEmptyBufferObject(object: Plugin): boolean {
+  return object instanceof BufferObject && object.isEmpty();
 }

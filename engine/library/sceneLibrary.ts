@@ -1,11 +1,9 @@
 import { debounce } from "../core/async/debounce";
 import type { ErrorReportCategory, ErrorReportType } from "../core/enums";
 import { SceneBudget } from "../core/limits/sceneBudget";
-import { LibraryBase } from "../core/model/libraryBase";
 import type { LibraryObject } from "../core/model/libraryObject";
 import type { RecursionType } from "../core/model/objectNode";
 import type { QeltEvent } from "../core/model/qeltEvent";
-import type { Credits } from "../core/settings/credits";
 import { GamepadBindings } from "../core/settings/gamepadBindings";
 import { PreviewControlsSettings } from "../core/settings/previewControlsSettings";
 import { ProjectInfo } from "../core/settings/projectInfo";
@@ -17,27 +15,20 @@ import type { Expression } from "../expressions/expression";
 import type { Variable } from "../expressions/variable";
 import type { Animation } from "../interactions/animation/animation";
 import { AnimationLibrary } from "../interactions/animation/animationLibrary";
-import type { AnimationSelection } from "../interactions/animation/animationSelection";
 import { InteractionLibrary } from "../interactions/interactionLibrary";
 import type { Interaction } from "../interactions/model/interaction";
 import type { InteractionPart } from "../interactions/model/interactionTypes";
 import type { ObjectOrSelection } from "../interactions/objectLists";
 import { LookAtController } from "../interactions/transitions/lookAtController";
 import type { TransformationState } from "../interactions/transitions/transformationState";
-import {
-  type BaseTransformation,
-  TransformationStateLibrary,
-} from "../interactions/transitions/transformationStateLibrary";
+import { TransformationStateLibrary } from "../interactions/transitions/transformationStateLibrary";
 import type { LibraryChangeListener } from "../loading/tracking/libraryChangeListener";
 import type { MaterialInterface } from "../materials/materialInterface";
 import type { PrimitiveShadowPlane } from "../objects/primitives/primitiveShadowPlane";
 import { Text3D } from "../objects/text/text3D";
 import { BufferObject } from "../scene/meshes/bufferObject";
-import type { ViewType } from "../scene/meshes/viewType";
 import type { Plugin, PluginChange } from "../scene/plugin/plugin";
-import type { ListAction } from "../scene/plugin/pluginMaterials";
-import type { PluginSettings } from "../scene/plugin/pluginSettings";
-import { PluginSelection } from "../scene/selection/pluginSelection";
+import type { PluginSelection } from "../scene/selection/pluginSelection";
 import type { Selection } from "../scene/selection/selection";
 import type { QeltTexture } from "../textures/qeltTexture";
 import type { Sound } from "../textures/sound";
@@ -51,9 +42,6 @@ import { onLibraryObjectChange } from "./bookkeeping/objectChanges";
 import { releaseTexture } from "./bookkeeping/textureCleanup";
 import { bindAllUIsToTracker, connectChangesTracker } from "./bookkeeping/trackerBinding";
 import * as used from "./bookkeeping/usedEntries";
-import type { DuplicatedKeyframes, DuplicatedObjects, DuplicateLinkState } from "./clipboard/copyBuffers";
-import * as clipboard from "./clipboard/copyPaste";
-import { type CopyMap, Duplicator, type PasteObjectData } from "./clipboard/duplicator";
 import { DataSetLibrary } from "./collections/dataSetLibrary";
 import { EventLibrary } from "./collections/eventLibrary";
 import { FontLibrary } from "./collections/fontLibrary";
@@ -65,7 +53,7 @@ import { TextureLibrary } from "./collections/textureLibrary";
 import { UserInterfaceLibrary } from "./collections/userInterfaceLibrary";
 import { UV1DataLibrary } from "./collections/uv1DataLibrary";
 import { VariableLibrary } from "./collections/variableLibrary";
-import { getSelfObjects, getTriggerPlugins } from "./configuration/actionTargets";
+import { getSelfObjects } from "./configuration/actionTargets";
 import { applySceneState } from "./configuration/applySceneState";
 import * as baseState from "./configuration/baseState";
 import * as configurator from "./configuration/configuratorState";
@@ -82,34 +70,20 @@ import type {
   VisibilityRecord,
 } from "./configuration/stateRecords";
 import { getDefaultDataPromises } from "./defaultData";
-import { bake } from "./edits/bake";
-import * as grouping from "./edits/grouping";
-import * as linked from "./edits/linkedData";
-import * as materialEdits from "./edits/materialEdits";
-import * as meshEdits from "./edits/meshEdits";
+import { EditorOperations } from "./editor/editorOperations";
 import * as references from "./edits/objectReferences";
-import * as toggles from "./edits/toggles";
 import * as treeEdits from "./edits/treeEdits";
-import { LibraryExporter } from "./exporter/libraryExporter";
-import { ExpressionHelper } from "./expressions/expressionHelper";
+import { ExpressionHelper } from "./expressionHelper";
 import * as ground from "./groundPlane";
 import { HighlightController } from "./highlightController";
 import { connectInteractionRequests } from "./interactionRequests";
-import { getClippingPlanes, isVisibleInSwitcher } from "./objectKinds";
-import { getStatsForObjects, type SceneStats } from "./objectStats";
+import { LibraryExporter } from "./libraryExporter";
+import { isVisibleInSwitcher } from "./objectKinds";
 import { ObjectTree } from "./objectTree";
 import * as renderLists from "./renderLists";
 import { RendererSettings } from "./settings/rendererSettings";
 import { ViewerSettings } from "./settings/viewerSettings";
-import {
-  EXPANDED,
-  findInTrees,
-  flattenTrees,
-  getNextSibling,
-  pruneTrees,
-  toggleFlag,
-  VISIBLE,
-} from "./treeNodes";
+import { findInTrees, flattenTrees, getNextSibling, pruneTrees, TURNED_ON, toggleFlag } from "./treeNodes";
 
 /** A problem for the developers, which didn't stop the edit or load that met it. */
 export interface ProblemReport {
@@ -143,7 +117,7 @@ const DECAL_SORT_DELAY_MS = 50;
  * One loaded scene: its object tree, its settings and a sub-library for each other kind of data. A method longer than
  * a line or two is a function in the file of its concern, which is also where it is documented.
  */
-export class SceneLibrary extends LibraryBase<Plugin> {
+export class SceneLibrary extends EditorOperations {
   readonly expHelper: ExpressionHelper = new ExpressionHelper(this);
   readonly letters = new SceneBudget("letters");
   readonly copiedFaces = new SceneBudget("copied faces");
@@ -195,7 +169,6 @@ export class SceneLibrary extends LibraryBase<Plugin> {
   readonly variableLibrary = new VariableLibrary(this.expHelper.interpreter);
   readonly dataSetLibrary = new DataSetLibrary();
 
-  readonly duplicator = new Duplicator();
   readonly highlightController = new HighlightController();
   readonly exporter: LibraryExporter = new LibraryExporter(this);
   readonly materialSweeper: MaterialSweeper = new MaterialSweeper(this);
@@ -208,7 +181,6 @@ export class SceneLibrary extends LibraryBase<Plugin> {
   /** The active object has left the tree; choosing another is up to the host. */
   readonly sigActiveLoDeleted = new Signal();
   readonly sigBeforeChildChange = new Signal();
-  readonly sigObjectCopied = new Signal<DuplicateLinkState>();
   readonly sigGroundPlaneEnabled = new Signal<boolean>();
   readonly sigConfiguratorStateChange = new Signal<ConfiguratorRecord[]>();
   readonly sigThrowSentryError = new Signal<ProblemReport>();
@@ -225,8 +197,6 @@ export class SceneLibrary extends LibraryBase<Plugin> {
   // State that the functions of the other files work on
   pBaseStateMap: baseState.StateMap = new Map();
   zintaraPendingTransformationsToLoad: baseState.PendingTransformation[] = [];
-  duplicatedObject: DuplicatedObjects | null = null;
-  duplicatedAnimationKeyframes: readonly DuplicatedKeyframes[] | null = null;
   objectsToRender: renderLists.ObjectList = new Map();
   objectsToRenderNeedUpdate = true;
   highlightableObjects: renderLists.ObjectList = new Map();
@@ -280,7 +250,7 @@ export class SceneLibrary extends LibraryBase<Plugin> {
 
   /** Removes all objects; `clearLibraryData` empties everything. */
   override clear(): void {
-    treeEdits.remove(this, this.getAll(), null);
+    this.removeAll(this.getAll());
   }
 
   clearLibraryData(): void {
@@ -291,10 +261,6 @@ export class SceneLibrary extends LibraryBase<Plugin> {
 
   isEmpty(): boolean {
     return this.objects.length === 0;
-  }
-
-  isEmptyScene(): boolean {
-    return this.isEmpty();
   }
 
   contains(object: Plugin): boolean {
@@ -342,37 +308,6 @@ export class SceneLibrary extends LibraryBase<Plugin> {
     return isVisibleInSwitcher(object);
   }
 
-  getStatsForObjects(objects: readonly Plugin[] = this.objects, ignoreVisibility = false): SceneStats {
-    return getStatsForObjects(objects, ignoreVisibility);
-  }
-
-  // The active object
-
-  getActive(): Plugin | null {
-    return this.activeObject;
-  }
-
-  atomicSetActive(object: Plugin | null): void {
-    treeEdits.setActive(this, object);
-  }
-
-  isGeometryObject(object: unknown): object is BufferObject {
-    return object instanceof BufferObject;
-  }
-
-  /** The mesh that is being edited. */
-  getActiveLineObject(): BufferObject | null {
-    return this.activeObject instanceof BufferObject ? this.activeObject : null;
-  }
-
-  isInEditMode(): boolean {
-    return this.getActiveLineObject() !== null;
-  }
-
-  isEmptyModel(): boolean {
-    return this.getActiveLineObject()?.isEmpty() ?? true;
-  }
-
   // What the viewer draws and picks
 
   getObjectsToRender(selection: Selection | null = null, includeGroundPlane = true): renderLists.ObjectList {
@@ -385,10 +320,6 @@ export class SceneLibrary extends LibraryBase<Plugin> {
 
   getHighlightableObjects(selection: Selection | null = null, includeLocked = false): renderLists.ObjectList {
     return renderLists.getHighlightableObjects(this, selection, includeLocked);
-  }
-
-  getSnappableObjects(selection: Selection | null = null, includeLocked = false): renderLists.ObjectList {
-    return renderLists.getSnappableObjects(this, selection, includeLocked);
   }
 
   updateObjectListsForRenderer(): void {
@@ -438,10 +369,6 @@ export class SceneLibrary extends LibraryBase<Plugin> {
     ground.setTexture(this.groundPlane, "lightmapConfig", texture);
   }
 
-  onGroundPlaneSettingsChangeCb(callback: () => void, connect: boolean): void {
-    ground.listen(this.groundPlane, callback, connect);
-  }
-
   // The objects that show reflections, and those that AR exports
 
   getSsrOnlySelection(): boolean {
@@ -464,10 +391,6 @@ export class SceneLibrary extends LibraryBase<Plugin> {
     references.removeFromSsr(this, item, undoredo);
   }
 
-  getAllSsrSelections(): PluginSelection[] {
-    return this.ssrOnlySelection && this.ssrSelection instanceof PluginSelection ? [this.ssrSelection] : [];
-  }
-
   /** Null for no selection, which the exporter reads as the whole scene. */
   getARSelectionId(): string | null {
     return this.zintaraSettings.arSettings.exportedSelectionId || null;
@@ -475,16 +398,6 @@ export class SceneLibrary extends LibraryBase<Plugin> {
 
   getARSelection(): ObjectOrSelection | null {
     return references.findObjectOrSelection(this, this.getARSelectionId());
-  }
-
-  setARSelectionById(id: string | null): void {
-    this.zintaraSettings.arSettings.exportedSelectionId = references.findObjectOrSelection(this, id)
-      ? id
-      : "";
-  }
-
-  removePluginFromARSelection(item: ObjectOrSelection, undoredo: Recorder = null): void {
-    references.replaceInAR(this, item, "", undoredo);
   }
 
   // Tree edits. An object goes before `next` among the children of `parent`; see `Place`.
@@ -500,12 +413,12 @@ export class SceneLibrary extends LibraryBase<Plugin> {
   }
 
   remove(object: Plugin, undoredo: Recorder = null): boolean {
-    return treeEdits.remove(this, [object], undoredo);
+    return this.removeAll([object], undoredo);
   }
 
   /** Much faster than removing the objects one by one. */
   removeAll(objects: readonly Plugin[], undoredo: Recorder = null): boolean {
-    return treeEdits.remove(this, objects, undoredo);
+    return treeEdits.removeAll(this, objects, undoredo);
   }
 
   move(
@@ -515,17 +428,7 @@ export class SceneLibrary extends LibraryBase<Plugin> {
     parent: Plugin | null = null,
     keepWorldTransform = true,
   ): boolean {
-    return treeEdits.move(this, [object], undoredo, { next, parent }, keepWorldTransform);
-  }
-
-  replace(
-    oldObject: Plugin,
-    newObject: Plugin,
-    next: Plugin | null = null,
-    parent: Plugin | null = null,
-    undoredo: Recorder = null,
-  ): boolean {
-    return treeEdits.replace(this, oldObject, newObject, { next, parent }, undoredo);
+    return treeEdits.moveObjects(this, [object], undoredo, { next, parent }, keepWorldTransform);
   }
 
   insert(object: Plugin, next: Plugin | null = null): readonly Plugin[] {
@@ -533,244 +436,26 @@ export class SceneLibrary extends LibraryBase<Plugin> {
     return this.objects;
   }
 
-  atomicAdd(
-    object: Plugin,
-    keepName = false,
-    next: Plugin | null = null,
-    parent: Plugin | null = null,
-  ): void {
-    treeEdits.atomicAdd(this, object, keepName, { next, parent });
-  }
-
-  atomicRemove(object: Plugin): void {
-    treeEdits.atomicRemove(this, object);
-  }
-
-  atomicMove(
-    object: Plugin,
-    next: Plugin | null = null,
-    parent: Plugin | null = null,
-    keepWorldTransform = true,
-  ): void {
-    treeEdits.atomicMove(this, object, { next, parent }, keepWorldTransform);
-  }
-
-  replaceGeometry(objects: readonly BufferObject[], geometry: meshEdits.MeshGeometry): void {
-    for (const object of objects) object.setGeometry(geometry);
-  }
-
   sortDecals(): void {
     treeEdits.sortDecals(this);
   }
 
-  removeBoneReferenceFromObjects(bone: Plugin, undoredo: Recorder = null): void {
-    references.removeSkinsWithBones(this, new Set([bone]), undoredo);
-  }
-
-  replaceAllClippingPlaneSelections(
-    oldTarget: ObjectOrSelection,
-    newTarget: ObjectOrSelection | null,
-    undoredo: Recorder = null,
-  ): void {
-    references.replaceClippingTargets(getClippingPlanes(this.objects), oldTarget, newTarget, undoredo);
-  }
-
-  toggleObjectsVisibility(objects: readonly Plugin[], undoredo: Recorder = null, value?: boolean): void {
-    toggleFlag(VISIBLE, objects, undoredo, value);
-  }
-
-  toggleObjectsExpanded(objects: readonly Plugin[], undoredo: Recorder = null, value?: boolean): void {
-    toggleFlag(EXPANDED, objects, undoredo, value);
-  }
-
   toggleObjectsTurnedOn(objects: readonly Plugin[], undoredo: Recorder = null, value?: boolean): void {
-    toggleFlag(toggles.TURNED_ON, objects, undoredo, value);
+    toggleFlag(TURNED_ON, objects, undoredo, value);
   }
 
-  toggleHideTransformation(objects: readonly Plugin[], undoredo: Recorder = null, value?: boolean): void {
-    toggleFlag(toggles.TRANSFORMATION_HIDDEN, objects, undoredo, value);
-  }
-
-  toggleObjectsLock(objects: readonly Plugin[], undoredo: Recorder = null, value?: boolean): void {
-    toggles.toggleLock(this, objects, undoredo, value);
-  }
-
-  toggleObjectsViewType(objects: readonly Plugin[], undoredo: Recorder = null, value?: ViewType): void {
-    toggles.toggleViewType(this, objects, undoredo, value);
-  }
-
-  // Compound edits
-
-  addPlugin<Kind extends Plugin>(
-    object: Kind,
-    undoredo: Recorder = null,
-    objects: readonly Plugin[] = [],
-  ): Kind {
-    grouping.addPlugin(this, object, undoredo, objects);
-    return object;
-  }
-
-  getPositionFromObjectsInTree(objects: readonly Plugin[], asFirstChild = false): grouping.TreePosition {
-    return grouping.getPositionFromObjectsInTree(this, objects, asFirstChild);
-  }
-
-  findCommonParent(objects: readonly Plugin[]): Plugin | null {
-    return grouping.findCommonParent(objects);
-  }
-
-  ungroupObjects(objects: readonly Plugin[], undoredo: Recorder = null): Plugin[] {
-    return grouping.ungroupObjects(this, objects, undoredo);
-  }
-
-  mergeObjects(objects: readonly Plugin[], undoredo: Recorder = null): BufferObject | null {
-    return meshEdits.mergeObjects(this, objects, undoredo);
-  }
-
-  splitObject(object: BufferObject, undoredo: Recorder = null): BufferObject[] | null {
-    return meshEdits.splitObject(this, object, undoredo);
-  }
-
-  bake(objects: readonly Plugin[], undoredo: Recorder = null, respectVisibility = false): Plugin[] {
-    return bake(this, objects, undoredo, respectVisibility);
-  }
-
-  bufferObjectToLineObject(object: BufferObject, undoredo: Recorder = null): void {
-    meshEdits.toPolygons(this, object, undoredo);
-  }
-
-  lineObjectToBufferObject(object: BufferObject, undoredo: Recorder = null): void {
-    meshEdits.toTriangles(this, object, undoredo);
-  }
-
-  // Shared geometry, materials and settings
-
-  createSharedGeometriesMap(): linked.Holders<meshEdits.MeshGeometry> {
-    return linked.mapGeometries(this.objects);
-  }
-
-  createSharedMaterialsMap(
-    objects: readonly Plugin[],
-    materialId?: string,
-  ): linked.Holders<MaterialInterface> {
-    return linked.mapMaterials(objects, materialId);
-  }
-
-  createSharedSettingsMap(): linked.Holders<PluginSettings> {
-    return linked.mapSettings(this.objects);
-  }
-
+  /** The meshes of the same type that share the object's geometry, itself included. */
   getLinkedGeometryObjects(object: Plugin): Plugin[] {
-    return linked.getLinkedGeometryObjects(this, object);
-  }
-
-  getLosWithLinkedGeometry(objects: readonly Plugin[]): Plugin[] {
-    return linked.getLosWithLinkedGeometry(this, objects);
-  }
-
-  getByMaterials(
-    materials: readonly MaterialInterface[],
-    objects: readonly Plugin[] = this.objects,
-  ): Plugin[] {
-    return linked.getByMaterials(materials, objects);
-  }
-
-  containsUnlinkableGeometry(objects: readonly Plugin[]): boolean {
-    return linked.containsUnlinkableGeometry(this, objects);
-  }
-
-  containsUnlinkableMaterial(objects: readonly Plugin[], materialId?: string): boolean {
-    return linked.containsUnlinkableMaterial(this, objects, materialId);
-  }
-
-  containsUnlinkableSettings(objects: readonly Plugin[], recursive = false): boolean {
-    return linked.containsUnlinkableSettings(this, objects, recursive);
-  }
-
-  isUnlinkableMaterial(material: MaterialInterface): boolean {
-    return this.getByMaterials([material]).length > 1;
-  }
-
-  unlink(objects: readonly Plugin[], undoredo: Recorder, options: linked.UnlinkOptions): void {
-    linked.unlink(this, objects, undoredo, options);
-  }
-
-  unlinkGeometry(objects: readonly Plugin[], undoredo: Recorder = null): void {
-    linked.unlinkGeometry(this, objects, undoredo);
-  }
-
-  unlinkMaterial(
-    objects: readonly Plugin[],
-    undoredo: Recorder = null,
-    materialId?: string,
-    keepOnlyActiveMaterial = false,
-  ): void {
-    linked.unlinkMaterial(this, objects, undoredo, { materialId, keepOnlyActiveMaterial });
-  }
-
-  unlinkSettings(
-    objects: readonly Plugin[],
-    undoredo: Recorder = null,
-    unlinkAllChildren = false,
-    unlinkChildren?: ReadonlySet<Plugin>,
-  ): void {
-    linked.unlinkSettings(this, objects, undoredo, { unlinkAllChildren, unlinkChildren });
-  }
-
-  duplicateMaterial(object: Plugin, _undoredo: Recorder, material: MaterialInterface): MaterialInterface {
-    return materialEdits.duplicateMaterial(this, object, material);
-  }
-
-  setActiveMaterial(
-    objects: readonly Plugin[],
-    undoredo: Recorder,
-    material: MaterialInterface,
-    listAction?: ListAction,
-    insertBefore?: MaterialInterface | null,
-  ): void {
-    materialEdits.setActiveMaterial(this, objects, undoredo, { material, listAction, insertBefore });
-  }
-
-  replaceMaterial(
-    objects: readonly Plugin[],
-    undoredo: Recorder,
-    newMaterial: MaterialInterface,
-    oldMaterial: MaterialInterface,
-  ): void {
-    materialEdits.replaceMaterial(this, objects, undoredo, newMaterial, oldMaterial);
+    if (!(object instanceof BufferObject)) return [object];
+    const { type, geometry } = object;
+    return this.getAllRecursive().filter(
+      (other) => other instanceof BufferObject && other.type === type && other.geometry === geometry,
+    );
   }
 
   /** Deletes the unused textures too. */
   deleteUnusedMaterials(undoredo: Recorder = null): void {
     this.materialSweeper.sweep(undoredo);
-  }
-
-  // Copy and paste
-
-  copyObjectSelection(selection: Selection): string {
-    return clipboard.copyObjectSelection(this, selection);
-  }
-
-  copyAnimationSelection(selection: AnimationSelection): string {
-    return clipboard.copyAnimationSelection(this, selection);
-  }
-
-  copyAnimationsByObjects(selection: Selection): DuplicatedKeyframes[] {
-    return clipboard.copyAnimationsByObjects(this, selection);
-  }
-
-  getPasteObjectData(): PasteObjectData | null {
-    return clipboard.getPasteObjectData(this);
-  }
-
-  getPasteKeyframesData(): clipboard.PasteKeyframesData | null {
-    return clipboard.getPasteKeyframesData(this);
-  }
-
-  getPasteAnimationData(
-    copies = this.duplicatedAnimationKeyframes,
-    sourceToNewObjects?: CopyMap | null,
-  ): clipboard.PasteAnimationData[] | null {
-    return clipboard.getPasteAnimationData(this, copies, sourceToNewObjects);
   }
 
   // Change tracking
@@ -857,17 +542,9 @@ export class SceneLibrary extends LibraryBase<Plugin> {
 
   // What the scene uses
 
-  getAllObjectMaterials(visibleOnly = false): MaterialInterface[] {
-    return used.getAllObjectMaterials(this, visibleOnly);
-  }
-
   /** Includes the materials that interactions switch to. */
   getAllUsedMaterials(visibleOnly = false): MaterialInterface[] {
     return used.getAllUsedMaterials(this, visibleOnly);
-  }
-
-  getTexturesFromPlugins(): QeltTexture[] {
-    return used.getHotspotTextures(this.getAllRecursive());
   }
 
   getAllUsedTextures(visibleOnly = false): QeltTexture[] {
@@ -923,28 +600,8 @@ export class SceneLibrary extends LibraryBase<Plugin> {
     return used.getAllReferencedBones(this);
   }
 
-  getAllClippingPlaneSelections(): PluginSelection[] {
-    return used.getAllClippingPlaneSelections(this);
-  }
-
-  getAllInteractionSelections(): PluginSelection[] {
-    return this.interactions.getAllInteractedObjects().pluginSelections;
-  }
-
-  getAllUISelections(): PluginSelection[] {
-    return used.getAllUISelections(this);
-  }
-
-  collectCredits(): Credits[] {
-    return used.collectCredits(this);
-  }
-
   getInteractionActionSelfObjects(interaction: Interaction): LibraryObject[] {
     return getSelfObjects(this, interaction);
-  }
-
-  getInteractionTriggerPlugins(interaction: Interaction): Plugin[] {
-    return getTriggerPlugins(this, interaction);
   }
 
   // The base state
@@ -965,10 +622,6 @@ export class SceneLibrary extends LibraryBase<Plugin> {
     return baseState.getBaseValue(this, holder, field);
   }
 
-  getBaseTransformation(object: Plugin): BaseTransformation | null {
-    return this.pBaseStateMap.has(object) ? baseState.getBasePose(this, object) : null;
-  }
-
   resetToState(
     states: baseState.StateMap,
     filter?: baseState.StateFilter | null,
@@ -979,10 +632,6 @@ export class SceneLibrary extends LibraryBase<Plugin> {
 
   resetToBaseState(filter?: baseState.StateFilter | null): void {
     this.resetToState(this.pBaseStateMap, filter);
-  }
-
-  applyAndDiscardBaseStateMap(): void {
-    baseState.applyAndDiscard(this);
   }
 
   stopAndResetAnimationToBaseState(animation: Animation): void {

@@ -92,6 +92,11 @@ export const EXPANDED: Flag<{ isExpanded(): boolean; setExpanded(value: boolean)
   set: (node, value) => node.setExpanded(value),
 };
 
+export const TURNED_ON: Flag<{ isTurnedOn(): boolean; setTurnedOn(value: boolean): void }> = {
+  get: (node) => node.isTurnedOn(),
+  set: (node, value) => node.setTurnedOn(value),
+};
+
 /** Without a value, a mixed group is switched on. Undo applies the opposite value to all, whatever each had. */
 export function toggleFlag<Node>(
   flag: Flag<NoInfer<Node>>,

@@ -1,6 +1,6 @@
 import { expect, it, vi } from "vitest";
 import { page } from "vitest/browser";
-import { getDefaultDataPromises } from "../library/defaultData";
+import { SceneLibrary } from "../library/sceneLibrary";
 import { UUIDProcessing } from "../loading/archive/processProjectUUIDs";
 import { readProjectArchive } from "../loading/archive/readProjectArchive";
 import { QeltImportType } from "../loading/load/importType";
@@ -71,7 +71,7 @@ class Shop {
 
 async function createArchive(): Promise<Uint8Array<ArrayBuffer>> {
   await page.viewport(3 * WIDTH, 700);
-  await Promise.all(getDefaultDataPromises("/zintara/assets"));
+  await Promise.all(SceneLibrary.getDefaultDataPromises("/zintara/assets"));
   const project = new TestProject();
   fillShowroom(project.library);
   project.library.rendererSettings.background.hdrOptions.hdrImage = await createEnvironment(() => [1, 1, 1]);

@@ -15,14 +15,7 @@ import { Plugin } from "../../scene/plugin/plugin";
 import { UserInterface } from "../../ui/model/userInterface";
 import type { SceneLibrary } from "../sceneLibrary";
 import { flattenTrees } from "../treeNodes";
-import {
-  type Aim,
-  getAims,
-  getLookAts,
-  getSelfObjects,
-  getTransformationState,
-  toLookAtRecord,
-} from "./actionTargets";
+import { type Aim, getAims, getLookAts, getTransformationState, toLookAtRecord } from "./actionTargets";
 import { createFinder, findItem, type ItemFinder, isReferenced, WorkList } from "./itemFinder";
 import {
   type LookAtRecord,
@@ -153,9 +146,9 @@ class SceneStateLoader {
       return isReferenced(data, { name, instanceId }) || data.getName() === name ? { type, data } : null;
     }
     if (type !== "SELF") return null;
-    const self = getSelfObjects(this.library, interaction).find(
-      (object) => object instanceof Plugin && object.getName() === name,
-    );
+    const self = this.library
+      .getInteractionActionSelfObjects(interaction)
+      .find((object) => object instanceof Plugin && object.getName() === name);
     return self ? { type, data: self } : null;
   }
 

@@ -6,7 +6,6 @@ import { Camera } from "../../scene/cameras/camera";
 import { ObjectSwitcher } from "../../scene/groups/objectSwitcher";
 import type { Plugin } from "../../scene/plugin/plugin";
 import { PluginSelection } from "../../scene/selection/pluginSelection";
-import { isVisibleInSwitcher } from "../objectKinds";
 import type { SceneLibrary } from "../sceneLibrary";
 import { flattenTrees } from "../treeNodes";
 import {
@@ -39,7 +38,9 @@ export interface ConfigurationChanges {
 const getName = (item: Item) => item.getName();
 
 function getConfiguratorObjects(library: SceneLibrary, visibleOnly: boolean) {
-  const objects = library.getAllRecursive().filter((object) => !visibleOnly || isVisibleInSwitcher(object));
+  const objects = library
+    .getAllRecursive()
+    .filter((object) => !visibleOnly || library.isLoEffectivelyVisibleInObjectswitcher(object));
   return {
     switchers: objects.filter((object) => object instanceof ObjectSwitcher),
     holders: objects.filter((object) => object.canHaveMaterial()),

@@ -11,10 +11,9 @@ import { ObjectSwitcher } from "../../scene/groups/objectSwitcher";
 import { Plugin } from "../../scene/plugin/plugin";
 import { PluginSelection } from "../../scene/selection/pluginSelection";
 import { UserInterface } from "../../ui/model/userInterface";
-import { isVisibleInSwitcher } from "../objectKinds";
 import type { SceneLibrary } from "../sceneLibrary";
 import { type Aim, getAims, getLookAts, getTransformationState, toLookAtRecord } from "./actionTargets";
-import { getMaterialState, toVariantRecord } from "./configuratorState";
+import { toVariantRecord } from "./configuratorState";
 import {
   type ProjectState,
   type UploadedImageRecord,
@@ -45,7 +44,7 @@ export function getSceneState(
     const { action, target } = aim;
     if (action.type === "UPLOAD_IMAGE" && target instanceof MaterialPBR) records.push(describeUpload(target));
     if (!isObjectOrSelection(target) || !isInScope(target, scope)) continue;
-    if (!(visibleOnly && target instanceof Plugin) || isVisibleInSwitcher(target))
+    if (!(visibleOnly && target instanceof Plugin) || library.isLoEffectivelyVisibleInObjectswitcher(target))
       records.push(describeTarget(library, aim, target));
   }
   return withoutRepeats(records.flat());
@@ -93,7 +92,7 @@ function describeTarget(library: SceneLibrary, aim: Aim, target: ObjectOrSelecti
   const { type } = aim.action;
   if (isOneOf(InteractionObjectSwitcherActionType, type))
     return target instanceof ObjectSwitcher ? [toVariantRecord(target)] : [];
-  if (isOneOf(InteractionMaterialSwitcherActionType, type)) return getMaterialState(target);
+  if (isOneOf(InteractionMaterialSwitcherActionType, type)) return library.getMaterialState(target);
 
   const objects = getObjects(target);
   if (isOneOf(InteractionObjectNodeActionType, type)) {

@@ -119,7 +119,7 @@ export function add(
 }
 
 /** Removes subtrees and all references to them, with one clean-up for all. Returns whether any was in the tree. */
-export function remove(library: SceneLibrary, objects: readonly Plugin[], undoredo: Recorder): boolean {
+export function removeAll(library: SceneLibrary, objects: readonly Plugin[], undoredo: Recorder): boolean {
   const present = objects.filter((object) => library.contains(object));
   if (present.length === 0) return false;
   const removed = new Set(flattenTrees(present));
@@ -143,7 +143,7 @@ export function remove(library: SceneLibrary, objects: readonly Plugin[], undore
 }
 
 /** Moves objects to one place, in their order. Returns whether any moved; none can move into itself. */
-export function move(
+export function moveObjects(
   library: SceneLibrary,
   objects: readonly Plugin[],
   undoredo: Recorder,

@@ -6,7 +6,7 @@ import { FILE_LIMITS } from "../../core/limits/fileBudget";
 import { DataSet } from "../../expressions/dataSet";
 import type { Expression } from "../../expressions/expression";
 import { Variable } from "../../expressions/variable";
-import type { ExpressionOwner } from "../../library/expressions/expressionHelper";
+import type { ExpressionOwner } from "../../library/expressionHelper";
 import { ITEM_KINDS, type ItemKind } from "../../library/itemKinds";
 import type { SceneLibrary } from "../../library/sceneLibrary";
 import { BGOptions } from "../../materials/environment/bgOptions";

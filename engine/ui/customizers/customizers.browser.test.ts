@@ -3,7 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import { ViewCameraType } from "../../core/enums";
 import { Vector3 } from "../../core/math";
 import { TextureLibrary } from "../../library/collections/textureLibrary";
-import { getDefaultDataPromises } from "../../library/defaultData";
+import { SceneLibrary } from "../../library/sceneLibrary";
 import { TestProject } from "../../loading/testing/testProject";
 import type { Hotspot } from "../../objects/hotspot/hotspot";
 import { createEnvironment } from "../../render/testing/testRenderer";
@@ -25,7 +25,7 @@ let app: App;
 let host: HTMLElement;
 
 beforeAll(async () => {
-  await Promise.all(getDefaultDataPromises("/zintara/assets"));
+  await Promise.all(SceneLibrary.getDefaultDataPromises("/zintara/assets"));
   const project = new TestProject();
   fillShowroom(project.library);
   project.camera.setView(new Vector3(260, -520, 260), new Vector3(0, 0, 100), new Vector3(0, 0, 1));

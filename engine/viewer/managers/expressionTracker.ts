@@ -3,7 +3,7 @@ import type { Expression } from "../../expressions/expression";
 import { toLiteral } from "../../expressions/expressionText";
 import type { ExpressionContext } from "../../expressions/language/expressionNode";
 import type { Variable } from "../../expressions/variable";
-import type { ExpressionHelper, ExpressionOwner } from "../../library/expressions/expressionHelper";
+import type { ExpressionHelper, ExpressionOwner } from "../../library/expressionHelper";
 
 interface OwnerEntry {
   /** What `SELF()` means in the owner's formulas; undefined leaves that to the owner. */

@@ -4,7 +4,7 @@ import type { ExpressionContext } from "../../expressions/language/expressionNod
 import type { Variable } from "../../expressions/variable";
 import { VariableChangePass } from "../../expressions/variableChangePass";
 import { TransformationStateChangeType } from "../../interactions/transitions/transformationState";
-import type { ExpressionOwner } from "../../library/expressions/expressionHelper";
+import type { ExpressionOwner } from "../../library/expressionHelper";
 import { PluginChangeType } from "../../scene/plugin/pluginEnums";
 import type { App } from "../app";
 import { ExpressionTracker } from "../managers/expressionTracker";

@@ -5,10 +5,10 @@ import type { Interaction } from "../../interactions/model/interaction";
 import { waitForMeshes } from "../../objects/waitForMeshes";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { UserInterface } from "../../ui/model/userInterface";
-import { remove } from "../edits/treeEdits";
+import { isEmptyBufferObject } from "../objectKinds";
 import type { SceneLibrary } from "../sceneLibrary";
 import { pruneTrees } from "../treeNodes";
-import { getIndispensableObjects, isEmptyBufferObject } from "./keepRules";
+import { getIndispensableObjects } from "./indispensableObjects";
 
 /** The kinds that are too slow to compute in a viewer. */
 const BAKED_TYPES: readonly string[] = [
@@ -66,7 +66,7 @@ function removeUnreachableObjects(library: SceneLibrary, undoredo: Recorder): vo
     library.objects,
     (object) => !isEmptyBufferObject(object) && (needed.has(object) || canShow(object)),
   );
-  remove(library, dropped, undoredo);
+  library.removeAll(dropped, undoredo);
 }
 
 function removeUnreachableElements({ interactions, uiLibrary }: SceneLibrary, undoredo: Recorder): void {

@@ -1,12 +1,12 @@
 import { describe, expect, it } from "vitest";
-import { DataSet } from "../../expressions/dataSet";
-import { Expression } from "../../expressions/expression";
-import { ExpressionVector3 } from "../../expressions/expressionVector3";
-import { ExpressionInterpreter } from "../../expressions/language/interpreter";
-import { Variable } from "../../expressions/variable";
-import { TransformationState } from "../../interactions/transitions/transformationState";
-import { TextData } from "../../ui/model/widgets/textData";
-import { at, material, mesh, TestScene } from "../testing/testScene";
+import { DataSet } from "../expressions/dataSet";
+import { Expression } from "../expressions/expression";
+import { ExpressionVector3 } from "../expressions/expressionVector3";
+import { ExpressionInterpreter } from "../expressions/language/interpreter";
+import { Variable } from "../expressions/variable";
+import { TransformationState } from "../interactions/transitions/transformationState";
+import { TextData } from "../ui/model/widgets/textData";
+import { at, material, mesh, TestScene } from "./testing/testScene";
 
 function openScene(): TestScene {
   const scene = new TestScene(at(7, mesh("Door", material("Oak"))), mesh("Door"));

@@ -1,12 +1,7 @@
 import { getAncestry } from "../../interactions/objectLists";
 import { Camera } from "../../scene/cameras/camera";
-import { BufferObject } from "../../scene/meshes/bufferObject";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { SceneLibrary } from "../sceneLibrary";
-
-export function isEmptyBufferObject(object: Plugin): boolean {
-  return object instanceof BufferObject && object.isEmpty();
-}
 
 /** The cameras and the bones of skins, with their ancestors. They are needed even when hidden. */
 export function getIndispensableObjects(library: SceneLibrary): Set<Plugin> {

@@ -1,10 +1,10 @@
-import type { GeometryBake } from "../core/model/geometryBake";
-import type { QeltBufferGeometry } from "../geometry/triangleArrays/bufferGeometry";
-import { CollectChildrenThatNeedUpdate } from "../scene/groups/collectChildrenThatNeedUpdate";
-import { BufferObject } from "../scene/meshes/bufferObject";
-import type { Plugin } from "../scene/plugin/plugin";
-import type { BakeSettings } from "../scene/plugin/pluginBakes";
-import { flattenTrees } from "./treeNodes";
+import type { GeometryBake } from "../../core/model/geometryBake";
+import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
+import { CollectChildrenThatNeedUpdate } from "../../scene/groups/collectChildrenThatNeedUpdate";
+import { BufferObject } from "../../scene/meshes/bufferObject";
+import type { Plugin } from "../../scene/plugin/plugin";
+import type { BakeSettings } from "../../scene/plugin/pluginBakes";
+import { flattenTrees } from "../treeNodes";
 
 export type SceneStats = [
   vertices: number,

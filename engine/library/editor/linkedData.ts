@@ -58,13 +58,6 @@ export function mapSettings(roots: readonly Plugin[]): Holders<PluginSettings> {
 
 // Queries
 
-export function getLinkedGeometryObjects(library: SceneLibrary, object: Plugin): Plugin[] {
-  if (!(object instanceof BufferObject)) return [object];
-  return getMeshes(library.objects).filter(
-    (other) => other.type === object.type && other.geometry === object.geometry,
-  );
-}
-
 /** The first mesh of each subtree, with the objects that share its geometry. */
 export function getLosWithLinkedGeometry(library: SceneLibrary, objects: readonly Plugin[]): Plugin[] {
   const holders = mapGeometries(library.objects);

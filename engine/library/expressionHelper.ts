@@ -1,12 +1,12 @@
-import { Expression } from "../../expressions/expression";
-import { EXPRESSION_ENTITY_TYPE } from "../../expressions/expressionEntity";
-import type { EntityGetter } from "../../expressions/language/entityFunctions";
-import { FUNC } from "../../expressions/language/functionNodes";
-import { ExpressionInterpreter } from "../../expressions/language/interpreter";
-import type { Token } from "../../expressions/language/tokenizer";
-import type { SceneLibrary } from "../sceneLibrary";
-import { getLintByOffset, type Lint, type Suggestion } from "./lintData";
-import { getLintOutput, getParenthesisPairSum, type LintChoice, type LintOutput } from "./lintOutput";
+import { Expression } from "../expressions/expression";
+import { EXPRESSION_ENTITY_TYPE } from "../expressions/expressionEntity";
+import type { EntityGetter } from "../expressions/language/entityFunctions";
+import { FUNC } from "../expressions/language/functionNodes";
+import { ExpressionInterpreter } from "../expressions/language/interpreter";
+import type { Token } from "../expressions/language/tokenizer";
+import { getLintByOffset, type Lint, type Suggestion } from "./editor/lintData";
+import { getLintOutput, getParenthesisPairSum, type LintChoice, type LintOutput } from "./editor/lintOutput";
+import type { SceneLibrary } from "./sceneLibrary";
 
 export interface LintData extends Lint {
   getOutput(choice: Omit<LintChoice, "data">): LintOutput;

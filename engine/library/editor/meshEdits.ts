@@ -13,7 +13,6 @@ import { NameCounter } from "../collections/nameCounter";
 import type { SceneLibrary } from "../sceneLibrary";
 import { flattenTrees } from "../treeNodes";
 import { findPanelHolder } from "./grouping";
-import { remove } from "./treeEdits";
 
 export type MeshGeometry = BufferObject["geometry"];
 
@@ -81,7 +80,7 @@ export function mergeObjects(
   if (above) merged.applyMatrixOnSubObjects(above.getMatrixInverse());
   library.add(merged, undoredo, false, next, above);
   merged.bakePosition(undoredo);
-  remove(library, objects, undoredo);
+  library.removeAll(objects, undoredo);
   return merged;
 }
 

@@ -5,11 +5,6 @@ import type { Plugin } from "../../scene/plugin/plugin";
 import type { SceneLibrary } from "../sceneLibrary";
 import type { Flag } from "../treeNodes";
 
-export const TURNED_ON: Flag<Plugin> = {
-  get: (object) => object.isTurnedOn(),
-  set: (object, value) => object.setTurnedOn(value),
-};
-
 export const TRANSFORMATION_HIDDEN: Flag<Plugin> = {
   get: (object) => object.isTransformationHidden(),
   set: (object, value) => object.setTransformationHidden(value),

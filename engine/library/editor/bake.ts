@@ -10,11 +10,11 @@ import { BufferObject } from "../../scene/meshes/bufferObject";
 import { Plugin } from "../../scene/plugin/plugin";
 import { setTransformFromMatrix } from "../../scene/plugin/pluginTransform";
 import { GeometryUV1Data } from "../collections/geometryUV1Data";
+import { getReferencedObjects, moveReferences, replaceClippingTargets } from "../edits/objectReferences";
+import type { Place } from "../edits/treeEdits";
 import { getClippingPlanes } from "../objectKinds";
 import type { SceneLibrary } from "../sceneLibrary";
 import { checkGeometry, describeObject } from "./meshEdits";
-import { getReferencedObjects, moveReferences, replaceClippingTargets } from "./objectReferences";
-import { type Place, remove } from "./treeEdits";
 
 /** Replaces objects whose content is computed by plain meshes and groups. Returns the new roots. */
 export function bake(
@@ -31,7 +31,7 @@ export function bake(
     const [tree] = object.getBakedBufferGeometries({ ignoreVisibility: !respectVisibility });
     if (tree) roots.set(object, new Bakery(library, object, undoredo, referrers).build(tree));
   }
-  remove(library, [...roots.keys()], undoredo);
+  library.removeAll([...roots.keys()], undoredo);
   return [...roots.values()];
 }
 

@@ -1,14 +1,14 @@
-import type { Recorder } from "../../core/undoRedo";
-import type { Animation } from "../../interactions/animation/animation";
-import { Camera } from "../../scene/cameras/camera";
-import type { Plugin } from "../../scene/plugin/plugin";
-import { PluginSelection } from "../../scene/selection/pluginSelection";
-import { findObjectOrSelection } from "../edits/objectReferences";
-import type { SceneLibrary } from "../sceneLibrary";
-import { flattenTrees } from "../treeNodes";
-import { isEmptyBufferObject } from "./keepRules";
-import { getPreviewableObjects, type PreviewableObjects } from "./previewableObjects";
-import { reduceForPublishing } from "./publishing";
+import type { Recorder } from "../core/undoRedo";
+import type { Animation } from "../interactions/animation/animation";
+import { Camera } from "../scene/cameras/camera";
+import type { Plugin } from "../scene/plugin/plugin";
+import { PluginSelection } from "../scene/selection/pluginSelection";
+import { getPreviewableObjects, type PreviewableObjects } from "./editor/previewableObjects";
+import { reduceForPublishing } from "./editor/publishing";
+import { findObjectOrSelection } from "./edits/objectReferences";
+import { isEmptyBufferObject } from "./objectKinds";
+import type { SceneLibrary } from "./sceneLibrary";
+import { flattenTrees } from "./treeNodes";
 
 /** Decides what an export, an AR file, a published project or a preview takes of a scene. */
 export class LibraryExporter {

@@ -12,9 +12,10 @@ import type { UserInterface } from "../../ui/model/userInterface";
 import { userInterfaceObjects } from "../../ui/model/vocabulary";
 import { getHotspotTextures } from "../bookkeeping/usedEntries";
 import { getShownTextures } from "../collections/userInterfaceLibrary";
+import { isEmptyBufferObject } from "../objectKinds";
 import type { SceneLibrary } from "../sceneLibrary";
 import { pruneTrees } from "../treeNodes";
-import { getIndispensableObjects, isEmptyBufferObject } from "./keepRules";
+import { getIndispensableObjects } from "./indispensableObjects";
 
 export interface PreviewableObjects {
   readonly plugins: Set<Plugin>;

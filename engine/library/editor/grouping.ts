@@ -3,9 +3,9 @@ import type { Recorder } from "../../core/undoRedo";
 import { EmptyObject } from "../../scene/groups/emptyObject";
 import { EmptyObjectType } from "../../scene/groups/emptyObjectSettings";
 import type { Plugin } from "../../scene/plugin/plugin";
+import { moveObjects } from "../edits/treeEdits";
 import type { SceneLibrary } from "../sceneLibrary";
 import { isInSubtree } from "../treeNodes";
-import { move, remove } from "./treeEdits";
 
 export interface TreePosition {
   readonly next: Plugin | null;
@@ -59,7 +59,7 @@ export function addPlugin(
   }
   library.add(object, undoredo, false, next, above);
   if (object.canHaveChildren() && !isMarker(object))
-    move(library, objects, undoredo, { next: null, parent: object });
+    moveObjects(library, objects, undoredo, { next: null, parent: object });
   object.init(undoredo);
 }
 
@@ -76,9 +76,9 @@ export function ungroupObjects(
     for (const panel of uiLibrary.getByObjectListParent(group))
       uiLibrary.moveCustomizer(panel, undoredo, holder);
     const children = [...group.children];
-    move(library, children, undoredo, { next: group, parent: group.parent });
+    moveObjects(library, children, undoredo, { next: group, parent: group.parent });
     return children;
   });
-  remove(library, groups, undoredo);
+  library.removeAll(groups, undoredo);
   return moved;
 }
