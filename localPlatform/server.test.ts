@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { unzipSync } from "fflate";
 import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
+import { NodeCategory } from "../engine/api/enums";
 import { deployment } from "../engine/core/platform/deployment";
 import { ProdAppConfig } from "../engine/core/settings/projectDefaults";
 import { parseAuthCallback } from "../shared/auth/callback";
@@ -125,6 +126,13 @@ it("executes every GraphQL document of the app", async () => {
     expect(Object.values(response.data)[0], query).not.toBeNull();
   }
   expect((await client.user())?.profile.occupation).toBe("Research");
+});
+
+it("stores every kind of node", async () => {
+  const query = '{ __type(name: "NodeCategoryEnum") { enumValues { name } } }';
+  const { data } = await (await ada()).query(query);
+  const stored = data.__type.enumValues.map(({ name }: { name: string }) => name);
+  expect(stored.sort()).toEqual(Object.values(NodeCategory).sort());
 });
 
 it("refuses invalid documents, anonymous requests and other users' data", async () => {

@@ -3,12 +3,11 @@ import type { App } from "../viewer/app";
 import type { ApiContext } from "./apiContext";
 import { API_READY_REQUEST_ID, postMessageWithTransfer } from "./apiMessages";
 import { type ApiMessage, describeFailure, reportFailure } from "./messageProtocol";
+import { ACCOUNT_REQUESTS } from "./requests/requestChecks";
 
 type Operations = Readonly<Record<string, (request: never) => unknown>>;
 
 const REFUSED_METHODS = new Set(["eventUpdated", "requestImageUpload", "exit", "copyLink"]);
-/** They read the visitor's account or act in its name, and any page can frame a published project. */
-const ACCOUNT_METHODS = new Set(["getCurrentUser", "saveProjectState"]);
 
 /** Tells the framing page, if there is one, why there is no scene to show. */
 export function postLoadFailure(apiId: string | null, reason: unknown): void {
@@ -32,7 +31,7 @@ export function listenForMessages({ app, apiId }: ApiContext, api: Operations): 
     if (REFUSED_METHODS.has(method))
       throw new Error(`Event "${method}" is not supposed to be sent to Zintara API.`);
     if (!Object.hasOwn(api, method)) throw new Error("There is no such operation.");
-    if (ACCOUNT_METHODS.has(method) && !isTrusted(app, origin))
+    if (Object.hasOwn(ACCOUNT_REQUESTS, method) && !isTrusted(app, origin))
       throw new Error(`${origin} is not among the project's whitelisted domains.`);
     if (method === "isReady") await firstScene; // an earlier reply would let the host work on an empty scene
     return api[method](data as never);

@@ -69,12 +69,12 @@ export function createQeltApi(app: App): QeltApi {
     forwarders: new Map(),
   };
   const table: OperationTable = API_OPERATIONS;
-  const checks: Partial<Record<string, Check>> = REQUEST_CHECKS;
+  const checks: Readonly<Record<string, Check>> = REQUEST_CHECKS;
   const api = Object.fromEntries(
     Object.entries(table).map(([method, run]) => [
       method,
       (...request: never[]) => {
-        checks[method]?.(request[0], "data");
+        checks[method](request[0], "data");
         return run(context, ...request);
       },
     ]),

@@ -6,6 +6,21 @@ export const WHOLE_REQUEST = "whole request";
 const OBJECT = "objectNameOrId";
 const OBJECTS = "objectNamesOrIds";
 
+/** What the client calls in a way of its own, or not at all. */
+type OtherMethod =
+  | "importFiles"
+  | "moveObjects"
+  | "setViewState"
+  | "setTextureData"
+  | "addEventListener"
+  | "removeEventListener"
+  | "setUploadImageHandler"
+  | "clearUploadImageHandler"
+  | "respondImageUpload"
+  | "getUploadImageTargets"
+  | "applyUploadImageTarget"
+  | "shareableProjectConfig";
+
 /** The client's plain methods, each with the request fields that its positional arguments fill. */
 export const ARGUMENT_NAMES = {
   isReady: [],
@@ -91,7 +106,9 @@ export const ARGUMENT_NAMES = {
   dispatchEvent: ["eventType", "value"],
   disableInteractions: ["triggers"],
   enableInteractions: ["triggers"],
-} as const satisfies { [Method in ApiMethod]?: readonly (keyof RequestOf<Method>)[] | typeof WHOLE_REQUEST };
+} as const satisfies {
+  [Method in Exclude<ApiMethod, OtherMethod>]: readonly (keyof RequestOf<Method>)[] | typeof WHOLE_REQUEST;
+};
 
 type Table = typeof ARGUMENT_NAMES;
 

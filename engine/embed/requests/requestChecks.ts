@@ -3,7 +3,7 @@ import { TEXT_ALIGN, TEXT_HEIGHT } from "../../core/settings/fontSettings";
 import { QeltImportType } from "../../loading/load/importType";
 import { AlphaMode } from "../../materials/materialEnums";
 import { WrapMode } from "../../textures/settings/textureConfig";
-import type { ApiMethod, ParametersOf } from "../qeltApi";
+import type { ApiMethod } from "../qeltApi";
 import {
   anything,
   arrayOf,
@@ -28,6 +28,9 @@ import { projectStates, sceneConfiguration } from "./configurationChecks";
 
 const isString = (value: unknown) => typeof value === "string";
 const isBlob = (value: unknown) => value instanceof Blob;
+
+/** For operations that take none. What comes all the same is ignored. */
+const noData = anything;
 
 const objectNameOrId = string;
 const objectNamesOrIds = oneOrMany(string);
@@ -100,10 +103,9 @@ const gizmo = partial({
   }),
 });
 
-type MethodWithData = { [Method in ApiMethod]: ParametersOf<Method> extends [] ? never : Method }[ApiMethod];
-
-/** The form of each request's data. */
-export const REQUEST_CHECKS: Readonly<Record<MethodWithData, Check>> = {
+/** Requests of any page, since any page can frame a published project. */
+const OPEN_REQUESTS = {
+  isReady: noData,
   setExternalUuid: object({ externalUuid: string }),
   importFiles: object(
     {
@@ -116,7 +118,12 @@ export const REQUEST_CHECKS: Readonly<Record<MethodWithData, Check>> = {
     { importType: oneOf(Object.values(QeltImportType)) },
   ),
   importProject: string,
+  clearScene: noData,
+
+  getConfigurationOptions: noData,
+  getConfigurationState: noData,
   setConfigurationState: object({ state: projectStates }),
+  shareableProjectConfig: noData,
   loadProjectState: object({ stateIdOrState: either(isString, anything, sceneConfiguration) }),
   getProjectState: optional(partial({ stateId: string })),
 
@@ -127,6 +134,8 @@ export const REQUEST_CHECKS: Readonly<Record<MethodWithData, Check>> = {
   enableInteractions: triggers,
 
   getObjects: optional(partial({ objectNamesOrIds })),
+  getHoveredObjects: noData,
+  getSelectedObjects: noData,
   selectObjects: object({ objectNamesOrIds }, { addToSelection: boolean }),
   deselectObjects: optional(partial({ objectNamesOrIds })),
   duplicateObjects: object({ objectNamesOrIds }, { ...place, ...each("keepName keepParent", boolean) }),
@@ -159,6 +168,7 @@ export const REQUEST_CHECKS: Readonly<Record<MethodWithData, Check>> = {
   getText3d: forObject,
   setText3d: object({ objectNameOrId, settings: text3d }),
 
+  getAllMaterials: noData,
   getMaterials: forObject,
   getActiveMaterial: forObject,
   setActiveMaterial: forMaterial,
@@ -174,8 +184,11 @@ export const REQUEST_CHECKS: Readonly<Record<MethodWithData, Check>> = {
     { baseTextureId: string, options: partial({ ...placement, resolution: imageSide }) },
   ),
 
+  getUploadImageTargets: noData,
+  getUploadableMaterials: noData,
   applyUploadImageTarget: object({ targetId: string, image: blob }, { name: string }),
   setUploadImageHandler: optional(partial({ handler: callback })),
+  clearUploadImageHandler: noData,
   respondImageUpload: optional(
     either((value) => isRecord(value) && !isBlob(value), object({ blob, name: string }), blob),
   ),
@@ -184,6 +197,7 @@ export const REQUEST_CHECKS: Readonly<Record<MethodWithData, Check>> = {
   raycastObject: object({ objectNameOrId }, { ray }),
   raycastAll: optional(partial({ deepSelect: boolean, ray })),
 
+  getAnimations: noData,
   playAnimation: forAnimation,
   stopAnimation: forAnimation,
   setAnimationPlayhead: object({ animationName: string, percentage: number }),
@@ -191,10 +205,14 @@ export const REQUEST_CHECKS: Readonly<Record<MethodWithData, Check>> = {
 
   setEnvironmentMap: object({ environmentMap: string }),
   rotateEnvironmentMap: object({ rotation: number }),
+  getExposure: noData,
   setExposure: object({ exposure: number }),
+  getBackgroundSettings: noData,
   setBackgroundSettings: partial({ ...each("groundPlane background", boolean), backgroundColor: color }),
 
+  getFov: noData,
   setFov: object({ fov }),
+  getViewState: noData,
   setViewState: object({ viewState: object(each("position target upVector", vector)) }),
   fitToView: optional(partial({ objectNameOrId, preventAnimation: boolean })),
   enableZoomWheel: object({ enable: boolean }),
@@ -213,3 +231,12 @@ export const REQUEST_CHECKS: Readonly<Record<MethodWithData, Check>> = {
     },
   ),
 };
+
+/** Requests that read the visitor's account or act in its name. A frame serves them only to pages that it can trust. */
+export const ACCOUNT_REQUESTS = {
+  getCurrentUser: noData,
+  saveProjectState: noData,
+};
+
+/** The form of each request's data. */
+export const REQUEST_CHECKS: Readonly<Record<ApiMethod, Check>> = { ...OPEN_REQUESTS, ...ACCOUNT_REQUESTS };
