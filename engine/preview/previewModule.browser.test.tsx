@@ -5,6 +5,7 @@ import { Signal } from "../core/signal";
 import { ImportManager } from "../import/importManager";
 import { SceneLibrary } from "../library/sceneLibrary";
 import type { ProjectLoader } from "../loading/projectLoader";
+import { TestObject } from "../scene/testing/testObjects";
 import type { App } from "../viewer/app";
 import { setPopupOpen, setSavingStatus, useAppStore } from "./appStore";
 import { DropdownMenu } from "./header/DropdownMenu";
@@ -135,6 +136,23 @@ it("says what is wrong with a file that can't be read, and keeps that on the scr
   expect(popups.at(-1)).toEqual({ title: "Error importing files", message: "Not a real .glb file." });
   await new Promise((resolve) => setTimeout(resolve, 1100));
   expect(useAppStore.getState().popupOpen).toBe("error");
+  setPopupOpen(null);
+});
+
+it.each([
+  ["chair", ["Wood.jpg", "textures.zip", "chair.obj"]],
+  ["stool", ["Wood.jpg", "stool.zip"]],
+])("names a project after its model: %s", async (name, fileNames) => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const library = new SceneLibrary();
+  const loadExternalProject = async () => library.insert(new TestObject());
+  const app = { library, renderer: { requestRender() {} }, loadExternalProject } as unknown as App;
+  useAppStore.setState({ app, ...member } as never);
+  await uploadFiles(
+    fileNames.map((fileName) => new File([], fileName)),
+    () => {},
+  );
+  expect(library.projectInfo.getName()).toBe(name);
   setPopupOpen(null);
 });
 

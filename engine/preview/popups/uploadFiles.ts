@@ -12,7 +12,8 @@ import { type DialogButton, setPopupOpen, useAppStore } from "../appStore";
 import { previewSignal } from "../previewSignal";
 import { saveSceneOrFail } from "../saveScene";
 
-export const UPLOAD_EXTENSIONS: readonly string[] = [...FILE_FORMATS_3D.array, "zip"];
+const MODEL_EXTENSIONS: readonly string[] = FILE_FORMATS_3D.array;
+export const UPLOAD_EXTENSIONS = [...MODEL_EXTENSIONS, "zip"];
 
 /** Viewers whose last upload has failed. The next one keeps its project id, in case the save had arrived after all. */
 const failedUploads = new WeakSet<App>();
@@ -130,8 +131,10 @@ export async function uploadFiles(
       dismissible: false,
     });
   }
-  // A model's textures may come before it: a browser lists dropped files as the file manager did.
-  const model = files.find(({ name }) => UPLOAD_EXTENSIONS.includes(getExtensionFromFileName(name)));
+  // A model's textures, zipped or not, may come before it: a browser lists dropped files as the file manager did.
+  const find = (extensions: readonly string[]) =>
+    files.find(({ name }) => extensions.includes(getExtensionFromFileName(name)));
+  const model = find(MODEL_EXTENSIONS) ?? find(UPLOAD_EXTENSIONS);
   if (!model) return openUnsupportedFileDialog();
 
   setPopupOpen(null);
