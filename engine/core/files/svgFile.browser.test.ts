@@ -33,6 +33,20 @@ it("forgives what HTML allows and XML doesn't", async () => {
   ]);
 });
 
+it("reads any number of links whose prefix is declared through an entity, wrongly or not at all", async () => {
+  const [space, entity] = ["http://www.w3.org/1999/xlink", "<!DOCTYPE svg [<!ENTITY ns_xlink"];
+  const links = '<use xlink:href="#a"/>'.repeat(200);
+  for (const [head, attributes] of [
+    [`${entity} "${space}">]>`, 'xmlns="&ns_svg;" xmlns:xlink="&ns_xlink;"'],
+    ["", 'xmlns:xlink="urn:xlink"'],
+    ["", 'xlink:own="1"'],
+  ]) {
+    const svg = await read(`${head}<svg ${attributes}><g ${attributes}>${links}</g></svg>`);
+    expect(svg.querySelectorAll('[*|href="#a"]')).toHaveLength(200);
+    expect(svg.querySelector("use")?.getAttribute("xlink:href")).toBe("#a");
+  }
+});
+
 it.each([
   ["used", (i: number) => `p${i}:a=""`],
   ["declared", (i: number) => `xmlns:p${i}="urn:${i}"`],

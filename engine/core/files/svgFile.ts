@@ -1,6 +1,8 @@
 import { checkNamespaces, parseDrawing } from "./drawingCost";
 
 const KNOWN_PREFIXES = ["xml", "xmlns", "xlink"];
+const XMLNS = "http://www.w3.org/2000/xmlns/";
+const XLINK = "http://www.w3.org/1999/xlink";
 
 /**
  * The drawing in a file; null when there is none or the file can't be read. Throws when it would take too long to draw.
@@ -15,7 +17,10 @@ export async function readSvgFileAsSVGElement(file: Blob): Promise<SVGSVGElement
   return parseDrawing(new XMLSerializer().serializeToString(svg));
 }
 
-/** HTML allows any comment, and prefixes that aren't declared, as in `inkscape:label`. */
+/**
+ * HTML allows any comment, and prefixes that aren't declared, as in `inkscape:label`. It knows the prefix of links
+ * whatever its declaration says, which is often an entity that only XML would resolve.
+ */
 function conformToXml(svg: SVGSVGElement): void {
   const walker = svg.ownerDocument.createTreeWalker(svg, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_COMMENT);
   const comments: Comment[] = [];
@@ -23,6 +28,7 @@ function conformToXml(svg: SVGSVGElement): void {
   for (let node: Node | null = svg; node !== null; node = walker.nextNode()) {
     if (node instanceof Comment) comments.push(node);
     if (!(node instanceof Element)) continue;
+    node.removeAttribute("xmlns:xlink");
     for (const name of [node.localName, ...node.getAttributeNames()]) {
       const [first, second] = name.split(":");
       const prefix = first === "xmlns" ? second : first;
@@ -30,6 +36,7 @@ function conformToXml(svg: SVGSVGElement): void {
     }
   }
   checkNamespaces(prefixes);
+  svg.setAttributeNS(XMLNS, "xmlns:xlink", XLINK);
   for (const prefix of prefixes)
     if (!svg.hasAttribute(`xmlns:${prefix}`)) svg.setAttribute(`xmlns:${prefix}`, `urn:${prefix}`);
   for (const comment of comments) comment.remove();
