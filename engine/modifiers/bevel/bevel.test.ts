@@ -279,7 +279,7 @@ it.each([
   };
   const { insetFaces, algorithm } = bevel(mesh, select, run);
   expect(Array.from(insetFaces, (face) => face.getSurfaceArea())).toEqual([expect.closeTo(area)]);
-  expect([algorithm.offsetFaces.size, algorithm.globalMoveLimit]).toEqual([4, expect.closeTo(1)]);
+  expect([algorithm.faceBevels.offsetFaces.size, algorithm.globalMoveLimit]).toEqual([4, expect.closeTo(1)]);
 });
 
 it("stops an inset where a corner reaches the opposite side", () => {
@@ -291,7 +291,7 @@ it("stops an inset where a corner reaches the opposite side", () => {
     [0, 6],
   ]);
   const { algorithm } = bevel(mesh, (top) => top.addFaces([[...mesh.facesSet][1]]), { amount: 3 });
-  const notch = algorithm.faceMoveNodes.find(({ start }) => start.x === 5);
+  const notch = algorithm.faceBevels.faceMoveNodes.find(({ start }) => start.x === 5);
   expect(notch?.maxLength).toBeCloseTo(1 / (1 + Math.SQRT2));
 });
 

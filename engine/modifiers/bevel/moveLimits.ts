@@ -1,68 +1,85 @@
 import { Quaternion, Vector2, Vector3 } from "../../core/math";
 import type { Vertex } from "../../geometry/polygonMesh/vertex";
+import type { SelectionMask } from "../../scene/selection/selectionMask";
 import type { BevelAlgorithm } from "./bevelAlgorithm";
 import type { BevelMoveNode } from "./bevelMoveNode";
+import type { BevelSettings } from "./bevelSettings";
+import type { FaceBevels } from "./faceBevels";
+import { getNodesAt, type MoveNodes } from "./moveNodes";
 import { cross, subtract } from "./profiles";
 
 const UP = new Vector3(0, 0, 1);
 
-function lower({ settings }: BevelAlgorithm, node: BevelMoveNode, limit: number): void {
-  node.maxLength = settings.moveLimitsOn ? Math.min(node.maxLength, limit) : Infinity;
-}
+/** Lowers the limits of nodes, and finds the amount beyond which none of them moves any more. */
+class MoveLimiter {
+  private largest = -Infinity;
 
-function noteLimit(bevel: BevelAlgorithm, node: BevelMoveNode): void {
-  bevel.globalMoveLimit = Math.max(bevel.globalMoveLimit, node.maxLength);
-}
+  constructor(private readonly isOn: boolean) {}
 
-function finishLimits(bevel: BevelAlgorithm): void {
-  if (bevel.globalMoveLimit === -Infinity || !bevel.settings.moveLimitsOn) bevel.globalMoveLimit = Infinity;
-}
+  lower(node: BevelMoveNode, limit: number): void {
+    node.maxLength = this.isOn ? Math.min(node.maxLength, limit) : Infinity;
+  }
 
-/** Stops the nodes of edges and vertices where they meet their neighbours. */
-export function setMoveLimits(bevel: BevelAlgorithm): void {
-  bevel.globalMoveLimit = -Infinity;
-  if (bevel.selectionMask.vertex) limitAlongEdges(bevel);
-  else if (bevel.selectionMask.edge) limitInFaces(bevel);
-  finishLimits(bevel);
-}
+  note(limit: number): void {
+    this.largest = Math.max(this.largest, limit);
+  }
 
-function limitAlongEdges(bevel: BevelAlgorithm): void {
-  for (const node of bevel.moveNodes) {
-    const farEnd = node.sourceEdge?.getOtherVertex(node.start);
-    if (farEnd && bevel.moveNodesPerVertex.has(farEnd)) lower(bevel, node, node.maxLength / 2);
-    noteLimit(bevel, node);
+  getGlobalLimit(): number {
+    return this.largest === -Infinity || !this.isOn ? Infinity : this.largest;
   }
 }
 
-function limitInFaces(bevel: BevelAlgorithm): void {
-  for (const face of bevel.moveNodesPerFace.keys()) {
+/** Stops the nodes of edges and vertices where they meet their neighbours. Returns the global limit. */
+export function setMoveLimits(nodes: MoveNodes, mask: SelectionMask, settings: BevelSettings): number {
+  const limiter = new MoveLimiter(settings.moveLimitsOn);
+  if (mask.vertex) limitAlongEdges(nodes, limiter);
+  else if (mask.edge) limitInFaces(nodes, limiter);
+  return limiter.getGlobalLimit();
+}
+
+function limitAlongEdges({ moveNodes, moveNodesPerVertex }: MoveNodes, limiter: MoveLimiter): void {
+  for (const node of moveNodes) {
+    const farEnd = node.sourceEdge?.getOtherVertex(node.start);
+    if (farEnd && moveNodesPerVertex.has(farEnd)) limiter.lower(node, node.maxLength / 2);
+    limiter.note(node.maxLength);
+  }
+}
+
+function limitInFaces(nodes: MoveNodes, limiter: MoveLimiter): void {
+  for (const face of nodes.moveNodesPerFace.keys()) {
     const normal = face.getNormal();
-    const groups = face.vertices.map((vertex) => bevel.getNodesAt(face, vertex));
+    const groups = face.vertices.map((vertex) => getNodesAt(nodes, face, vertex));
     groups.forEach((group, i) => {
       const neighbours = [...groups[(i || groups.length) - 1], ...groups[(i + 1) % groups.length]];
       for (const node of group) {
-        for (const neighbour of neighbours) lower(bevel, node, getMoveLimit(node, neighbour, normal));
-        noteLimit(bevel, node);
+        for (const neighbour of neighbours) limiter.lower(node, getMoveLimit(node, neighbour, normal));
+        limiter.note(node.maxLength);
       }
     });
   }
 }
 
-/** Stops the corners of inset faces where they meet their neighbours, or an edge further away. */
-export function setMoveLimitsForFaces(bevel: BevelAlgorithm): void {
-  const { faceMoveNodes, faceMoveLimits, faceVertices } = bevel;
+/**
+ * Stops the corners of inset faces where they meet their neighbours, or an edge further away. Returns the global limit
+ * of these and of the nodes before them.
+ */
+export function setMoveLimitsForFaces(
+  { faceMoveNodes, faceVertices }: FaceBevels,
+  { faceMoveLimits, globalMoveLimit, settings }: BevelAlgorithm,
+): number {
+  const limiter = new MoveLimiter(settings.moveLimitsOn);
   if (faceMoveLimits.length > 0) {
-    for (const [i, node] of faceMoveNodes.entries()) lower(bevel, node, faceMoveLimits[i]);
-    return;
+    for (const [i, node] of faceMoveNodes.entries()) limiter.lower(node, faceMoveLimits[i]);
+    return globalMoveLimit;
   }
-  if (bevel.globalMoveLimit === Infinity) bevel.globalMoveLimit = -Infinity;
+  if (globalMoveLimit !== Infinity) limiter.note(globalMoveLimit);
   const nodes = new Map<Vertex, BevelMoveNode>(faceVertices.map((vertex, i) => [vertex, faceMoveNodes[i]]));
   for (const [vertex, node] of nodes) {
     const edges = vertex.edges.filter((edge) => nodes.has(edge.getOtherVertex(vertex)));
     for (const edge of edges) {
       const other = nodes.get(edge.getOtherVertex(vertex)) as BevelMoveNode;
       const limit = getMoveLimit(node, other, cross(node.direction, other.direction));
-      for (const each of [node, other]) lower(bevel, each, limit);
+      for (const each of [node, other]) limiter.lower(each, limit);
     }
     const loop = (edges.length >= 2 && edges[0].getCommonFace(edges[1])?.vertices) || [];
     const corner = loop.indexOf(vertex);
@@ -70,11 +87,11 @@ export function setMoveLimitsForFaces(bevel: BevelAlgorithm): void {
       const [a, b] = [i, i + 1].map((place) => nodes.get(loop[place % loop.length]));
       if (!a || !b) continue;
       const limit = getOffsetOnIntersectionWithOpposite(node, a, b);
-      for (const each of [node, a, b]) lower(bevel, each, limit);
+      for (const each of [node, a, b]) limiter.lower(each, limit);
     }
-    noteLimit(bevel, node);
+    limiter.note(node.maxLength);
   }
-  finishLimits(bevel);
+  return limiter.getGlobalLimit();
 }
 
 /** Returns the function that lays vectors into a plane. A zero normal stands for +Z. */

@@ -2,9 +2,10 @@ import type { Vector3 } from "../../core/math";
 import type { Edge } from "../../geometry/polygonMesh/edge";
 import { Face } from "../../geometry/polygonMesh/face";
 import type { Vertex } from "../../geometry/polygonMesh/vertex";
-import type { BevelAlgorithm } from "./bevelAlgorithm";
+import type { BevelRun } from "./bevelAlgorithm";
 import { BeveledEdgeFake } from "./beveledEdgeFake";
 import { BevelMoveNode } from "./bevelMoveNode";
+import type { EdgeStructures } from "./edgeStructures";
 import { cross, getMeetPoint, getPartAcross, subtract } from "./profiles";
 import { getEnds } from "./validateSelection";
 
@@ -26,69 +27,167 @@ interface Gap {
   readonly innerEdges: readonly Edge[];
 }
 
-/** Makes the nodes that take the place of each beveled vertex in its faces. */
-export function createMoveNodes(bevel: BevelAlgorithm): void {
-  const { selection, moveNodesPerFace } = bevel;
-  const beveled = new Set([...selection.getEdges()].filter((edge) => edge.isManifold()));
-  const vertices = getEnds(
-    beveled,
-    new Set([...selection.getVertices()].filter(({ edges }) => edges.length > 1)),
-  );
-  for (const face of bevel.facesToReconstruct) moveNodesPerFace.set(face, new Set());
+/** The nodes that take the place of the beveled vertices in their faces. */
+export interface MoveNodes {
+  readonly moveNodes: readonly BevelMoveNode[];
+  /** By the beveled vertices. */
+  readonly moveNodesPerVertex: ReadonlyMap<Vertex, ReadonlySet<BevelMoveNode>>;
+  /** By the faces around the beveled vertices, then by the fake faces. All of them will be rebuilt. */
+  readonly moveNodesPerFace: ReadonlyMap<Face, ReadonlySet<BevelMoveNode>>;
+  readonly fakeEdges: readonly BeveledEdgeFake[];
+}
 
-  for (const vertex of vertices) {
-    bevel.moveNodesPerVertex.set(vertex, new Set());
-    const here = vertex.edges.filter((edge) => beveled.has(edge));
-    if (here.length < 2) addSlidingNodes(bevel, vertex, here[0]);
-    else {
-      for (const gap of findGaps(vertex, here)) {
-        if (here.length > 2 && isConcave(gap)) addSplitNodes(bevel, gap);
-        else addSharedNode(bevel, gap);
+/** Also gives the strips and corners their nodes. */
+export function createMoveNodes(run: BevelRun, structures: EdgeStructures): MoveNodes {
+  return new MoveNodeBuilder(run, structures).build();
+}
+
+/** The nodes that replace a vertex in one of its faces. */
+export function getNodesAt(nodes: MoveNodes, face: Face, vertex: Vertex): BevelMoveNode[] {
+  const inFace = nodes.moveNodesPerFace.get(face);
+  return [...(nodes.moveNodesPerVertex.get(vertex) ?? [])].filter((node) => inFace?.has(node));
+}
+
+class MoveNodeBuilder implements MoveNodes {
+  readonly moveNodes: BevelMoveNode[] = [];
+  readonly moveNodesPerVertex = new Map<Vertex, Set<BevelMoveNode>>();
+  readonly moveNodesPerFace = new Map<Face, Set<BevelMoveNode>>();
+  readonly fakeEdges: BeveledEdgeFake[] = [];
+  private readonly edgeToFakeFaceMap = new Map<Edge, Face>();
+
+  constructor(
+    private readonly run: BevelRun,
+    private readonly structures: EdgeStructures,
+  ) {}
+
+  build(): this {
+    const { selection } = this.run;
+    const beveled = new Set([...selection.getEdges()].filter((edge) => edge.isManifold()));
+    const vertices = getEnds(
+      beveled,
+      new Set([...selection.getVertices()].filter(({ edges }) => edges.length > 1)),
+    );
+    for (const { faces } of this.structures.vertexToEdgeCornerMap.keys())
+      for (const face of faces) this.moveNodesPerFace.set(face, new Set());
+
+    for (const vertex of vertices) {
+      this.moveNodesPerVertex.set(vertex, new Set());
+      const here = vertex.edges.filter((edge) => beveled.has(edge));
+      if (here.length < 2) this.addSlidingNodes(vertex, here[0]);
+      else {
+        for (const gap of findGaps(vertex, here)) {
+          if (here.length > 2 && isConcave(gap)) this.addSplitNodes(gap);
+          else this.addSharedNode(gap);
+        }
       }
     }
-  }
 
-  for (const node of bevel.moveNodes) {
-    for (const edge of node.incidentEdges) addToFace(bevel, node, bevel.edgeToFakeFaceMap.get(edge));
-  }
-}
-
-function addToFace(bevel: BevelAlgorithm, node: BevelMoveNode, face: Face | null | undefined): void {
-  if (face) bevel.moveNodesPerFace.get(face)?.add(node);
-}
-
-function register(bevel: BevelAlgorithm, node: BevelMoveNode, faces: readonly Face[]): void {
-  bevel.moveNodes.push(node);
-  bevel.moveNodesPerVertex.get(node.start)?.add(node);
-  for (const face of faces) addToFace(bevel, node, face);
-}
-
-function assign(bevel: BevelAlgorithm, node: BevelMoveNode, { edge, face }: Side): void {
-  bevel.edgeToBevelEdgeMap.get(edge)?.assignNode(node, face);
-}
-
-/** With one beveled edge at most, a node slides along each other edge. */
-function addSlidingNodes(bevel: BevelAlgorithm, vertex: Vertex, beveled: Edge | undefined): void {
-  for (const edge of vertex.edges) {
-    if (edge === beveled) continue;
-    const direction = edge.getDirectionFromVertex(vertex);
-    const face = beveled?.getCommonFace(edge);
-    if (beveled && face) {
-      // The node gains one unit of distance from the beveled edge for each unit of the amount.
-      const sine = Math.abs(getPartAcross(beveled.getDirection(), direction).dot(direction));
-      if (sine > 0.001) direction.divideScalar(sine);
+    for (const node of this.moveNodes) {
+      for (const edge of node.incidentEdges) this.addToFace(node, this.edgeToFakeFaceMap.get(edge));
     }
-    const maxLength = edge.getLength() / direction.length() || 0;
-    const node = new BevelMoveNode({
-      sourceEdge: edge,
-      incidentEdges: [edge],
-      start: vertex,
-      direction,
-      maxLength,
+    return this;
+  }
+
+  private addToFace(node: BevelMoveNode, face: Face | null | undefined): void {
+    if (face) this.moveNodesPerFace.get(face)?.add(node);
+  }
+
+  private register(node: BevelMoveNode, faces: readonly Face[]): void {
+    this.moveNodes.push(node);
+    this.moveNodesPerVertex.get(node.start)?.add(node);
+    for (const face of faces) this.addToFace(node, face);
+  }
+
+  private assign(node: BevelMoveNode, { edge, face }: Side): void {
+    this.structures.edgeToBevelEdgeMap.get(edge)?.assignNode(node, face);
+  }
+
+  /** With one beveled edge at most, a node slides along each other edge. */
+  private addSlidingNodes(vertex: Vertex, beveled: Edge | undefined): void {
+    for (const edge of vertex.edges) {
+      if (edge === beveled) continue;
+      const direction = edge.getDirectionFromVertex(vertex);
+      const face = beveled?.getCommonFace(edge);
+      if (beveled && face) {
+        // The node gains one unit of distance from the beveled edge for each unit of the amount.
+        const sine = Math.abs(getPartAcross(beveled.getDirection(), direction).dot(direction));
+        if (sine > 0.001) direction.divideScalar(sine);
+      }
+      const maxLength = edge.getLength() / direction.length() || 0;
+      const node = new BevelMoveNode({
+        sourceEdge: edge,
+        incidentEdges: [edge],
+        start: vertex,
+        direction,
+        maxLength,
+      });
+      this.register(node, edge.faces);
+      if (beveled && face) this.assign(node, { edge: beveled, face });
+      else this.structures.vertexToEdgeCornerMap.get(vertex)?.nonEdgeMoveNodes.push(node);
+    }
+  }
+
+  /** One node for both strips, which keeps the distance of the amount from both edges. */
+  private addSharedNode({ vertex, start, end, innerEdges }: Gap): void {
+    const [startNormal, endNormal] = [start, end].map(getInwardNormal);
+    const [along, endAlong] = [start.edge.getDirection(), end.edge.getDirection()];
+    const direction = startNormal.clone().lerp(endNormal, 0.5);
+    const likeness = Math.max(startNormal.dot(endNormal), Math.abs(along.dot(endAlong)));
+    // An edge without length has no line to meet.
+    if (likeness < INTERSECTION_HIGH && along.lengthSq() * endAlong.lengthSq() > 0) {
+      const weight = Math.min(1, (INTERSECTION_HIGH - likeness) / (INTERSECTION_HIGH - INTERSECTION_LOW));
+      const meetPoint = getMeetPoint(startNormal.add(vertex), along, endNormal.add(vertex), endAlong);
+      direction.lerp(subtract(meetPoint, vertex), weight);
+    }
+    const maxLength = getMaxLengthFromInnerEdges(innerEdges);
+    const node = new BevelMoveNode({ incidentEdges: innerEdges, start: vertex, direction, maxLength });
+    this.register(node, [...innerEdges.flatMap(({ faces }) => faces), start.face, end.face]);
+    this.assign(node, start);
+    this.assign(node, end);
+  }
+
+  /** A node for each strip, and a fake edge between them that rounds the corner. */
+  private addSplitNodes({ vertex, start, end, innerEdges }: Gap): void {
+    const maxLength = getMaxLengthFromInnerEdges(innerEdges);
+    const [startNode, endNode] = [start, end].map((side) => {
+      const direction = getInwardNormal(side);
+      const node = new BevelMoveNode({ sourceEdge: side.edge, start: vertex, direction, maxLength });
+      node.incidentEdges.push(...innerEdges);
+      this.register(node, [side.face]);
+      this.assign(node, side);
+      return node;
     });
-    register(bevel, node, edge.faces);
-    if (beveled && face) assign(bevel, node, { edge: beveled, face });
-    else bevel.vertexToEdgeCornerMap.get(vertex)?.nonEdgeMoveNodes.push(node);
+    const top = { node: endNode, edge: end.edge };
+    const bottom = { node: startNode, edge: start.edge };
+    const fake = new BeveledEdgeFake(top, bottom, this.run.workingGeometry, this.run.settings);
+    this.fakeEdges.push(fake);
+    fake.startCorner = this.structures.vertexToEdgeCornerMap.get(vertex) ?? null;
+    fake.startCorner?.addEdge(fake);
+
+    if (innerEdges.length === 1) {
+      const face = this.getFakeFace(innerEdges[0]);
+      for (const node of [startNode, endNode]) this.addToFace(node, face);
+      return;
+    }
+    const half = Math.floor(innerEdges.length / 2);
+    startNode.addIncidentEdges(innerEdges.slice(0, half));
+    endNode.addIncidentEdges(innerEdges.slice(half));
+    for (let i = 0; i + 1 < innerEdges.length; i++) {
+      const face = innerEdges[i].getCommonFace(innerEdges[i + 1]);
+      if (i < half) this.addToFace(startNode, face);
+      if (i + 1 >= half) this.addToFace(endNode, face);
+    }
+  }
+
+  /** A single edge that ends between two split nodes opens up. Its fake face collects the nodes that are to close it. */
+  private getFakeFace(edge: Edge): Face {
+    let face = this.edgeToFakeFaceMap.get(edge);
+    if (!face) {
+      face = new Face([edge.start, edge.end]);
+      this.edgeToFakeFaceMap.set(edge, face);
+      this.moveNodesPerFace.set(face, new Set());
+    }
+    return face;
   }
 }
 
@@ -143,74 +242,9 @@ function getMaxLengthFromInnerEdges(edges: readonly Edge[]): number {
     : edges.reduce((sum, edge) => sum + edge.getLength(), 0) / edges.length;
 }
 
-/** One node for both strips, which keeps the distance of the amount from both edges. */
-function addSharedNode(bevel: BevelAlgorithm, { vertex, start, end, innerEdges }: Gap): void {
-  const [startNormal, endNormal] = [start, end].map(getInwardNormal);
-  const [along, endAlong] = [start.edge.getDirection(), end.edge.getDirection()];
-  const direction = startNormal.clone().lerp(endNormal, 0.5);
-  const likeness = Math.max(startNormal.dot(endNormal), Math.abs(along.dot(endAlong)));
-  // An edge without length has no line to meet.
-  if (likeness < INTERSECTION_HIGH && along.lengthSq() * endAlong.lengthSq() > 0) {
-    const weight = Math.min(1, (INTERSECTION_HIGH - likeness) / (INTERSECTION_HIGH - INTERSECTION_LOW));
-    const meetPoint = getMeetPoint(startNormal.add(vertex), along, endNormal.add(vertex), endAlong);
-    direction.lerp(subtract(meetPoint, vertex), weight);
-  }
-  const maxLength = getMaxLengthFromInnerEdges(innerEdges);
-  const node = new BevelMoveNode({ incidentEdges: innerEdges, start: vertex, direction, maxLength });
-  register(bevel, node, [...innerEdges.flatMap(({ faces }) => faces), start.face, end.face]);
-  assign(bevel, node, start);
-  assign(bevel, node, end);
-}
-
-/** A node for each strip, and a fake edge between them that rounds the corner. */
-function addSplitNodes(bevel: BevelAlgorithm, { vertex, start, end, innerEdges }: Gap): void {
-  const maxLength = getMaxLengthFromInnerEdges(innerEdges);
-  const [startNode, endNode] = [start, end].map((side) => {
-    const direction = getInwardNormal(side);
-    const node = new BevelMoveNode({ sourceEdge: side.edge, start: vertex, direction, maxLength });
-    node.incidentEdges.push(...innerEdges);
-    register(bevel, node, [side.face]);
-    assign(bevel, node, side);
-    return node;
-  });
-  const top = { node: endNode, edge: end.edge };
-  const bottom = { node: startNode, edge: start.edge };
-  const fake = new BeveledEdgeFake(top, bottom, bevel.workingGeometry, bevel.settings);
-  bevel.beveledEdges.push(fake);
-  fake.startCorner = bevel.vertexToEdgeCornerMap.get(vertex) ?? null;
-  fake.startCorner?.addEdge(fake);
-
-  if (innerEdges.length === 1) {
-    const face = getFakeFace(bevel, innerEdges[0]);
-    for (const node of [startNode, endNode]) addToFace(bevel, node, face);
-    return;
-  }
-  const half = Math.floor(innerEdges.length / 2);
-  startNode.addIncidentEdges(innerEdges.slice(0, half));
-  endNode.addIncidentEdges(innerEdges.slice(half));
-  for (let i = 0; i + 1 < innerEdges.length; i++) {
-    const face = innerEdges[i].getCommonFace(innerEdges[i + 1]);
-    if (i < half) addToFace(bevel, startNode, face);
-    if (i + 1 >= half) addToFace(bevel, endNode, face);
-  }
-}
-
-/** A single edge that ends between two split nodes opens up. Its fake face collects the nodes that are to close it. */
-function getFakeFace(bevel: BevelAlgorithm, edge: Edge): Face {
-  let face = bevel.edgeToFakeFaceMap.get(edge);
-  if (!face) {
-    face = new Face([edge.start, edge.end]);
-    bevel.edgeToFakeFaceMap.set(edge, face);
-    bevel.moveNodesPerFace.set(face, new Set());
-    bevel.facesToReconstruct.add(face);
-  }
-  return face;
-}
-
 /** Lets each split node slide along its edge as fast as the node across the strip does. */
-export function adjustMoveNodes({ beveledEdges }: BevelAlgorithm): void {
-  for (const fake of beveledEdges) {
-    if (!(fake instanceof BeveledEdgeFake)) continue;
+export function adjustMoveNodes(fakeEdges: readonly BeveledEdgeFake[]): void {
+  for (const fake of fakeEdges) {
     for (const strip of fake.startCorner?.beveledEdges ?? []) {
       for (const { node, edge } of [fake.top, fake.bottom]) {
         const across = strip.edge === edge && strip.getNodeAcross(node);

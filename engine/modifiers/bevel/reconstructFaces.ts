@@ -1,34 +1,44 @@
 import type { Edge } from "../../geometry/polygonMesh/edge";
 import type { Face } from "../../geometry/polygonMesh/face";
 import type { Vertex } from "../../geometry/polygonMesh/vertex";
-import type { BevelAlgorithm } from "./bevelAlgorithm";
+import type { BevelRun } from "./bevelAlgorithm";
 import type { BevelMoveNode } from "./bevelMoveNode";
+import type { EdgeStructures } from "./edgeStructures";
+import { getNodesAt, type MoveNodes } from "./moveNodes";
 
 /** Adds again the edges that ended at a beveled vertex and are not beveled themselves. */
-export function connectMoveNodes(bevel: BevelAlgorithm): void {
-  for (const node of bevel.moveNodes) {
+export function connectMoveNodes(
+  { workingGeometry, undoredo }: BevelRun,
+  { moveNodes, moveNodesPerVertex }: MoveNodes,
+  { vertexToEdgeCornerMap }: EdgeStructures,
+): void {
+  for (const node of moveNodes) {
     for (const farEnd of node.incidentEdgesVertices) {
-      const ends = [...(bevel.moveNodesPerVertex.get(farEnd) ?? [])]
+      const ends = [...(moveNodesPerVertex.get(farEnd) ?? [])]
         .filter(({ incidentEdgesVertices }) => incidentEdgesVertices.includes(node.start))
         .map(({ newVertex }) => newVertex);
-      if (ends.length === 0 && !bevel.removedVerticesSet.has(farEnd)) ends.push(farEnd);
-      for (const end of ends) bevel.workingGeometry.addEdgeFromVertices(bevel.undoredo, node.newVertex, end);
+      if (ends.length === 0 && !vertexToEdgeCornerMap.has(farEnd)) ends.push(farEnd);
+      for (const end of ends) workingGeometry.addEdgeFromVertices(undoredo, node.newVertex, end);
     }
   }
 }
 
 /** Adds again the faces around the beveled vertices, through the nodes that replace these. */
-export function reconstructFaces(bevel: BevelAlgorithm): void {
-  for (const face of bevel.facesToReconstruct) {
+export function reconstructFaces(
+  { workingGeometry, undoredo }: BevelRun,
+  nodes: MoveNodes,
+  { vertexToEdgeCornerMap }: EdgeStructures,
+): void {
+  for (const face of nodes.moveNodesPerFace.keys()) {
     const loop = face.vertices.flatMap((vertex, i): (Vertex | null)[] => {
-      const corner = bevel.vertexToEdgeCornerMap.get(vertex);
+      const corner = vertexToEdgeCornerMap.get(vertex);
       if (!corner) return [vertex];
-      const nodes = sortNodes(bevel.getNodesAt(face, vertex), face, i);
-      if (nodes.length !== 2) return nodes.map(({ newVertex }) => newVertex);
-      const [first, second] = nodes;
+      const here = sortNodes(getNodesAt(nodes, face, vertex), face, i);
+      if (here.length !== 2) return here.map(({ newVertex }) => newVertex);
+      const [first, second] = here;
       return [first.newVertex, ...corner.getVerticesBetweenNodes(first, second), second.newVertex];
     });
-    const rebuilt = bevel.workingGeometry.addFaceFromVertices(bevel.undoredo, loop);
+    const rebuilt = workingGeometry.addFaceFromVertices(undoredo, loop);
     if (!rebuilt) throw new Error("Beveler: a face can't be rebuilt");
     rebuilt.flipNormalAccordingToNeighbour();
   }
