@@ -21,14 +21,27 @@ export function gatherElements<A extends CornerArray | Float64Array>(
   return target;
 }
 
-/** A loop of its own for nearly all that is gathered: one that sees several types of arrays takes five times as long. */
+/**
+ * Loops of their own for nearly all that is gathered: one that sees several types of arrays takes five times as long, and
+ * one that counts the numbers of each vector half as long again.
+ */
 function gatherFloats(
   source: Float32Array,
   elements: ArrayLike<number>,
   width: number,
   target: Float32Array,
 ): void {
-  for (let k = 0, to = 0; k < elements.length; k++) {
+  let to = 0;
+  if (width === 3) {
+    for (let k = 0; k < elements.length; k++) {
+      const from = 3 * elements[k];
+      target[to++] = source[from];
+      target[to++] = source[from + 1];
+      target[to++] = source[from + 2];
+    }
+    return;
+  }
+  for (let k = 0; k < elements.length; k++) {
     for (let from = elements[k] * width, end = from + width; from < end; from++) target[to++] = source[from];
   }
 }
