@@ -1,6 +1,7 @@
 import { Vector3 } from "../core/math";
-import type { UV_TYPE } from "./geometry";
+import { UV_TYPE } from "./geometry";
 import { getFaceByVertices } from "./polygonMesh/elementLookup";
+import { NO_PLACE } from "./polygonMesh/elementSet";
 import type { Face } from "./polygonMesh/face";
 import { StructuredGeometry } from "./polygonMesh/structuredGeometry";
 import type { StructuredGeometryTemplate } from "./polygonMesh/structuredGeometryTemplate";
@@ -158,24 +159,31 @@ export function structuredGeometryToBuffer(sg: StructuredGeometry, id?: string |
     }
   };
 
+  // All arrays at once: growing memory starts a garbage collection, which visits every element of the mesh.
   const vertices = new Float32Array(9 * triangleCount);
   const normals = new Float32Array(9 * triangleCount);
   const vertexIndices = new Uint32Array(3 * triangleCount);
+  const uvSets = Array.from(sg.textureGeometries, ([type, uvMesh]) => ({
+    type,
+    uvMesh,
+    uvs: new Float32Array(6 * triangleCount),
+    uvIndices: new Uint32Array(3 * triangleCount),
+  }));
+  if (sg.hasUVs(UV_TYPE.TEXCOORD0)) bg.tangents = new Float32Array(12 * triangleCount);
+
   const vertexNumbers = new VertexNumbers(sg);
   const normal = new Vector3();
   forEachCorner(
     (face) => face.vertices,
     (vertex, corner, face, place) => {
-      vertex.toArray(vertices, 3 * corner);
+      writeVector(vertices, 3 * corner, vertex);
+      writeVector(normals, 3 * corner, face.getCornerNormal(place, normal));
       vertexIndices[corner] = vertexNumbers.get(vertex);
-      face.getCornerNormal(place, normal).toArray(normals, 3 * corner);
     },
   );
   Object.assign(bg, { vertices, normals, vertexIndices });
 
-  sg.forEachTextureGeometry((uvMesh, type) => {
-    const uvs = new Float32Array(6 * triangleCount);
-    const uvIndices = new Uint32Array(3 * triangleCount);
+  for (const { type, uvMesh, uvs, uvIndices } of uvSets) {
     const uvNumbers = new VertexNumbers(uvMesh);
     forEachCorner(
       (face) => face.getAssociatedFace(type)?.vertices ?? face.getDefaultUvs().map((uv) => uv.clone()),
@@ -187,9 +195,16 @@ export function structuredGeometryToBuffer(sg: StructuredGeometry, id?: string |
     );
     bg.uvs.set(type, uvs);
     bg.uvIndices.set(type, uvIndices);
-  });
+  }
   bg.computeTangents(false);
   return bg;
+}
+
+/** `toArray` sees every kind of array in the engine, which makes it slow in loops like these. */
+function writeVector(floats: Float32Array, i: number, { x, y, z }: Vector3): void {
+  floats[i] = x;
+  floats[i + 1] = y;
+  floats[i + 2] = z;
 }
 
 /** The numbers of a mesh's vertices in their order; vertices that it doesn't hold, such as default UVs, follow. */
@@ -203,7 +218,8 @@ class VertexNumbers {
 
   get(vertex: Vertex): number {
     const { verticesSet } = this.mesh;
-    if (verticesSet.has(vertex)) return this.indices[verticesSet.getPlace(vertex)];
+    const place = verticesSet.getPlace(vertex);
+    if (place !== NO_PLACE) return this.indices[place];
     const number = this.others.get(vertex) ?? verticesSet.size + this.others.size;
     this.others.set(vertex, number);
     return number;
