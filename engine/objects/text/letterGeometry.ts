@@ -7,7 +7,7 @@ import { boxProject } from "../../geometry/uv/bufferProjections";
 import type { GlyphPath, ParsedFont } from "../../ui/model/fontParser";
 import { createFillShapes } from "../shapes/fillShapes";
 import { bufferGeometryFromShapes } from "../shapes/shapeGeometry";
-import type { BevelSettings } from "./text3DSettings";
+import type { TextBevel } from "./text3DSettings";
 
 /** All that a letter's mesh depends on, besides its font. */
 export interface LetterStyle {
@@ -15,7 +15,7 @@ export interface LetterStyle {
   readonly amount: number;
   readonly contourOffset: number;
   readonly curveSegments: number;
-  readonly bevelSettings: BevelSettings | null;
+  readonly bevelSettings: TextBevel | null;
 }
 
 export interface Letter {
@@ -88,7 +88,7 @@ export async function createLetterGeometry(
 function extrudeWithBevel(
   shapes: Shape[],
   depth: number,
-  { size, segments, thickness }: BevelSettings,
+  { size, segments, thickness }: TextBevel,
 ): QeltBufferGeometry {
   const bevelSegments = Math.min(segments, MAX_BEVEL_SEGMENTS);
   const options = { depth, bevelEnabled: true, bevelSize: size, bevelThickness: thickness, bevelSegments };

@@ -24,7 +24,7 @@ export interface Text3DSettingsChange {
 }
 
 /** Only text from old files has a bevel. */
-export interface BevelSettings {
+export interface TextBevel {
   readonly size: number;
   readonly segments: number;
   readonly thickness: number;
@@ -38,7 +38,7 @@ export type StoredTextSettings = Partial<
   Pick<FontSettings, (typeof FONT_KEYS)[number]> &
     Pick<TextObjectSettings, (typeof OBJECT_KEYS)[number]> & {
       textHeight: number;
-      bevelSettings: BevelSettings;
+      bevelSettings: TextBevel;
     }
 >;
 
@@ -58,7 +58,7 @@ export class Text3DSettings extends withFields(PluginSettings<Text3DSettingsChan
   fontSettings: part(() => new FontSettings()),
   object: part(() => new TextObjectSettings()),
   /** Only its presence is compared: to change the values, clear it first. */
-  bevelSettings: field<BevelSettings | null>(null, {
+  bevelSettings: field<TextBevel | null>(null, {
     equals: (a, b) => !a === !b,
     clone: (bevel) => bevel && { ...bevel },
   }),

@@ -1,6 +1,6 @@
 import { Matrix4, Quaternion, Vector3 } from "../../core/math";
 import { Text3D } from "../../objects/text/text3D";
-import { type BevelSettings, Text3DSettings } from "../../objects/text/text3DSettings";
+import { Text3DSettings, type TextBevel } from "../../objects/text/text3DSettings";
 import { DEFAULT_FONTS } from "../../ui/model/qeltFont";
 import { DataDeserializerHelper } from "../data/dataDeserializerHelper";
 import { DataSerializerHelper } from "../data/dataSerializerHelper";
@@ -39,7 +39,7 @@ interface TextRecord extends MaterialListRecord {
   readonly fontFamily?: string;
   readonly weight?: string;
   readonly fontDependencyIdx?: number;
-  readonly bevelSettings?: BevelSettings;
+  readonly bevelSettings?: TextBevel;
   /** The URL of the font, from before fonts were binaries. */
   readonly fontPath?: string;
   // Up to version 1, in place of the matrix

@@ -37,5 +37,5 @@ export interface BooleanModule {
 }
 
 export const WebAssemblyModuleBoolean = new WebAssemblyModuleHolder<BooleanModule>(() =>
-  import("./evalBoolean").then(({ createModule }) => createModule()),
+  import("./evalBoolean").then(({ createBooleanModule }) => createBooleanModule()),
 );

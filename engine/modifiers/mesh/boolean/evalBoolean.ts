@@ -14,7 +14,7 @@ interface Solid {
   readonly solid: Manifold;
 }
 
-export async function createModule(): Promise<BooleanModule> {
+export async function createBooleanModule(): Promise<BooleanModule> {
   const library = await loadManifold();
   library.setup();
   return {

@@ -10,7 +10,7 @@ const MAX_ERROR = 1;
 /** Those of a tetrahedron, the least that is still a solid. */
 const MIN_TRIANGLES = 4;
 
-export async function createModule() {
+export async function createSimplifyModule() {
   await MeshoptSimplifier.ready;
   return { simplifyMesh };
 }

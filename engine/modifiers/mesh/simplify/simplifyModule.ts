@@ -1,5 +1,5 @@
 import { WebAssemblyModuleHolder } from "../../../core/page/wasmModules";
 
 export const WebAssemblyModuleSimplify = new WebAssemblyModuleHolder(() =>
-  import("./simplifyMesh").then(({ createModule }) => createModule()),
+  import("./simplifyMesh").then(({ createSimplifyModule }) => createSimplifyModule()),
 );

@@ -19,7 +19,7 @@ const DRAW_STATE: DrawState = { cull: "back", polygonOffset: -1 };
 const point = new Vector3();
 
 /** A closed cylinder along x. */
-export function createCylinder(): VertexData {
+function createLineCylinder(): VertexData {
   const h = LINE_SPRITE_LENGTH / 2;
   const getRim = (segment: number) => {
     const angle = (2 * Math.PI * segment) / LINE_SPRITE_SEGMENTS;
@@ -57,7 +57,7 @@ export class LineSpriteShader {
       uniforms: ["uProjMatrix", "uStart", "uEnd", "uWidth", "uColor"],
     });
     this.buffer = new GeometryBuffer(webGL);
-    this.buffer.upload(createCylinder(), 0);
+    this.buffer.upload(createLineCylinder(), 0);
   }
 
   render({ scene, viewMatrix, projMatrix, pixelSize }: RenderInfo, target: DrawTarget): void {
