@@ -5,9 +5,9 @@ import { bufferGeometryToStructured, structuredGeometryToBuffer } from "../../ge
 import { getSplitSelectionGeometry } from "../../geometry/edits/getSplitSelectionGeometry";
 import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
+import { selectConnectedElements } from "../../scene/editor/selectConnectedElements";
 import { BufferObject } from "../../scene/meshes/bufferObject";
 import type { Plugin } from "../../scene/plugin/plugin";
-import { selectConnectedElements } from "../../scene/selection/selectConnectedElements";
 import { Selection } from "../../scene/selection/selection";
 import { NameCounter } from "../collections/nameCounter";
 import type { SceneLibrary } from "../sceneLibrary";

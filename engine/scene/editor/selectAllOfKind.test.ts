@@ -5,9 +5,9 @@ import { makeGrid } from "../../geometry/testing/testMeshes";
 import { EmptyObject } from "../groups/emptyObject";
 import { Selectable } from "../handles/selectable";
 import { BufferObject } from "../meshes/bufferObject";
+import { Selection } from "../selection/selection";
+import { SelectionMask } from "../selection/selectionMask";
 import { selectAllOfKind } from "./selectAllOfKind";
-import { Selection } from "./selection";
-import { SelectionMask } from "./selectionMask";
 
 const ELEMENTS = new SelectionMask(true, true, true, false, false);
 

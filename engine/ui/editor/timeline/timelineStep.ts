@@ -1,5 +1,5 @@
-import { Component, type ComponentProps } from "../framework/component";
-import { createElement } from "../framework/markup";
+import { Component, type ComponentProps } from "../../framework/component";
+import { createElement } from "../../framework/markup";
 
 const SUB_STEPS = 5;
 

@@ -1,5 +1,5 @@
 // Enumerations that the toolkit shares with the editing application. The viewer reads none of them.
-import { namesAsValues } from "../../core/values/namesAsValues";
+import { namesAsValues } from "../../../core/values/namesAsValues";
 
 export const LINK_TARGETS = { SELF: "_self", BLANK: "_blank", PARENT: "_parent", TOP: "_top" } as const;
 export const LIST_TYPE = namesAsValues("SINGLE", "MULTI");

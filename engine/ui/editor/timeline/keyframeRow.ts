@@ -1,7 +1,7 @@
-import { style } from "../../core/page/dom";
-import { type ItemKey, presentItems } from "../framework/container";
-import { DraggableIcon, Icon } from "../framework/icon";
-import { ICON } from "../framework/iconSet";
+import { style } from "../../../core/page/dom";
+import { type ItemKey, presentItems } from "../../framework/container";
+import { DraggableIcon, Icon } from "../../framework/icon";
+import { ICON } from "../../framework/iconSet";
 import { getLeft, type KeyframeInfo, TimelineRow } from "./timelineRow";
 import { TrackController } from "./trackController";
 

@@ -1,7 +1,6 @@
 // The option lists and target rows of the full editor's interaction panel. The viewer itself reads none of them.
 
 import { namesAsValues } from "../../core/values/namesAsValues";
-import { ICON } from "../../ui/framework/iconSet";
 import {
   type ActionTypeUI,
   actionTypeLabel,
@@ -9,7 +8,8 @@ import {
   conditionTypeToLabel,
   TriggerTypeUI,
   triggerTypeToLabel,
-} from "../../ui/vocabulary/interactionVocabulary";
+} from "../../ui/editor/vocabulary/interactionVocabulary";
+import { ICON } from "../../ui/framework/iconSet";
 
 const toOptions = <Name extends string>(labels: Readonly<Record<Name, string>>) =>
   (Object.keys(labels) as Name[]).map((name) => ({ name, label: labels[name] as string }));

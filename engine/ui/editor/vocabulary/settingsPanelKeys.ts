@@ -1,5 +1,5 @@
 // The field and tab keys of an editor's settings panels, misspellings included. The viewer itself reads none of them.
-import { namesAsValues } from "../../core/values/namesAsValues";
+import { namesAsValues } from "../../../core/values/namesAsValues";
 
 export const REFLECTION_DATA = namesAsValues(
   "REALTIME_SAMPLES",

@@ -3,9 +3,9 @@ import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometr
 import type { Selectable } from "../handles/selectable";
 import { BufferObject } from "../meshes/bufferObject";
 import type { Plugin } from "../plugin/plugin";
+import { Selection } from "../selection/selection";
+import { SelectionMask } from "../selection/selectionMask";
 import { selectConnectedElements } from "./selectConnectedElements";
-import { Selection } from "./selection";
-import { SelectionMask } from "./selectionMask";
 
 /**
  * Selects all that is like the selected: the siblings of the selected objects, the handles of the owner or, where the

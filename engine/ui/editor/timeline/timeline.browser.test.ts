@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { Container } from "../framework/container";
-import { createElement } from "../framework/markup";
-import { createStage, mouse, pointOf, recordReports, saveScreenshot } from "../testing/testStage";
+import { Container } from "../../framework/container";
+import { createElement } from "../../framework/markup";
+import { createStage, mouse, pointOf, recordReports, saveScreenshot } from "../../testing/testStage";
 import { KeyframeRow } from "./keyframeRow";
 import { getRowInfo } from "./rowInfo";
 import sheet from "./timeline.css?inline";

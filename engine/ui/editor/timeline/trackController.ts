@@ -1,8 +1,8 @@
-import { getStyleValue } from "../../core/page/dom";
-import { Signal } from "../../core/signal";
-import type { Component } from "../framework/component";
-import type { Container } from "../framework/container";
-import { getClientWidth, toRem } from "../framework/markup";
+import { getStyleValue } from "../../../core/page/dom";
+import { Signal } from "../../../core/signal";
+import type { Component } from "../../framework/component";
+import type { Container } from "../../framework/container";
+import { getClientWidth, toRem } from "../../framework/markup";
 import { TimelineStep } from "./timelineStep";
 
 /** The width of one unit of the ruler, which is two ticks, until they have been measured. */

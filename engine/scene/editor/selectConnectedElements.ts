@@ -1,5 +1,5 @@
 import { growFull } from "../../geometry/tools/growFull";
-import { Selection } from "./selection";
+import { Selection } from "../selection/selection";
 
 /** Selects the connected pieces of a mesh that the selected vertices or else edges or else faces are in. */
 export function selectConnectedElements(selection: Selection): Selection {

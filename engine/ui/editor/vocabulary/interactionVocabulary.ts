@@ -1,5 +1,5 @@
 // The labels and control keys of editors for interactions. The viewer itself reads none of them.
-import { namesAsValues } from "../../core/values/namesAsValues";
+import { namesAsValues } from "../../../core/values/namesAsValues";
 
 export const triggerTypeToLabel = {
   ON_LOAD: "On load",

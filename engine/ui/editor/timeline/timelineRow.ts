@@ -1,7 +1,7 @@
-import { getStyleValue, style } from "../../core/page/dom";
-import { MULTI_SELECT } from "../framework/constants";
-import { Container, type ContainerProps } from "../framework/container";
-import type { Icon } from "../framework/icon";
+import { getStyleValue, style } from "../../../core/page/dom";
+import { MULTI_SELECT } from "../../framework/constants";
+import { Container, type ContainerProps } from "../../framework/container";
+import type { Icon } from "../../framework/icon";
 import { KeyframeEdge } from "./keyframeEdge";
 import { AnimationGroupping, getRowInfo } from "./rowInfo";
 import { getPanelPartWidth, roundToHundredths, TrackController } from "./trackController";

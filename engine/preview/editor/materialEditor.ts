@@ -7,7 +7,7 @@ import {
   BakerPanelQuality,
   CONFIG_TYPE_PANEL as PANEL,
   TEXTURE_POPUP_TYPE as POPUP,
-} from "../../ui/vocabulary/settingsPanelKeys";
+} from "../../ui/editor/vocabulary/settingsPanelKeys";
 
 export const MaterialUiType = {
   NONE: "",

@@ -1,6 +1,7 @@
-// The panels of the full editor, in the order it lists them. Their keys are in `ui/vocabulary/settingsPanelKeys.ts`.
+// The panels of the full editor, in the order it lists them. Their keys are in `ui/editor/vocabulary/settingsPanelKeys.ts`.
+
+import { ADVANCED_UI_TYPE, EffectUiType } from "../../ui/editor/vocabulary/settingsPanelKeys";
 import { userInterfaceObjects as UI } from "../../ui/model/vocabulary";
-import { ADVANCED_UI_TYPE, EffectUiType } from "../../ui/vocabulary/settingsPanelKeys";
 
 export const EFFECT_UI_TYPE_LIST = Object.values(EffectUiType);
 export const ADVANCED_UI_TYPE_LIST = Object.values(ADVANCED_UI_TYPE);

@@ -1,4 +1,4 @@
-import { STATE_COMMON_PLUGIN_FIELDS as FIELDS } from "../../core/model/stateFields";
+import { STATE_COMMON_PLUGIN_FIELDS as FIELDS } from "../../../core/model/stateFields";
 
 /** The keys of a row's id, such as "lo:<object id>&transform:p". */
 export const AnimationGroupping = {
