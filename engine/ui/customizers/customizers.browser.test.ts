@@ -206,10 +206,17 @@ it("moves hotspots with the camera, fades the covered ones, and opens panels at 
   await shot("hotspot");
 
   const before = projected("Front");
-  const camera = app.orbitControls.getCamera().clone();
-  camera.setView(new Vector3(260, 520, 260), new Vector3(0, 0, 100), new Vector3(0, 0, 1));
-  app.initCameraForViewControls(camera, ViewCameraType.DEFAULT);
-  app.renderer.requestRender();
+  const look = (...[eye, target]: [eye: Vector3, target: Vector3]) => {
+    const camera = app.orbitControls.getCamera().clone();
+    camera.setView(eye, target, new Vector3(0, 0, 1));
+    app.initCameraForViewControls(camera, ViewCameraType.DEFAULT);
+    app.renderer.requestRender();
+  };
+  for (const target of [new Vector3(900, -520, 260), new Vector3(260, -900, 260)]) {
+    look(new Vector3(260, -520, 260), target);
+    await expect.poll(cardOffset).toBe(false);
+  }
+  look(new Vector3(260, 520, 260), new Vector3(0, 0, 100));
   await expect.poll(opacities).toEqual(["0.4", "1"]);
   expect(projected("Front")).not.toEqual(before);
   expect(centre(markerImage("Front"))).toEqual(projected("Front"));

@@ -1,4 +1,5 @@
 import type { Vector2Like } from "../../../core/math";
+import { Hotspot } from "../../../objects/hotspot/hotspot";
 import type { Viewport } from "../../../render/viewport";
 import type { Plugin } from "../../../scene/plugin/plugin";
 import type { Customizer } from "../../model/widgets/customizer";
@@ -16,7 +17,7 @@ import {
   getPaintScale,
   getPositionVectorByAnchor,
 } from "./anchorRules";
-import { projectToCanvas, type XRView } from "./canvasProjection";
+import { type CanvasPoint, projectToCanvas, type XRView } from "./canvasProjection";
 
 /** What an interaction has opened a panel at. */
 export type PlacementTarget = Plugin | "POINTER";
@@ -25,6 +26,8 @@ export interface Panel {
   readonly customizer: Customizer;
   readonly popup: WebCompPopup;
 }
+
+type Anchor = Vector2Like & Partial<CanvasPoint>;
 
 export interface PlacementOptions {
   /** Measured when it is missing. */
@@ -73,6 +76,7 @@ export class PopupPlacer {
       if (!(x || y || width || height)) return; // not laid out
       const size = { x: width / scale, y: height / scale };
       const anchor = this.getAnchor(customizer, canvasSize);
+      popup.style.visibility = this.hasLostMarker(customizer, anchor, canvasSize) ? "hidden" : "";
       const position = getPositionVectorByAnchor(canvasSize, customizer.settings, size, anchor);
       const isFree = !anchor || !isAtObject(panel);
       popup.updatePosition(
@@ -135,7 +139,15 @@ export class PopupPlacer {
     });
   }
 
-  private getAnchor(customizer: Customizer, canvasSize: Vector2Like): Vector2Like | null {
+  /** A card belongs to the marker that opened it, so they leave the view and come back together. */
+  private hasLostMarker(customizer: Customizer, anchor: Anchor | null, canvasSize: Vector2Like): boolean {
+    if (anchor === null || isDocked(customizer.settings)) return false;
+    const { x, y, isBehindCamera } = anchor;
+    const isInView = !isBehindCamera && x >= 0 && y >= 0 && x <= canvasSize.x && y <= canvasSize.y;
+    return !isInView && this.positionRelativeToInteraction.get(customizer) instanceof Hotspot;
+  }
+
+  private getAnchor(customizer: Customizer, canvasSize: Vector2Like): Anchor | null {
     const target = this.positionRelativeToInteraction.get(customizer);
     if (!target || this.getOperationMode() === CUSTOMIZER_MODE.EDIT) return null;
     if (target === "POINTER") return { x: this.pointer.x * canvasSize.x, y: this.pointer.y * canvasSize.y };
