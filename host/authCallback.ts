@@ -4,7 +4,7 @@ import { parseAuthCallback } from "../shared/auth/callback";
 import { AUTH_CALLBACK_SCHEME, AUTH_CALLBACK_URL, type LoginTarget } from "../shared/auth/urls";
 import type { BootLog } from "./bootLog";
 import type { ExternalUrls } from "./externalUrls";
-import { getLoginUrl } from "./lib/platformUrl";
+import { getLoginUrl } from "./lib/environmentUrls";
 import type { MainWindow } from "./mainWindow";
 import type { SignInService } from "./services/auth";
 import type { HostShell } from "./shell/hostShell";

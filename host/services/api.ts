@@ -1,6 +1,6 @@
 import { CONNECTIVITY_PROBE } from "../../shared/connectivityProbe";
 import { errorMessage } from "../../shared/errorMessage";
-import { getGraphQLEndpoint } from "../lib/platformUrl";
+import { getGraphQLEndpoint } from "../lib/environmentUrls";
 import type { HttpClient, HttpResponse } from "../shell/hostShell";
 
 /** How long a screen may wait for an answer that is only a yes or a no. */

@@ -16,7 +16,7 @@ import {
   getPlatformCookieDomain,
   getPlatformOrigin,
   getResendVerificationUrl,
-} from "../lib/platformUrl";
+} from "../lib/environmentUrls";
 import type { CookieStore, HttpClient, HttpResponse } from "../shell/hostShell";
 import { MAX_CHECK_MS, type PlatformApi } from "./api";
 

@@ -4,13 +4,13 @@ import { reportFailure } from "../messageProtocol";
 import type { ApiReadyInfo } from "../operations/readinessOperations";
 import type { UploadImageHandler } from "../operations/uploadOperations";
 import type { ApiMethod } from "../qeltApi";
-import type { Channel } from "./channel";
 import type { QeltModel } from "./qeltModel";
+import type { ViewerChannel } from "./viewerChannel";
 
 const POLL_INTERVAL_MS = 50;
 
 /** Calls the viewer of a model element directly. A failed request rejects with an `Error`. */
-export class ElementChannel implements Channel {
+export class ElementChannel implements ViewerChannel {
   /** The element has no methods of its own until its class is defined. */
   constructor(private readonly element: Element & Partial<Pick<QeltModel, "getApi" | "getFailure">>) {}
 

@@ -4,7 +4,7 @@ import type { ApiMessage } from "../messageProtocol";
 import type { ApiReadyInfo } from "../operations/readinessOperations";
 import type { UploadImageHandler } from "../operations/uploadOperations";
 import type { ApiMethod } from "../qeltApi";
-import type { Channel } from "./channel";
+import type { ViewerChannel } from "./viewerChannel";
 
 interface PendingRequest {
   resolve(data: unknown): void;
@@ -23,7 +23,7 @@ function findOrAssignApiId(frame: HTMLIFrameElement): string {
 }
 
 /** Talks to a viewer in a frame. A failed request rejects with a string. */
-export class FrameChannel implements Channel {
+export class FrameChannel implements ViewerChannel {
   private apiId = "";
   private readonly pending = new Map<string | undefined, PendingRequest>();
   private readonly listeners = new Map<string, readonly EventCallback[]>();

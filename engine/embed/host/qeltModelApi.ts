@@ -8,12 +8,12 @@ import type { UploadImageHandler } from "../operations/uploadOperations";
 import type { ViewState } from "../operations/viewOperations";
 import type { ApiMethod, RequestOf, ResultOf } from "../qeltApi";
 import { ARGUMENT_NAMES, type PlainMethods, WHOLE_REQUEST } from "./argumentNames";
-import type { Channel } from "./channel";
 import { ElementChannel } from "./elementChannel";
 import { findSharedProjectIds } from "./findSharedProjectIds";
 import { FrameChannel } from "./frameChannel";
 import { ShopifyIntegration, type ShopifyOptions } from "./shops/shopifyIntegration";
 import { WebshopFormIntegration, type WebshopFormOptions } from "./shops/webshopFormIntegration";
+import type { ViewerChannel } from "./viewerChannel";
 
 /** An event of the scene carries the value of the variable that is named like it. */
 type Listener<Type extends string> = (
@@ -44,7 +44,7 @@ const PlainClient = class {} as new () => PlainMethods;
  * operations do nothing.
  */
 export class QeltModelApi extends PlainClient {
-  private channel: Channel | undefined;
+  private channel: ViewerChannel | undefined;
   private readyInfo: ApiReadyInfo | undefined;
 
   static {

@@ -3,7 +3,7 @@ import { BackgroundType } from "../../materials/environment/bgOptions";
 import type { ApiContext } from "../apiContext";
 import { assignGiven } from "../json/values";
 
-export interface BackgroundSettings {
+export interface BackgroundJson {
   readonly groundPlane: boolean;
   /** Whether the background is drawn. */
   readonly background: boolean;
@@ -33,7 +33,7 @@ export const environmentOperations = {
     context.app.renderer.requestRender();
   },
 
-  getBackgroundSettings({ app: { library } }: ApiContext): BackgroundSettings {
+  getBackgroundSettings({ app: { library } }: ApiContext): BackgroundJson {
     const { background } = library.rendererSettings;
     return {
       groundPlane: library.isGroundPlaneEnabled(),
@@ -42,10 +42,7 @@ export const environmentOperations = {
     };
   },
 
-  setBackgroundSettings(
-    { app: { library, renderer } }: ApiContext,
-    settings: Partial<BackgroundSettings>,
-  ): void {
+  setBackgroundSettings({ app: { library, renderer } }: ApiContext, settings: Partial<BackgroundJson>): void {
     const { background } = library.rendererSettings;
     library.toggleGroundPlane(settings.groundPlane ?? library.isGroundPlaneEnabled());
     assignGiven(background, { renderingEnabled: settings.background });

@@ -13,7 +13,7 @@ import {
 } from "../../export/exportSettings";
 import type { ApiContext } from "../apiContext";
 
-export interface ExportOptions {
+export interface FileOptions {
   readonly applyParentMatrix?: boolean;
   readonly exportOnlyUsedUVs?: boolean;
   readonly fbx?: ExportFbxSettings["formatType"];
@@ -21,7 +21,7 @@ export interface ExportOptions {
 
 const DEFAULT_SCREENSHOT_HEIGHT = 2160;
 
-function createSettings(format: Export3DFormats, options?: ExportOptions): ExportSettings {
+function createSettings(format: Export3DFormats, options?: FileOptions): ExportSettings {
   const { applyParentMatrix, exportOnlyUsedUVs, fbx } = options ?? {};
   const textureSettings = { ...defaultTextureSettings, bakeValue: format === "OBJ" || format === "USDZ" };
   const common = { textureSettings, applyParentMatrix, exportOnlyUsedUVs };
@@ -52,7 +52,7 @@ export const exportOperations = {
   /** Saves the objects that AR would show as a download of the viewer's page. */
   async exportFile(
     { app }: ApiContext,
-    { exportFormat, options }: { readonly exportFormat: Export3DFormats; readonly options?: ExportOptions },
+    { exportFormat, options }: { readonly exportFormat: Export3DFormats; readonly options?: FileOptions },
   ): Promise<void> {
     const { library } = app;
     const exportController = app.getExportController();

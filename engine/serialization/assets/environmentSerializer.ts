@@ -13,12 +13,12 @@ import type { FileStatisticsTracker } from "../data/fileStatisticsTracker";
 import { getDependency, type NodeRecord } from "../nodeRecord";
 import {
   type Field,
-  field,
   group,
   orElse,
   plain,
   readFields,
   type StoredRecord,
+  storedField,
   writeFields,
 } from "../records/fieldTable";
 import { currentEnvironmentVersion } from "../records/formatVersions";
@@ -69,7 +69,7 @@ const TYPE_NAMES = new Map<BackgroundType, string>([
 
 /** The input; older nodes have the value. */
 function expression(name: "intensity" | "rotation"): Field<HDRBGOptions> {
-  return field<HDRBGOptions, string | number>(
+  return storedField<HDRBGOptions, string | number>(
     name,
     (hdr) => hdr[`${name}Input`],
     (stored, hdr) => {
@@ -85,7 +85,7 @@ const LIGHTING_FIELDS: readonly Field<HDRBGOptions>[] = [
   plain("baseRotation"),
   expression("intensity"),
   expression("rotation"),
-  field<HDRBGOptions, DirectionalShadowRecord>(
+  storedField<HDRBGOptions, DirectionalShadowRecord>(
     "shadow",
     ({ shadow }) => serializeShadowDirectional(shadow),
     (stored, { shadow }) => deserializeShadowDirectional(shadow, stored),
@@ -104,7 +104,7 @@ const HDR_FILTER_FIELDS: readonly Field<HDRImage["filters"]>[] = [
 
 /** What version 3 added. */
 const DISPLAY_FIELDS: readonly Field<HDRBGOptions>[] = [
-  field<HDRBGOptions, number>(
+  storedField<HDRBGOptions, number>(
     "resolution",
     ({ hdrImage }) => hdrImage?.resolution,
     (resolution, { hdrImage }) => {
@@ -114,7 +114,7 @@ const DISPLAY_FIELDS: readonly Field<HDRBGOptions>[] = [
   plain("projected"),
   plain("groundSize"),
   orElse(plain("blurBackground"), true),
-  field<HDRBGOptions, StoredRecord>(
+  storedField<HDRBGOptions, StoredRecord>(
     "postprocessing",
     ({ hdrImage }) => (hdrImage ? writeFields(HDR_FILTER_FIELDS, hdrImage.filters) : {}),
     (stored, { hdrImage }) => hdrImage && readFields(HDR_FILTER_FIELDS, stored, hdrImage.filters),

@@ -5,12 +5,12 @@ import type { MaterialPBR } from "../../materials/materialPbr";
 import {
   converted,
   type Field,
-  field,
   group,
   orElse,
   plain,
   plainEach,
   readSwitch,
+  storedField,
 } from "../records/fieldTable";
 import { MAPPING_FIELDS } from "../records/textureSlotRecord";
 import {
@@ -30,7 +30,7 @@ const color = <Name extends string>(name: Name) => converted(name, serializeVect
 
 /** The input is a percentage; older nodes have the fraction. */
 function percentage(key: string, name: "metalnessValueExp" | "roughnessValueExp" | "emissionMultiplierExp") {
-  return field<MaterialPBR, string | number>(
+  return storedField<MaterialPBR, string | number>(
     key,
     (material) => material[name].input,
     (stored, material) => {
@@ -55,7 +55,7 @@ export const BASIC_FIELDS: readonly MaterialField[] = [
   ),
   plain("alphaCutoff"),
   plain("doubleSided"),
-  field<MaterialPBR, string | number>(
+  storedField<MaterialPBR, string | number>(
     "normalFactor",
     ({ normalScaleExp }) => normalScaleExp.input,
     (stored, { normalScaleExp }) => deserializeExpression(normalScaleExp, stored),

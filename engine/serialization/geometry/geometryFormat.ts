@@ -11,7 +11,7 @@ import type { ThrowSentryError } from "../serializer";
 import type { GeometryRecord } from "./geometryRecord";
 import { GeometryStreams } from "./geometryStreams";
 import type { GeometryArrays } from "./readGeometryStream";
-import { type Slot, WriteBuffer } from "./writeBuffer";
+import { type ArraySlot, WriteBuffer } from "./writeBuffer";
 
 const { TEXCOORD0, TEXCOORD1 } = UV_TYPE;
 /** Binaries are named by the hash of their bytes, so another level would rename every geometry. */
@@ -45,7 +45,7 @@ export function serialize(geometry: QeltBufferGeometry, createBin = true): Seria
 function writeStream(geometry: QeltBufferGeometry) {
   const { uvs, uvIndices, triangulations, morphTargets } = geometry;
   const table = new WriteBuffer(currentBufferGeometryVersion);
-  const addFilled = (slot: Slot, ...arrays: (CornerArray | null | undefined)[]) => {
+  const addFilled = (slot: ArraySlot, ...arrays: (CornerArray | null | undefined)[]) => {
     const filled = arrays.filter((array): array is CornerArray => Boolean(array?.length));
     if (filled.length > 0) table.add(slot, ...filled);
   };

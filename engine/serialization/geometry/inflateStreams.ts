@@ -1,9 +1,9 @@
 import { inflateNatively } from "../../core/files/inflate";
-import { type Place, StreamContents } from "./streamContents";
+import { type ByteRange, StreamContents } from "./streamContents";
 
 export interface StoredStream {
   readonly stored: ArrayBuffer;
-  readonly places: readonly Place[];
+  readonly places: readonly ByteRange[];
 }
 
 export type InflatedStream = Pick<StreamContents, "buffers" | "length">;

@@ -3,11 +3,11 @@ import { inflateChunks } from "../../core/files/inflate";
 import { SerializationError } from "../../core/files/serializationError";
 import type { GeometryBudget } from "./geometryBudget";
 import type { GeometryRecord } from "./geometryRecord";
-import { type Place, StreamContents } from "./streamContents";
-import { getBufferOffsets, MAX_HEADERS_END, SLOTS, type Slot, WriteBuffer } from "./writeBuffer";
+import { type ByteRange, StreamContents } from "./streamContents";
+import { type ArraySlot, getBufferOffsets, MAX_HEADERS_END, SLOTS, WriteBuffer } from "./writeBuffer";
 
 /** The arrays that a stream stores, each in a buffer of its own. */
-export type GeometryArrays = { [Name in Slot]?: InstanceType<(typeof SLOTS)[Name]["Type"]> };
+export type GeometryArrays = { [Name in ArraySlot]?: InstanceType<(typeof SLOTS)[Name]["Type"]> };
 
 export interface GeometryStream {
   readonly version: number;
@@ -17,7 +17,7 @@ export interface GeometryStream {
 /** What a stream says about itself before its arrays. */
 export interface StreamLayout {
   readonly version: number;
-  readonly places: readonly (Place & { readonly slot: Slot; readonly isOpenEnded: boolean })[];
+  readonly places: readonly (ByteRange & { readonly slot: ArraySlot; readonly isOpenEnded: boolean })[];
   /** A shorter stream is damaged. */
   readonly requiredLength: number;
   /** What the arrays take of the budget. */

@@ -1,5 +1,5 @@
 /** Where an array lies in an inflated stream, in bytes. */
-export interface Place {
+export interface ByteRange {
   readonly start: number;
   readonly length: number;
 }
@@ -10,7 +10,7 @@ export class StreamContents {
   /** How much of the stream has been added. */
   length = 0;
 
-  constructor(private readonly places: readonly Place[]) {
+  constructor(private readonly places: readonly ByteRange[]) {
     this.buffers = places.map(({ length }) => new Uint8Array(length));
   }
 

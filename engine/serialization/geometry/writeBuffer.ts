@@ -34,7 +34,7 @@ export const SLOTS = {
   /** The index buffer of the oldest records, which no table has. */
   indices: { Type: Uint32Array, since: Number.POSITIVE_INFINITY },
 } as const;
-export type Slot = keyof typeof SLOTS;
+export type ArraySlot = keyof typeof SLOTS;
 
 /** The place of an array, in bytes. */
 export interface ArrayByteOffsetAndLength {
@@ -69,7 +69,7 @@ export function readVersion(stream: Uint8Array): number {
 /** The table of a stream: built while arrays are added, or parsed. */
 export class WriteBuffer {
   /** The stored arrays. */
-  readonly entries = new Map<Slot, ArrayByteOffsetAndLength>();
+  readonly entries = new Map<ArraySlot, ArrayByteOffsetAndLength>();
   private readonly dataArrays: ArrayBufferView<ArrayBuffer>[] = [];
   private offsetInBytes: number;
 
@@ -97,8 +97,8 @@ export class WriteBuffer {
     return this.version > FIRST_VERSION ? HEAD_LENGTH : 0;
   }
 
-  getPropertiesAsArray(): Slot[] {
-    return (Object.keys(SLOTS) as Slot[]).filter((slot) => SLOTS[slot].since <= this.version);
+  getPropertiesAsArray(): ArraySlot[] {
+    return (Object.keys(SLOTS) as ArraySlot[]).filter((slot) => SLOTS[slot].since <= this.version);
   }
 
   getHeadersLength(): number {
@@ -106,7 +106,7 @@ export class WriteBuffer {
   }
 
   /** Stores arrays, back to back, as one slot. */
-  add(slot: Slot, ...arrays: readonly ArrayBufferView[]): void {
+  add(slot: ArraySlot, ...arrays: readonly ArrayBufferView[]): void {
     const length = arrays.reduce((sum, { byteLength }) => sum + byteLength, 0);
     this.entries.set(slot, { offset: this.offsetInBytes, length });
     this.offsetInBytes += length;
@@ -143,7 +143,7 @@ export function getBufferOffsets(record: GeometryRecord): WriteBuffer {
     throw new SerializationError("Geometry record has invalid counts.");
   }
   const perVertex = (isStored: boolean | undefined, bytes: number) => (isStored ? numOfVertices * bytes : 0);
-  const lengths: [slot: Slot | null, length: number][] = [
+  const lengths: [slot: ArraySlot | null, length: number][] = [
     ["vertices", perVertex(true, 12)],
     ["normals", perVertex(record.hasNormals, 12)],
     ["uvs", perVertex(record.hasUVs, 8)],

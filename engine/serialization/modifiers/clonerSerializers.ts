@@ -6,7 +6,7 @@ import { LinearCloner, LinearClonerSettings } from "../../modifiers/cloners/line
 import { ObjectCloner, ObjectClonerSettings } from "../../modifiers/cloners/objectCloner";
 import { RadialCloner, RadialClonerSettings } from "../../modifiers/cloners/radialCloner";
 import { Randomize, RandomizeDistribution, RandomizeSettings } from "../../modifiers/cloners/randomize";
-import { converted, field, orElse, plain, plainEach, type StoredRecord } from "../records/fieldTable";
+import { converted, orElse, plain, plainEach, type StoredRecord, storedField } from "../records/fieldTable";
 import type { LibraryObjectNode } from "../records/libraryObjectNode";
 import { deserializeVector3, type StoredVector3, serializeVector3 } from "../records/valueEncodings";
 import {
@@ -30,7 +30,7 @@ const PARAMETER_MODE = orElse(plain("parameterMode"), ParameterMode.endPoint);
 const isPlausible = (count: number) => !(count > 10 * MAX_CLONED_PIECES);
 const COUNT = plain("count", "count", isPlausible);
 const GRID_COUNT = required(
-  field<GridClonerSettings, StoredVector3>(
+  storedField<GridClonerSettings, StoredVector3>(
     "count",
     ({ count }) => serializeVector3(count),
     (stored, settings) => {

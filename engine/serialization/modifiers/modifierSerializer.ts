@@ -5,7 +5,14 @@ import type { Selectable } from "../../scene/handles/selectable";
 import type { DataSerializerHelper } from "../data/dataSerializerHelper";
 import type { FileStatisticsTracker } from "../data/fileStatisticsTracker";
 import type { Binaries, Dependencies } from "../nodeRecord";
-import { type Field, field, group, readFields, type StoredRecord, writeFields } from "../records/fieldTable";
+import {
+  type Field,
+  group,
+  readFields,
+  type StoredRecord,
+  storedField,
+  writeFields,
+} from "../records/fieldTable";
 import { getRequired } from "../records/getRequired";
 import {
   deserializeLibraryObject,
@@ -108,7 +115,7 @@ export function settingsBlock<Settings>(
 
 /** The local matrix of the kind's handle. */
 export function helperMatrix<Kind>(getHandle: (object: Kind) => Selectable): Field<Kind> {
-  return field<Kind, number[]>(
+  return storedField<Kind, number[]>(
     "helperMatrix",
     (object) => serializeMatrix4(getHandle(object).getLocalMatrix()),
     (stored, object) => setHandleMatrix(getHandle(object), deserializeMatrix4(new Matrix4(), stored)),

@@ -10,11 +10,11 @@ import {
   constant,
   converted,
   type Field,
-  field,
   group,
   plain,
   readFields,
   type StoredRecord,
+  storedField,
   writeFields,
 } from "../records/fieldTable";
 import { deserializeTarget } from "../records/targetRecord";
@@ -27,7 +27,7 @@ function replacedGroup<Group>(
   set: (camera: Camera, group: Group) => void,
   fields: readonly Field<NoInfer<Group>>[],
 ): Field<Camera> {
-  return field<Camera, StoredRecord>(
+  return storedField<Camera, StoredRecord>(
     key,
     (camera) => writeFields(fields, get(camera)),
     (stored, camera) => set(camera, readFields(fields, stored, new Class())),
@@ -41,7 +41,7 @@ interface OldCommonRecord {
 }
 
 /** Below version 2, the common group held what the aspect-ratio group holds now. */
-const OLD_ASPECT = field<Camera, OldCommonRecord>("settingsCommon", undefined, (stored, camera) => {
+const OLD_ASPECT = storedField<Camera, OldCommonRecord>("settingsCommon", undefined, (stored, camera) => {
   const { version, aspect, fitOriginalAspect } = stored;
   if (typeof version !== "number" || version > 1) return;
   const settings = camera.getAspectRatioSettings();
@@ -53,7 +53,7 @@ const OLD_ASPECT = field<Camera, OldCommonRecord>("settingsCommon", undefined, (
 /** The one record in a camera's `settings`. */
 export const CAMERA_FIELDS: readonly Field<Camera>[] = [
   constant("version", 2),
-  field<Camera, CameraType>(
+  storedField<Camera, CameraType>(
     "cameraType",
     (camera) => camera.getCameraType(),
     (type, camera) => camera.setCameraType(type),
@@ -84,8 +84,10 @@ export const CAMERA_FIELDS: readonly Field<Camera>[] = [
     [plain("enabled"), plain("width"), plain("height")],
   ),
   // Only older nodes have it.
-  field<Camera, { locked?: boolean }>("settingsOrbitControls", undefined, ({ locked = false }, camera) =>
-    camera.setLocked(locked),
+  storedField<Camera, { locked?: boolean }>(
+    "settingsOrbitControls",
+    undefined,
+    ({ locked = false }, camera) => camera.setLocked(locked),
   ),
   replacedGroup(
     "settingsPreviewControls",

@@ -11,7 +11,7 @@ import { DataDeserializerHelper } from "../data/dataDeserializerHelper";
 import { DataSerializerHelper } from "../data/dataSerializerHelper";
 import type { FileStatisticsTracker } from "../data/fileStatisticsTracker";
 import { type Binaries, type Dependencies, getDependency } from "../nodeRecord";
-import { type Field, field, orElse, plain, readFields, writeFields } from "../records/fieldTable";
+import { type Field, orElse, plain, readFields, storedField, writeFields } from "../records/fieldTable";
 import {
   deserializeLibraryObject,
   type LibraryObjectNode,
@@ -25,14 +25,14 @@ const FIELDS: readonly Field<HotspotSettings>[] = [
   orElse(plain("visibleImage"), false),
   orElse(plain("customWidth"), 0),
   plain("activeCustomDimensions", "activeCustomSize"),
-  field<HotspotSettings, unknown>(
+  storedField<HotspotSettings, unknown>(
     "hoverSize",
     ({ hoverSize }) => hoverSize,
     (stored, settings) => {
       if (typeof stored === "number") settings.hoverSize = stored;
     },
   ),
-  field<HotspotSettings, unknown>(
+  storedField<HotspotSettings, unknown>(
     "activeHoverSize",
     ({ activeHoverSize }) => activeHoverSize,
     (stored, settings) => {

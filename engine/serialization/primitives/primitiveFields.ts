@@ -1,10 +1,10 @@
 import { Vector3, type Vector3Like } from "../../core/math";
 import type { TypedExpression } from "../../expressions/typedExpression";
-import { converted, type Field, field, orElse, plain } from "../records/fieldTable";
+import { converted, type Field, orElse, plain, storedField } from "../records/fieldTable";
 
 /** The input of an expression. Older nodes have a number there. */
 export function input<Target>(key: string, get: (target: Target) => TypedExpression<number>): Field<Target> {
-  return field<Target, string | number>(
+  return storedField<Target, string | number>(
     key,
     (target) => get(target).input,
     (stored, target) => {

@@ -41,7 +41,7 @@ export function readFields<Target, Loading>(
 }
 
 /** A field whose reader is called only with a stored value that is neither missing nor null. */
-export function field<Target, Stored, Saving = unknown, Loading = Saving>(
+export function storedField<Target, Stored, Saving = unknown, Loading = Saving>(
   key: string,
   write: ((target: Target, saving: Saving) => unknown) | undefined,
   read: (stored: Stored, target: Target, loading: Loading) => void,
@@ -62,7 +62,7 @@ export function converted<Name extends string, Value, Stored>(
   read: (stored: Stored) => Value,
   key: string = name,
 ): Field<Record<Name, Value>> {
-  return field<Record<Name, Value>, Stored>(
+  return storedField<Record<Name, Value>, Stored>(
     key,
     (target) => write(target[name]),
     (stored, target) => {
@@ -102,7 +102,7 @@ export function plain<Name extends string>(
   key: string = name,
   accepts?: (value: never) => boolean,
 ): Field<Record<Name, unknown>> {
-  return field<Record<Name, unknown>, unknown>(
+  return storedField<Record<Name, unknown>, unknown>(
     key,
     (target) => target[name],
     (stored, target) => {
@@ -140,7 +140,7 @@ export function group<Target, Part>(
   getPart: (target: Target) => Part,
   fields: readonly Field<NoInfer<Part>>[],
 ): Field<Target> {
-  return field<Target, StoredRecord>(
+  return storedField<Target, StoredRecord>(
     key,
     (target) => writeFields(fields, getPart(target)),
     (stored, target) => readFields(fields, stored, getPart(target)),

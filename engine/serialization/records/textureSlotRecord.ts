@@ -4,7 +4,7 @@ import { sanitizeNumericExpressionInput } from "../../core/values/numericInput";
 import type { WrapMode } from "../../textures/settings/textureConfig";
 import type { TextureFilterSettings } from "../../textures/settings/textureFilterSettings";
 import type { TextureMapSettings } from "../../textures/settings/textureMapSettings";
-import { type Field, field, orElse, plain, type StoredRecord } from "./fieldTable";
+import { type Field, orElse, plain, type StoredRecord, storedField } from "./fieldTable";
 
 /** A stored `TextureConfig`. */
 export interface TextureSlotRecord {
@@ -33,7 +33,7 @@ function mappingInput(
   key: MappingKey,
   convertNumber = (stored: number) => stored,
 ): Field<TextureMapSettings> {
-  return field<TextureMapSettings, string | number>(
+  return storedField<TextureMapSettings, string | number>(
     key,
     (mapping) => mapping[`${key}Exp`].input,
     (stored, mapping) => {
@@ -51,7 +51,7 @@ export const MAPPING_FIELDS = MAPPING_KEYS.map((key) => mappingInput(key));
 /** The mapping of one slot, whose rotation older nodes have in radians. */
 export const SLOT_MAPPING_FIELDS: readonly Field<TextureMapSettings>[] = [
   ...MAPPING_KEYS.map((key) => mappingInput(key, key === "rotation" ? toDeg : undefined)),
-  field<TextureMapSettings, OBJECT_FIT>(
+  storedField<TextureMapSettings, OBJECT_FIT>(
     "objectFit",
     (mapping) => mapping.objectFit,
     (objectFit, mapping) => {

@@ -3,12 +3,12 @@ import { PostprocessOptions } from "../../library/settings/postprocessOptions";
 import {
   constant,
   type Field,
-  field,
   inline,
   plain,
   plainEach,
   readFields,
   type StoredRecord,
+  storedField,
   writeFields,
 } from "../records/fieldTable";
 import { deserializeVector3, serializeVector3 } from "../records/valueEncodings";
@@ -23,7 +23,7 @@ const switches = (group: Group) =>
 
 /** Anything but an array keeps the held colour. */
 const color = <Name extends string>(name: Name, key: string = name) =>
-  field<Record<Name, Vector3>, unknown>(
+  storedField<Record<Name, Vector3>, unknown>(
     key,
     (group) => serializeVector3(group[name]),
     (stored, group) => {

@@ -4,7 +4,7 @@ import { DataDeserializerHelper } from "../data/dataDeserializerHelper";
 import { DataSerializerHelper } from "../data/dataSerializerHelper";
 import type { FileStatisticsTracker } from "../data/fileStatisticsTracker";
 import type { Binaries, Dependencies } from "../nodeRecord";
-import { converted, type Field, field, plain, readFields, writeFields } from "../records/fieldTable";
+import { converted, type Field, plain, readFields, storedField, writeFields } from "../records/fieldTable";
 import {
   deserializeLibraryObject,
   type LibraryObjectNode,
@@ -30,7 +30,7 @@ const SHAPES_FIELDS: readonly Field<SVGObjectSettings>[] = [
   ),
   plain("curveSegments", "segments"),
   plain("depth"),
-  field(
+  storedField(
     "textureResolution",
     ({ data }) => data?.textureResolution ?? -1,
     (stored: number, { data }) => {

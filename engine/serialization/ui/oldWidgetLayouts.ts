@@ -7,7 +7,7 @@ import { BUTTON_STYLE, type ButtonDataSettings } from "../../ui/model/widgets/bu
 import type { ImageData, ImageDataSettings } from "../../ui/model/widgets/imageData";
 import type { TextDataSettings } from "../../ui/model/widgets/textData";
 import { toBlob } from "../data/storedBinary";
-import { field } from "../records/fieldTable";
+import { storedField } from "../records/fieldTable";
 import type { WidgetField, WidgetLoading } from "./widgetSerializer";
 
 // Widgets once had presets in place of styles. A preset overrides the styles that its node has beside it.
@@ -48,9 +48,13 @@ export async function applyOldTextStyle(settings: TextDataSettings, textStyle: u
 const OLD_CONTAIN_STYLE = { paddingX: 16, paddingY: 8, borderRadius: 4 };
 const OLD_COVER_STYLE = { paddingX: 0, paddingY: 0, borderRadius: 0 };
 
-export const OLD_IMAGE_TYPE = field<ImageDataSettings, string>("imagetype", undefined, (type, settings) => {
-  Object.assign(settings, type === "COVER" ? OLD_COVER_STYLE : OLD_CONTAIN_STYLE, { legacy: true });
-});
+export const OLD_IMAGE_TYPE = storedField<ImageDataSettings, string>(
+  "imagetype",
+  undefined,
+  (type, settings) => {
+    Object.assign(settings, type === "COVER" ? OLD_COVER_STYLE : OLD_CONTAIN_STYLE, { legacy: true });
+  },
+);
 
 /** Old image widgets have their file among their own binaries. The load doesn't wait for it. */
 export async function loadOldImage({ element, node, binaries }: WidgetLoading<ImageData>): Promise<void> {
@@ -95,7 +99,7 @@ const OLD_DARK: Palette = {
   fontHoverEnabled: true,
 };
 
-export const OLD_BUTTON_STYLE = field<ButtonDataSettings, string>(
+export const OLD_BUTTON_STYLE = storedField<ButtonDataSettings, string>(
   "buttonStyle",
   undefined,
   (style, settings) => {

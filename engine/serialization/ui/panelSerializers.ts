@@ -6,7 +6,7 @@ import { ContainerData, ContainerDataSettings } from "../../ui/model/widgets/con
 import { Customizer } from "../../ui/model/widgets/customizer";
 import { CustomizerSettings } from "../../ui/model/widgets/customizerSettings";
 import { type Dependencies, getDependency, getOrAddDependencyIndex } from "../nodeRecord";
-import { converted, field, plain } from "../records/fieldTable";
+import { converted, plain, storedField } from "../records/fieldTable";
 import { deserializeVector2, type StoredVector2, serializeVector2 } from "../records/valueEncodings";
 import {
   BACKGROUND_FIELDS,
@@ -52,7 +52,7 @@ const CUSTOMIZER_FIELDS: readonly WidgetField<CustomizerSettings>[] = [
       Math.max(getOrAddDependencyIndex(element.getObjectListParent(), node.referenceDependencies), 0),
   },
   // Only older nodes have these.
-  field<CustomizerSettings, unknown>("allowBackground", undefined, (isAllowed, settings) => {
+  storedField<CustomizerSettings, unknown>("allowBackground", undefined, (isAllowed, settings) => {
     if (isAllowed !== false) return;
     settings.backgroundEnabled = false;
     settings.shadow = false;

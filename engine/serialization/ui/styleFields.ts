@@ -8,7 +8,7 @@ import type {
   CssLayout,
 } from "../../ui/model/compositions";
 import type { Paddings } from "../../ui/model/mixins/layoutMixin";
-import { converted, type Field, field, inline, plain } from "../records/fieldTable";
+import { converted, type Field, inline, plain, storedField } from "../records/fieldTable";
 import type { WidgetField } from "./widgetSerializer";
 
 // The stored form of each group of styles. An element stores the keys of all its groups side by side.
@@ -35,7 +35,7 @@ function optional<Settings>(
 }
 
 export const CSS_FIELDS: readonly Field<Layout>[] = [
-  field<Layout, string[]>(
+  storedField<Layout, string[]>(
     "classList",
     ({ classList }) => [...classList],
     (classList, settings) => {
@@ -50,7 +50,7 @@ export const LAYOUT_FIELDS: readonly Field<Layout>[] = [
   plain("height"),
   plain("heightType"),
   plain("borderRadius"),
-  field<Layout, number[]>(
+  storedField<Layout, number[]>(
     "paddings",
     ({ paddings: { top, right, bottom, left } }) => [top, right, bottom, left],
     (stored, settings) => {
@@ -65,7 +65,7 @@ const OLD_PADDING = 8;
 
 /** Older panels and containers have two switches, for a padding at the top and one at the bottom. */
 export function oldPaddingSwitches(key: string): Field<Layout> {
-  return field<Layout, unknown[]>(key, undefined, (stored, settings) => {
+  return storedField<Layout, unknown[]>(key, undefined, (stored, settings) => {
     if (!Array.isArray(stored) || stored.length !== 2) return;
     const [top, bottom] = stored.map((isOn) => (isOn ? OLD_PADDING : 0));
     settings.paddings = { ...settings.paddings, top, bottom };

@@ -1,5 +1,10 @@
 import { afterEach, expect, it, vi } from "vitest";
-import { getDeleteAccountUrl, getGateProbeUrl, getLoginUrl, getPlatformCookieDomain } from "./platformUrl";
+import {
+  getDeleteAccountUrl,
+  getGateProbeUrl,
+  getLoginUrl,
+  getPlatformCookieDomain,
+} from "./environmentUrls";
 
 afterEach(() => vi.unstubAllEnvs());
 
