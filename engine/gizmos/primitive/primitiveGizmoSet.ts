@@ -18,7 +18,7 @@ export interface HandleHost {
 /** The name of a handle in lower case. "r" is the roundness. */
 export type SizeKey = "x" | "x2" | "y" | "z" | "r";
 /** 0 for what a kind doesn't have. */
-export type Size = Record<SizeKey, number>;
+export type PrimitiveSize = Record<SizeKey, number>;
 
 /** How a kind's handles edit its settings. */
 export interface SizeRules {
@@ -31,7 +31,7 @@ export interface SizeRules {
   /** Whether Shift scales all values in proportion. */
   readonly scalesWithShift?: boolean;
   /** The largest roundness up to `r` that the other values allow. */
-  clampRoundness?(size: Size): number;
+  clampRoundness?(size: PrimitiveSize): number;
 }
 
 export const ORIGIN = new Vector3();
@@ -69,18 +69,18 @@ export abstract class PrimitiveGizmoSet<
     this.placeHandles(this.getSize());
   }
 
-  protected abstract placeHandles(size: Size): void;
+  protected abstract placeHandles(size: PrimitiveSize): void;
 
   // Settings
 
-  getSize(): Size {
+  getSize(): PrimitiveSize {
     const size = { x: 0, x2: 0, y: 0, z: 0, r: 0 };
     for (const key of this.handles.keys()) size[key] = this.readValue(key);
     return size;
   }
 
   /** Writes only what differs, so that the other values keep their formulas. */
-  setSize(size: Size): void {
+  setSize(size: PrimitiveSize): void {
     for (const key of this.handles.keys())
       if (size[key] !== this.readValue(key)) this.writeValue(key, size[key]);
   }
@@ -93,7 +93,7 @@ export abstract class PrimitiveGizmoSet<
     Reflect.set(this.plugin.settings, this.rules.settings[key] as string, value);
   }
 
-  protected clampRoundness(size: Size): number {
+  protected clampRoundness(size: PrimitiveSize): number {
     return this.rules.clampRoundness?.(size) ?? size.r;
   }
 
@@ -101,7 +101,7 @@ export abstract class PrimitiveGizmoSet<
 
   private addHandle(key: SizeKey): void {
     const handle = new (key === "r" ? SizeControlArcHandle : SizeControlArrowHandle)(key.toUpperCase());
-    let start: Size;
+    let start: PrimitiveSize;
     handle.sigDragStart.connect((model: GizmoHandleModel) => {
       start = this.getSize();
       if (model instanceof GizmoHandleModelTranslate && model.isFromZero) model.value = start[key];
@@ -112,7 +112,11 @@ export abstract class PrimitiveGizmoSet<
     this.handles.set(key, handle);
   }
 
-  private getDraggedSize(start: Size, key: SizeKey, model: GizmoHandleModelTranslate): Size {
+  private getDraggedSize(
+    start: PrimitiveSize,
+    key: SizeKey,
+    model: GizmoHandleModelTranslate,
+  ): PrimitiveSize {
     const { decimals = 1, scalesWithShift = true } = this.rules;
     // The arc's direction is outwards, where the edge gets sharper.
     const dragged =

@@ -8,7 +8,7 @@ import {
   MIN_HEIGHT,
   ORIGIN,
   PrimitiveGizmoSet,
-  type Size,
+  type PrimitiveSize,
   type SizeKey,
   X_AXIS,
   Y_AXIS,
@@ -40,7 +40,7 @@ export class BoxSizeHandles extends PrimitiveGizmoSet<PrimitiveBox> {
     else this.plugin.settings.boxDimensionsExpression.cacheComp(axis, value);
   }
 
-  protected placeHandles(size: Size): void {
+  protected placeHandles(size: PrimitiveSize): void {
     const { x, y, z } = size;
     this.placeArrow("z", ORIGIN, Z_AXIS, z);
     this.placeAcross("x", X_AXIS, x, z / 2);
@@ -62,7 +62,7 @@ export class PlaneSizeHandles extends PrimitiveGizmoSet<PrimitiveSquarePlane> {
     });
   }
 
-  protected placeHandles({ x, y, r: wanted }: Size): void {
+  protected placeHandles({ x, y, r: wanted }: PrimitiveSize): void {
     const isEdgeOn = Math.abs(this.toWorldDirection(Z_AXIS).dot(this.view.lookAtVector)) <= MIN_FACING;
     if (isEdgeOn || this.plugin.decal) {
       for (const key of this.handles.keys()) this.hide(key);

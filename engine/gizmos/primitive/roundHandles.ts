@@ -10,7 +10,7 @@ import {
   MIN_HEIGHT,
   ORIGIN,
   PrimitiveGizmoSet,
-  type Size,
+  type PrimitiveSize,
   Z_AXIS,
 } from "./primitiveGizmoSet";
 
@@ -22,7 +22,7 @@ abstract class RadiusHandles extends PrimitiveGizmoSet {
     super(ball, host, { settings: { z: radiusSetting }, scalesWithShift: false });
   }
 
-  protected placeHandles({ z: radius }: Size): void {
+  protected placeHandles({ z: radius }: PrimitiveSize): void {
     if (this.isSeenAtAngle(Z_AXIS)) this.placeArrow("z", onAxis(radius), Z_AXIS, radius);
     else this.placeArrow("z", ORIGIN, this.getRightDirection(), radius);
   }
@@ -42,7 +42,7 @@ export class PolyhedronRadiusHandles extends RadiusHandles {
 
 /** The radii lie on the right outline, and the roundness on the left one, at the rim that faces the camera. */
 abstract class RadiusHeightHandles extends PrimitiveGizmoSet {
-  protected placeHandles(size: Size): void {
+  protected placeHandles(size: PrimitiveSize): void {
     const { x, x2, z } = size;
     const right = this.getRightDirection();
     this.placeArrow("x", onAxis(z / 2), right, x);
@@ -85,7 +85,7 @@ export class ConeSizeHandles extends PrimitiveGizmoSet {
     });
   }
 
-  protected placeHandles(size: Size): void {
+  protected placeHandles(size: PrimitiveSize): void {
     const { x, z } = size;
     const right = this.getRightDirection();
     this.placeArrow("x", ORIGIN, right, x);
@@ -108,7 +108,7 @@ export class TorusSizeHandles extends PrimitiveGizmoSet {
     super(torus, host, { settings: { x: "torusRingRadius", z: "torusTubeRadius" } });
   }
 
-  protected placeHandles({ x: ringRadius, z: tubeRadius }: Size): void {
+  protected placeHandles({ x: ringRadius, z: tubeRadius }: PrimitiveSize): void {
     const right = this.getRightDirection();
     this.placeArrow("x", onAxis(tubeRadius), right, ringRadius);
     this.placeArrow("z", onAxis(tubeRadius).addScaledVector(right, ringRadius), Z_AXIS, tubeRadius);

@@ -1,10 +1,12 @@
 import { expect, it, vi } from "vitest";
+import type { QeltEvent } from "../../core/model/qeltEvent";
 import { Variable } from "../../expressions/variable";
+import { ITEM_KIND_NAMES, ITEM_KINDS } from "../../library/itemKinds";
 import { RendererSettings } from "../../library/settings/rendererSettings";
 import { EmptyObject } from "../../scene/groups/emptyObject";
 import { PluginChangeType } from "../../scene/plugin/pluginEnums";
 import { TextureChangeType } from "../../textures/qeltTexture";
-import { makeMaterial, makeTexture } from "../testing/everyKind";
+import { buildEveryKind, makeMaterial, makeTexture } from "../testing/everyKind";
 import { ChangesTracker } from "./changesTracker";
 import { DefaultChangesTracker } from "./defaultChangesTracker";
 
@@ -91,6 +93,24 @@ it("takes a variable's input for a change, but not its value", () => {
   expect([tracker.getShouldSave(), listener.mock.calls.length]).toEqual([false, 1]);
   variable.input = "2";
   expect(tracker.shouldSaveVariableNode(variable.databaseId)).toBe(true);
+});
+
+it("saves the changed items of every kind again, and no others", () => {
+  const { library } = buildEveryKind();
+  const tracker = new ChangesTracker();
+  library.connectChangesTracker(tracker);
+  const kinds = ITEM_KIND_NAMES.filter((kind) => ITEM_KINDS[kind].getSignals);
+  const items = kinds.map((kind) => [kind, ITEM_KINDS[kind].getCollection(library).getAll()[0]] as const);
+  const lists = items.map(([kind, { databaseId }]) => [
+    `${kind[0].toLowerCase()}${kind.slice(1)}Ids`,
+    [databaseId],
+  ]);
+  for (const [changed, item] of items) {
+    tracker.resetAll(Object.fromEntries(lists));
+    (item as QeltEvent).sigChange.emit({ self: item, type: "NAME" } as never);
+    const saved = items.filter(([kind, { databaseId }]) => tracker[`shouldSave${kind}Node`](databaseId));
+    expect(saved.map(([kind]) => kind)).toEqual([changed]);
+  }
 });
 
 it("can be told that some nodes, or all, need saving", () => {
