@@ -1,10 +1,13 @@
-import { readFileSync, renameSync } from "node:fs";
+import { readdirSync, readFileSync, renameSync } from "node:fs";
+import { basename, dirname } from "node:path";
 import { isBareIdentifier } from "../../shared/bareIdentifier";
 import type { DownloadedProject } from "../../shared/downloadedProject";
 import { mergeDownloadedProject } from "../../shared/mergeDownloadedProject";
 import { isRecord } from "../../shared/qelt3/ids";
 import { replaceFileSync } from "../lib/replaceFile";
 import type { UserData } from "../lib/userData";
+
+const DAMAGED = ".damaged-";
 
 function isRegistry(stored: unknown): stored is DownloadedProject[] {
   return Array.isArray(stored) && stored.every(isRecord);
@@ -14,13 +17,17 @@ function isRegistry(stored: unknown): stored is DownloadedProject[] {
 export class DownloadedRegistry {
   constructor(private readonly userData: UserData) {}
 
-  /** The stored entries; empty if they can't be read. */
-  getAll(): DownloadedProject[] {
+  /** The stored entries; null if they can't be read. */
+  read(): DownloadedProject[] | null {
     try {
-      return this.readDb() ?? [];
+      return this.readDb();
     } catch {
-      return [];
+      return null;
     }
+  }
+
+  getAll(): DownloadedProject[] {
+    return this.read() ?? [];
   }
 
   /** Replaces the project's entry, or appends it. */
@@ -67,9 +74,15 @@ export class DownloadedRegistry {
     }
   }
 
+  /** Whether a damaged list was set aside. Somebody may repair it, and then needs its archives. */
+  hasDamagedBackup(): boolean {
+    const path = this.userData.dbPath();
+    return readdirSync(dirname(path)).some((name) => name.startsWith(basename(path) + DAMAGED));
+  }
+
   private backUpDamagedFile(): void {
     const path = this.userData.dbPath();
-    const kept = `${path}.damaged-${Date.now()}`;
+    const kept = `${path}${DAMAGED}${Date.now()}`;
     renameSync(path, kept);
     console.warn(`[downloads] the list of downloaded projects was damaged; it is kept as ${kept}`);
   }

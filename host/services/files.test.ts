@@ -14,7 +14,9 @@ import { crc32, deflateRawSync } from "node:zlib";
 import { strFromU8, strToU8, type UnzipFileInfo, unzipSync, zipSync } from "fflate";
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { UserData } from "../lib/userData";
+import { DownloadedRegistry } from "./database";
 import { ProjectFiles } from "./files";
+import { getSyncedDownloadedProjects } from "./syncDownloadedRegistry";
 import { startTestServer, type TestServer } from "./testing/testServer";
 
 /** A mock response: a body with status 200, a status alone, or a handler. */
@@ -328,6 +330,29 @@ it("renames an archive only when it is complete, and removes leftover partial fi
   await download;
   expect(storedNames()).toEqual(["p1.qelt3"]);
   expect(readFileSync(stored("p1.qelt3"))).toEqual(Buffer.from(archive));
+});
+
+it("removes archives that were still to be listed when the app was closed, unless a damaged list had them", async () => {
+  responses["https://a.example/x"] = archive;
+  const userData = new UserData(root);
+  const registry = new DownloadedRegistry(userData);
+  const localFilePath = await files.downloadProject("p1", "https://a.example/x");
+  await files.downloadProject("p2", "https://a.example/x");
+  const listed = { uuid: "p1", name: "p1", localFilePath };
+  const listAfterRestart = () =>
+    getSyncedDownloadedProjects(registry, new ProjectFiles(server.http, userData));
+
+  writeFileSync(userData.dbPath(), "damaged");
+  expect(listAfterRestart()).toEqual([]);
+  registry.upsert(listed);
+  expect(listAfterRestart()).toEqual([listed]);
+  expect(storedNames()).toEqual(["p1.qelt3", "p2.qelt3"]);
+
+  for (const name of readdirSync(root)) if (name.includes("damaged")) rmSync(join(root, name));
+  expect(getSyncedDownloadedProjects(registry, files)).toEqual([listed]);
+  expect(storedNames()).toEqual(["p1.qelt3", "p2.qelt3"]);
+  expect(listAfterRestart()).toEqual([listed]);
+  expect(storedNames()).toEqual(["p1.qelt3"]);
 });
 
 it("finds stored archives only inside the projects folder", () => {

@@ -3,6 +3,7 @@ import { createWriteStream, readdirSync, renameSync, rmSync, statSync } from "no
 import { readFile, rm } from "node:fs/promises";
 import { basename, dirname, extname, isAbsolute, join, relative, resolve } from "node:path";
 import { pipeline } from "node:stream/promises";
+import type { DownloadedProject } from "../../shared/downloadedProject";
 import {
   qelt3ArchiveHasUnboundVariableCustomizers,
   qelt3ArchiveMissingSnapshotCustomizers,
@@ -28,6 +29,8 @@ const MAX_DOWNLOAD_MS = 60 * 60 * 1000;
 /** Downloads project archives and keeps them in the projects folder. */
 export class ProjectFiles {
   private readonly arriving = new Set<string>();
+  /** The archives of this run. The page lists each a little later. */
+  private readonly stored = new Set<string>();
   private cancellation = new AbortController();
   private viewing = new AbortController();
 
@@ -43,6 +46,7 @@ export class ProjectFiles {
     return this.receive({ url, signal, flush: true }, async (unfinished) => {
       signal.throwIfAborted();
       renameSync(unfinished, path); // synchronous, so that no sign-out comes between the check and the rename
+      this.stored.add(path);
       return path;
     });
   }
@@ -159,15 +163,21 @@ export class ProjectFiles {
 
   /** Deletes the partial downloads of a killed process. */
   removeUnfinishedDownloads(): void {
-    this.removeFiles((name) => name.endsWith(UNFINISHED));
+    this.removeFiles((path) => path.endsWith(UNFINISHED));
+  }
+
+  /** Deletes the archives that an earlier run stored and had no time to list. */
+  removeUnlistedArchives(listed: readonly DownloadedProject[]): void {
+    const kept = new Set(listed.map(({ localFilePath }) => this.resolveDownloadedArchivePath(localFilePath)));
+    this.removeFiles((path) => path.endsWith(".qelt3") && !kept.has(path) && !this.stored.has(path));
   }
 
   /** Deletes files of the projects folder, except running downloads. */
-  private removeFiles(isWanted: (name: string) => boolean): void {
+  private removeFiles(isWanted: (path: string) => boolean): void {
     const folder = this.userData.getProjectDir();
     for (const entry of readdirSync(folder, { withFileTypes: true })) {
       const path = join(folder, entry.name);
-      if (!entry.isFile() || !isWanted(entry.name) || this.arriving.has(path)) continue;
+      if (!entry.isFile() || !isWanted(path) || this.arriving.has(path)) continue;
       try {
         rmSync(path);
       } catch {

@@ -7,8 +7,10 @@ export function getSyncedDownloadedProjects(
   registry: DownloadedRegistry,
   files: ProjectFiles,
 ): DownloadedProject[] {
-  const stored = registry.getAll();
   files.removeUnfinishedDownloads();
+  const stored = registry.read();
+  if (stored === null) return [];
+  if (!registry.hasDamagedBackup()) files.removeUnlistedArchives(stored);
   const present = stored.filter(({ localFilePath }) => files.localDownloadFilePresent(localFilePath));
   if (present.length < stored.length) {
     try {
