@@ -25,10 +25,13 @@ export class Signal<T = void> {
 
   connect(callback: SignalCallback<T>, object?: object): void {
     if (typeof callback !== "function") return;
-    if (this.slots === null)
-      this.slots = [{ callback, object }]; // `push` would allocate space for 17
-    else this.slots.push({ callback, object });
-    this.connectHook?.(this.slots.length);
+    const slot = { callback, object };
+    const { slots } = this;
+    // `push` would allocate space for 17, and the many objects of a scene have one or two listeners each.
+    if (slots === null) this.slots = [slot];
+    else if (slots.length === 1) this.slots = [slots[0], slot];
+    else slots.push(slot);
+    this.connectHook?.(this.connNo());
   }
 
   /** Without a receiver, removes every slot of the callback; with one, only those bound to it. */

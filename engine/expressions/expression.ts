@@ -43,6 +43,7 @@ export interface NodeAtOffset {
 
 /** Matches input that is a single number, as most settings of a scene are. */
 const PLAIN_NUMBER = /^-?(?:\d+(?:\.\d+)?|\.\d+)$/;
+const COLOR = /^#[0-9a-f]{6}$/i;
 
 /**
  * A value that users type as a formula. It holds the input string, which is all that projects store of it, and the tree
@@ -98,6 +99,11 @@ export class Expression extends LibraryObject<Expression> {
   /** Whether the input is more than a plain number. Unlike `isLiteral`, this builds no tree. */
   get isFormula(): boolean {
     return !PLAIN_NUMBER.test(this.text);
+  }
+
+  /** Whether the input is a single colour, which names nothing. */
+  get isColor(): boolean {
+    return COLOR.test(this.text);
   }
 
   get isLiteral(): boolean {

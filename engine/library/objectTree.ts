@@ -11,6 +11,8 @@ export class ObjectTree {
   private readonly byId = new Map<string, Plugin>();
   /** Ids that several objects have had. Only a traversal can find which one comes first. */
   private readonly sharedIds = new Set<string>();
+  /** What has joined since the last lookup: large projects are installed in one piece, which has to be short. */
+  private readonly unindexed: Plugin[] = [];
 
   /** Both are called for each object of a subtree that joins or leaves the tree. */
   constructor(
@@ -27,6 +29,7 @@ export class ObjectTree {
   }
 
   getById(id: string): Plugin | null {
+    this.updateIndex();
     if (this.sharedIds.has(id)) return findInTrees(this.roots, ({ databaseId }) => databaseId === id);
     return this.byId.get(id) ?? null;
   }
@@ -52,6 +55,7 @@ export class ObjectTree {
     this.rootSet.clear();
     this.byId.clear();
     this.sharedIds.clear();
+    this.unindexed.length = 0;
   }
 
   private followChild({ self: child, type }: PluginChange): void {
@@ -62,14 +66,22 @@ export class ObjectTree {
 
   private index(subtree: Plugin): void {
     for (const object of flattenTrees([subtree])) {
-      const other = this.byId.get(object.databaseId);
-      if (other && other !== object) this.sharedIds.add(object.databaseId);
-      else this.byId.set(object.databaseId, object);
+      this.unindexed.push(object);
       this.onAdd(object);
     }
   }
 
+  private updateIndex(): void {
+    for (const object of this.unindexed) {
+      const other = this.byId.get(object.databaseId);
+      if (other && other !== object) this.sharedIds.add(object.databaseId);
+      else this.byId.set(object.databaseId, object);
+    }
+    this.unindexed.length = 0;
+  }
+
   private unindex(subtree: Plugin): void {
+    this.updateIndex();
     for (const object of flattenTrees([subtree])) {
       this.byId.delete(object.databaseId);
       this.onRemove(object);

@@ -41,7 +41,7 @@ const SOLIDS: Record<string, () => Plugin> = {
 /** Throws when a mesh is not closed. */
 async function measure(object: Plugin): Promise<number> {
   const errors: unknown[] = [];
-  object.sigError.connect(({ error }) => errors.push(error));
+  object.sigError?.connect(({ error }) => errors.push(error));
   await object.waitTillReady();
   const volumes = await Promise.all(bakeMeshes(object).map(getSolidVolume));
   expect(errors).toEqual([]);

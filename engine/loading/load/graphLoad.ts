@@ -109,7 +109,7 @@ export class GraphLoad {
   private readonly placed = new Set<unknown>();
   private readonly heights = new Map<unknown, number>();
   private readonly formerTextures: readonly QeltTexture[];
-  /** Items that were found to hold no formulas when they were read, as most do. */
+  /** Items that were found to hold no formulas but colours when they were read, as most do. */
   private readonly withoutFormulas = new Set<object>();
   /** The backgrounds that were read, which are no items. */
   private readonly backgrounds: ExpressionOwner[] = [];
@@ -180,12 +180,12 @@ export class GraphLoad {
    * result when they have.
    */
   loadReferences(): () => void {
+    const releases: (() => void)[] = [];
     for (const node of this.deserializer.data.nodesWithRefs) {
       this.attempt(node, () => this.deserializer.loadReferences(node));
+      const item = this.deserializer.loaded.get(node.id);
+      if (item instanceof MeshObject && item.skinJoints.length > 0) releases.push(item.holdSkin());
     }
-    const releases = [...this.deserializer.loaded.values()].flatMap((item) =>
-      item instanceof MeshObject && item.skinJoints.length > 0 ? item.holdSkin() : [],
-    );
     return () => {
       for (const release of releases) release();
     };
@@ -194,11 +194,12 @@ export class GraphLoad {
   /** Returns the formulas that were read. From their next interpretation they read the library's variables. */
   adoptFormulas(): Expression[] {
     const { library, deserializer, nameChanges } = this;
-    const formulas = [...deserializer.loaded.values(), ...this.backgrounds].flatMap((item) => {
-      if (!isExpressionOwner(item) || this.withoutFormulas.has(item)) return [];
+    const formulas: Expression[] = [];
+    for (const item of [...deserializer.loaded.values(), ...this.backgrounds]) {
+      if (this.withoutFormulas.has(item) || !isExpressionOwner(item)) continue;
       library.expHelper.adopt(item);
-      return item.getExpressions().filter(({ isFormula }) => isFormula);
-    });
+      formulas.push(...item.getExpressions().filter(({ isFormula }) => isFormula));
+    }
     renameIdentifiers(formulas, nameChanges);
     if (nameChanges.size > 0)
       library.sigRenameImportedVariables.emit({
@@ -272,8 +273,11 @@ export class GraphLoad {
 
   /** Once here, between the page's turns, saves looking at each item several times while the scene is built. */
   private noteFormulas(item: object | undefined): void {
-    if (!item || !isExpressionOwner(item) || item.getExpressions().some(({ isFormula }) => isFormula)) return;
+    if (!item || !isExpressionOwner(item)) return;
+    const formulas = item.getExpressions().filter(({ isFormula }) => isFormula);
+    if (formulas.some(({ isColor }) => !isColor)) return;
     this.library.expHelper.adopt(item);
+    for (const color of formulas) color.interpret(); // its value was stored with few digits
     this.withoutFormulas.add(item);
   }
 

@@ -125,9 +125,8 @@ export function loadProjectNodeIntoLibrary(
   load.interpretFormulas([background, background.imageOptions]);
   placeSkins();
 
-  const attached = library.getById(
-    data.nodeDependencies[data.settings?.orbitSettings?.attachedCameraIdx ?? -1] ?? "",
-  );
+  const attachedId = data.nodeDependencies[data.settings?.orbitSettings?.attachedCameraIdx ?? -1];
+  const attached = attachedId && library.getById(attachedId);
   if (attached instanceof Camera) load.options.initCameraForViewControls(attached, ViewCameraType.ATTACHED);
   load.attempt(node, () => readSceneSettings(library, data, dependencies));
 

@@ -47,10 +47,12 @@ class Tracked<T extends Item> {
     return this.items.has(item);
   }
 
-  readonly bind = (item: T): void => this.add(item, undefined);
+  readonly bind = (item: T): void => {
+    if (!this.items.has(item)) this.add(item, undefined);
+  };
 
+  /** Takes an item that isn't bound. */
   add(item: T, data: unknown): void {
-    if (this.items.has(item)) return;
     item.sigChange.connect(this.report);
     this.items.add(item);
     this.report({ self: item, type: this.types.ADD, data } as ChangeOf<T>);
@@ -142,13 +144,15 @@ export abstract class LibraryChangeListener implements Binders {
   // Trees
 
   readonly bindLibraryObject = (root: Plugin, topLevelObjects: readonly Plugin[]): void => {
-    this.bindTree(this.objects, root, topLevelObjects, (object) => object.sigError.connect(this.reportError));
+    this.bindTree(this.objects, root, topLevelObjects, (object) =>
+      object.sigError?.connect(this.reportError),
+    );
   };
 
   readonly unbindLibraryObject = (root: Plugin): void => {
     if (!this.objects.has(root)) return;
     root.forEachChildAndThis((self) => {
-      self.sigError.disconnect(this.reportError);
+      self.sigError?.disconnect(this.reportError);
       this.objects.unbind(self);
       if (this.isListening()) root.sigChange.emit({ self, type: PluginChangeType.REMOVE, data: undefined });
     });
@@ -264,7 +268,8 @@ export abstract class LibraryChangeListener implements Binders {
         connect?.(item);
         tracked.add(item, { insertUnder: item.parent, insertBefore: next ?? null });
       }
-      for (const [i, child] of item.children.entries()) bind(child, item.children[i + 1]);
+      const { children } = item;
+      for (let i = 0; i < children.length; i++) bind(children[i], children[i + 1]);
     };
     const siblings = root.parent?.children ?? topLevel;
     const index = tracked.has(root) ? -1 : siblings.lastIndexOf(root); // new items are mostly appended

@@ -3,11 +3,12 @@ import { notifications } from "../../core/messages/notifications";
 import { type BakedShape, type GeometryBake, groupGeometryBake } from "../../core/model/geometryBake";
 import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
 import { field, withFields } from "../../core/settings/fields";
+import { Signal } from "../../core/signal";
 import { structuredGeometryToBuffer } from "../../geometry/conversions";
 import { subdivide } from "../../geometry/edits/subdivide";
 import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
-import type { Plugin } from "../../scene/plugin/plugin";
+import type { Plugin, PluginError } from "../../scene/plugin/plugin";
 import type { BakeSettings } from "../../scene/plugin/pluginBakes";
 import { Selection } from "../../scene/selection/selection";
 import type { UVProjectionTarget } from "../../scene/uvProjection/uv0Projection";
@@ -38,6 +39,7 @@ interface CacheEntry {
 /** Smooths its children by Catmull-Clark subdivision. */
 export class SubdivisionSurface extends Modifier<SubdivisionSurfaceSettings> {
   override type: string = sceneObjects.SUBDIVISION_SURFACE;
+  override readonly sigError = new Signal<PluginError>();
   /** By the children's geometries, so that a child that only moves isn't subdivided again. */
   readonly subdividedGeometriesCache = new Map<BakedShape, CacheEntry>();
 

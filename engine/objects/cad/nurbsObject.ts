@@ -8,7 +8,7 @@ import { Signal } from "../../core/signal";
 import { GeometryWithAdditionalTransformCache } from "../../geometry/transformCache";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { MeshObject } from "../../scene/meshes/meshObject";
-import type { Plugin } from "../../scene/plugin/plugin";
+import type { Plugin, PluginError } from "../../scene/plugin/plugin";
 import type { BakeSettings } from "../../scene/plugin/pluginBakes";
 import { PluginChangeType } from "../../scene/plugin/pluginEnums";
 import { readLocalMatrix } from "../../scene/plugin/pluginMatrices";
@@ -25,6 +25,7 @@ const product = new Matrix4();
 /** One shape of a STEP or IGES file, with its last mesh. Changed tolerances mesh it anew when it is next drawn. */
 export class NurbsObject extends MeshObject<NurbsObjectSettings> {
   override type: string = sceneObjects.NURBS_OBJECT;
+  override readonly sigError = new Signal<PluginError>();
   /** Places the mesh in the object's space. Pivot edits go here, so that they outlast meshing. */
   readonly additionalMatrix = new Matrix4();
   /** The start and the end of every run, also of one that fails. */

@@ -1,12 +1,13 @@
 import { Matrix4, Vector3 } from "../../core/math";
 import { sceneObjects, sceneObjectsUiNames } from "../../core/model/sceneObjects";
+import { Signal } from "../../core/signal";
 import { Command, type Recorder } from "../../core/undoRedo";
 import { createPlane } from "../../geometry/builders/plane";
 import { UV_TYPE } from "../../geometry/geometry";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { planarProject } from "../../geometry/uv/bufferProjections";
 import type { MeshTask } from "../../scene/meshTask";
-import type { Plugin } from "../../scene/plugin/plugin";
+import type { Plugin, PluginError } from "../../scene/plugin/plugin";
 import { PluginChangeType } from "../../scene/plugin/pluginEnums";
 import type { RenderCollector } from "../../scene/sceneServices";
 import { Decal, type DecalChange, DecalChangeType } from "./decals/decal";
@@ -28,6 +29,7 @@ export interface SnappedData {
 /** A rectangle that faces up. Snapped onto another object it holds a decal, which it shows in place of the rectangle. */
 export class PrimitiveSquarePlane extends PrimitivePluginBaseClass<SquarePlaneSettings> {
   override type: string = sceneObjects.SQUARE_PLANE;
+  override readonly sigError = new Signal<PluginError>();
   private heldDecal: Decal | null = null;
 
   constructor(

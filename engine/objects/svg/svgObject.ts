@@ -1,8 +1,10 @@
 import { type Box3, Matrix4 } from "../../core/math";
 import { GeometryBake } from "../../core/model/geometryBake";
 import { sceneObjects } from "../../core/model/sceneObjects";
+import { Signal } from "../../core/signal";
 import { MeshObject } from "../../scene/meshes/meshObject";
 import { ViewType } from "../../scene/meshes/viewType";
+import type { PluginError } from "../../scene/plugin/plugin";
 import type { BakeSettings } from "../../scene/plugin/pluginBakes";
 import { readLocalMatrix } from "../../scene/plugin/pluginMatrices";
 import { hasReflections } from "../../scene/reflections";
@@ -22,6 +24,7 @@ const product = new Matrix4();
 /** A vector drawing as layers of flat or extruded meshes, one for each fill and stroke. They are built on first use. */
 export class SVGObject extends MeshObject<SVGObjectSettings> {
   override type: string = sceneObjects.SVG_OBJECT;
+  override readonly sigError = new Signal<PluginError>();
   /** Lifts the drawing off what it is placed on. */
   readonly offsetInZ = 0.2;
   /** Places the layers in the object's space. Pivot edits go here. */

@@ -3,8 +3,10 @@ import { type Box3, Matrix4, Vector3 } from "../../core/math";
 import { GeometryBake, groupGeometryBake } from "../../core/model/geometryBake";
 import { sceneObjects } from "../../core/model/sceneObjects";
 import { storeFields } from "../../core/settings/fields";
+import { Signal } from "../../core/signal";
 import type { Expression } from "../../expressions/expression";
 import { MeshObject } from "../../scene/meshes/meshObject";
+import type { PluginError } from "../../scene/plugin/plugin";
 import type { BakeSettings } from "../../scene/plugin/pluginBakes";
 import { PluginChangeType } from "../../scene/plugin/pluginEnums";
 import { readLocalMatrix } from "../../scene/plugin/pluginMatrices";
@@ -24,6 +26,7 @@ const product = new Matrix4();
 /** Extruded lettering, with one mesh per letter. The text may contain formulas. */
 export class Text3D extends MeshObject<Text3DSettings> {
   override type: string = sceneObjects.TEXT3D;
+  override readonly sigError = new Signal<PluginError>();
   override smoothThreshold = 40;
   /** Replaced with the font. */
   private textObject = new Text3DObject();

@@ -74,6 +74,8 @@ export abstract class Plugin<
   declare children: Plugin[];
   /** The changes of all descendants. */
   readonly sigChildChange = new Signal<PluginChange>();
+  /** Only kinds whose work can fail have one. */
+  readonly sigError: Signal<PluginError> | null = null;
 
   visible = true;
   locked = false;
@@ -108,7 +110,6 @@ export abstract class Plugin<
 
   /** That of the scene, for transform vectors that are created later. */
   interpreter = NO_SCENE;
-  private ownSigError: Signal<PluginError> | null = null;
   private pSettings = null as Settings;
   private ownMaterial: MaterialAssignable | null = null;
 
@@ -127,11 +128,6 @@ export abstract class Plugin<
   abstract clone(): Plugin;
   /** Extends the box by the object's extent, which the matrix moves, and returns it. */
   abstract getBBox(box: Box3, matrix?: Matrix4): Box3;
-
-  get sigError(): Signal<PluginError> {
-    this.ownSigError ??= new Signal();
-    return this.ownSigError;
-  }
 
   emitChange(type: PluginChangeType, data?: unknown): void {
     this.sigChange.emit({ self: this, type, data });
@@ -153,7 +149,11 @@ export abstract class Plugin<
 
   /** Creates none: a vector that has never left its default is left out. */
   getExpressions(): Expression[] {
-    return [this.ownPosition, this.ownEuler, this.ownScale].flatMap((vector) => vector?.containers ?? []);
+    const expressions: Expression[] = [];
+    if (this.ownPosition) expressions.push(...this.ownPosition.containers);
+    if (this.ownEuler) expressions.push(...this.ownEuler.containers);
+    if (this.ownScale) expressions.push(...this.ownScale.containers);
+    return expressions;
   }
 
   setInterpreter(interpreter: ExpressionInterpreter): void {

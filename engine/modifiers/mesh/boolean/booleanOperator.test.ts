@@ -23,7 +23,7 @@ const volumeOf = (object: Plugin) => bakeMeshes(object).reduce((sum, mesh) => su
 
 function recordErrors(object: Plugin): PluginError[] {
   const errors: PluginError[] = [];
-  object.sigError.connect((error) => errors.push(error));
+  object.sigError?.connect((error) => errors.push(error));
   return errors;
 }
 

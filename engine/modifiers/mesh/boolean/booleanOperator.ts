@@ -2,9 +2,10 @@ import { notifications } from "../../../core/messages/notifications";
 import type { FlattenedGeometryBake, GeometryBake } from "../../../core/model/geometryBake";
 import { sceneObjects, sceneObjectsUiNames } from "../../../core/model/sceneObjects";
 import { copyFields, withFields } from "../../../core/settings/fields";
+import { Signal } from "../../../core/signal";
 import { UV_TYPE } from "../../../geometry/geometry";
 import { QeltBufferGeometry } from "../../../geometry/triangleArrays/bufferGeometry";
-import type { Plugin } from "../../../scene/plugin/plugin";
+import type { Plugin, PluginError } from "../../../scene/plugin/plugin";
 import { PluginChangeType } from "../../../scene/plugin/pluginEnums";
 import { Modifier } from "../../modifier";
 import { ModifierSettings } from "../../modifierSettings";
@@ -34,6 +35,7 @@ const NAMED_OPERATIONS: ReadonlyMap<string, BOOL_OPS> = new Map([
  * own operation. Input that can't be combined leaves the former result in place.
  */
 export class BooleanOperator extends Modifier<BooleanOperatorSettings, QeltBufferGeometry> {
+  override readonly sigError = new Signal<PluginError>();
   static readonly getOperationNumber = getOperationNumber;
   static readonly getOperationFromNumber = getOperationFromNumber;
 
