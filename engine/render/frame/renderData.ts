@@ -1,16 +1,14 @@
 import type { ShaderProgram } from "../gl/shaderProgram";
 import type { GeometryBuffer } from "../resources/geometryBuffer";
+import type { TextureName } from "../resources/materialTextures";
 import type { MorphTargetTexture } from "../resources/morphTargetTexture";
 
 // The GPU data that the renderer attaches to items. The records are pooled, and valid until it prepares another scene.
 
-/** What a run of PBR items is drawn with. Slots without a texture read as white, or as a flat normal. */
+/** What a run of PBR items is drawn with. */
 export class RenderDataPBR {
-  colorOpacityTexture: WebGLTexture | null = null;
-  normalReflectivityTexture: WebGLTexture | null = null;
-  aoRoughnessMetalnessTexture: WebGLTexture | null = null;
-  emissionThicknessTexture: WebGLTexture | null = null;
-  iridescenceTexture: WebGLTexture | null = null;
+  /** Slots without a texture read as white, or as a flat normal. */
+  readonly textures: { [Name in TextureName]?: WebGLTexture } = {};
   /** Null without one, as is the light map. */
   heightTexture: WebGLTexture | null = null;
   lightmapTexture: WebGLTexture | null = null;
@@ -18,7 +16,7 @@ export class RenderDataPBR {
   lightmapHeight = 0;
   lightmapRGBE = true;
 
-  /** Whether any of the first three textures is more than its placeholder. */
+  /** Whether the material has textures that the shaders need UVs and tangents for. */
   textured = false;
   // Whether the two slots that share a texture need their own UVs and samplers.
   separateColorOpacity = false;

@@ -1,4 +1,6 @@
 import type { MaterialPBR } from "../../materials/materialPbr";
+import type { ConfigName } from "../../materials/textureSlots";
+import type { QeltTexture } from "../../textures/qeltTexture";
 import { type Channel, TextureSource, TextureType } from "../../textures/settings/textureChannels";
 import { type TextureConfig, WrapMode } from "../../textures/settings/textureConfig";
 import type { RenderDataPBR } from "../frame/renderData";
@@ -10,17 +12,6 @@ const { Red, Green, Blue, Alpha, Luminance } = TextureSource;
 const { Color, NormalMap } = TextureType;
 const ONE: Channel = { source: TextureSource.One };
 const HALF: Channel = { source: TextureSource.Half };
-
-/** Without a texture in any of these, shaders skip all their lookups. One switch for all keeps the variants few. */
-const SURFACE_SLOTS = [
-  "colorConfig",
-  "opacityConfig",
-  "normalConfig",
-  "reflectivityConfig",
-  "ambientOcclusionConfig",
-  "roughnessConfig",
-  "metalnessConfig",
-] as const;
 
 /** A slot without a texture gives 1. */
 function channel(slot: TextureConfig, source: TextureSource): Channel {
@@ -88,13 +79,78 @@ function getEmissionThicknessTexture(cache: TextureCache, material: MaterialPBR)
   return pack(cache, emission, Color, thickness, Luminance);
 }
 
+/** A texture that surfaces read one or more slots from. */
+interface SurfaceTexture {
+  /** Shaders skip it without this define. Null for what many materials have: `TEXTURED` keeps their variants few. */
+  readonly define: string | null;
+  /** Returns any texture in its slots. */
+  readonly find: (material: MaterialPBR) => QeltTexture | null;
+  readonly make: (cache: TextureCache, material: MaterialPBR) => WebGLTexture;
+}
+
+const SURFACE_TEXTURES = {
+  colorOpacity: {
+    define: null,
+    find: (material) => material.colorConfig.texture ?? material.opacityConfig.texture,
+    make: getColorOpacityTexture,
+  },
+  normalReflectivity: {
+    define: null,
+    find: (material) => material.normalConfig.texture ?? material.reflectivityConfig.texture,
+    make: getNormalReflectivityTexture,
+  },
+  aoRoughnessMetalness: {
+    define: null,
+    find: ({ ambientOcclusionConfig: ao, roughnessConfig: roughness, metalnessConfig: metalness }) =>
+      ao.texture ?? roughness.texture ?? metalness.texture,
+    make: getAORoughnessMetalnessTexture,
+  },
+  emissionThickness: {
+    define: "EMISSION_THICKNESS",
+    find: (material) => material.emissionConfig.texture ?? material.thicknessConfig.texture,
+    make: getEmissionThicknessTexture,
+  },
+  iridescence: {
+    define: "IRIDESCENCE",
+    find: (material) => material.iridescenceConfig.texture,
+    make: (cache, { iridescenceConfig: slot }) =>
+      cache.getTexture(slot.texture, null, Color, WrapMode.CLAMP).texture,
+  },
+} as const satisfies Record<string, SurfaceTexture>;
+export type TextureName = keyof typeof SURFACE_TEXTURES;
+
+/**
+ * How surfaces read each slot: from which texture, through which sampler, and with which UV transform, whose two uniforms
+ * end in R0 and R1. Slots without all three are bound by code of their own.
+ */
+export const SLOT_SHADING = {
+  colorConfig: ["colorOpacity", "sColor_opacity", "uColorUvTransform"],
+  opacityConfig: ["colorOpacity", "sSeparateOpacity", "uOpacityUvTransform"],
+  normalConfig: ["normalReflectivity", "sNormal_reflectivity", "uNormalUvTransform"],
+  reflectivityConfig: ["normalReflectivity", "sSeparateReflectivity", "uReflectivityUvTransform"],
+  ambientOcclusionConfig: ["aoRoughnessMetalness", null, null],
+  roughnessConfig: ["aoRoughnessMetalness", "sAO_roughness_metalness", "uRoughnessUvTransform"],
+  metalnessConfig: ["aoRoughnessMetalness", "sSeparateMetalness", "uMetalnessUvTransform"],
+  emissionConfig: ["emissionThickness", "sEmissionThickness", "uEmissionUvTransform"],
+  thicknessConfig: ["emissionThickness", "sSeparateThickness", "uThicknessUvTransform"],
+  iridescenceConfig: ["iridescence", "sIridescence", null],
+  lightmapConfig: null,
+  heightConfig: null,
+} as const satisfies Record<
+  ConfigName,
+  readonly [texture: TextureName, sampler: string | null, uvTransform: string | null] | null
+>;
+export type ShadedSlot = keyof typeof SLOT_SHADING;
+export type SlotSampler = NonNullable<NonNullable<(typeof SLOT_SHADING)[ShadedSlot]>[1]>;
+export type TextureDefine = NonNullable<(typeof SURFACE_TEXTURES)[TextureName]["define"]>;
+
+const TEXTURES = Object.entries(SURFACE_TEXTURES) as [TextureName, SurfaceTexture][];
+export const COMMON_TEXTURES = Object.values(SURFACE_TEXTURES).filter((texture) => texture.define === null);
+export const OPTIONAL_TEXTURES = Object.values(SURFACE_TEXTURES).filter((texture) => texture.define !== null);
+
 export function setMaterialTextures(data: RenderDataPBR, material: MaterialPBR, cache: TextureCache): void {
-  const { lightmapConfig, heightConfig, iridescenceConfig } = material;
-  data.colorOpacityTexture = getColorOpacityTexture(cache, material);
-  data.normalReflectivityTexture = getNormalReflectivityTexture(cache, material);
-  data.aoRoughnessMetalnessTexture = getAORoughnessMetalnessTexture(cache, material);
-  data.emissionThicknessTexture = getEmissionThicknessTexture(cache, material);
-  data.iridescenceTexture = cache.getTexture(iridescenceConfig.texture, null, Color, WrapMode.CLAMP).texture;
+  for (const [name, { make }] of TEXTURES) data.textures[name] = make(cache, material);
+  const { lightmapConfig, heightConfig } = material;
   data.heightTexture = heightConfig.texture && filtered(cache, heightConfig).texture;
 
   const lightmap =
@@ -111,7 +167,7 @@ export function needSeparateLookups(a: TextureConfig, b: TextureConfig): boolean
 }
 
 export function isTextured(material: MaterialPBR): boolean {
-  return SURFACE_SLOTS.some((name) => material[name].texture !== null);
+  return COMMON_TEXTURES.some(({ find }) => find(material) !== null);
 }
 
 export function setMappingFlags(data: RenderDataPBR, material: MaterialPBR): void {

@@ -50,16 +50,16 @@ describe.each([
   });
 
   it.each([
-    ["colorOpacityTexture", ["color"], [10, 20, 30, 255]],
-    ["colorOpacityTexture", ["opacity"], [255, 255, 255, 40]],
-    ["colorOpacityTexture", ["color", "opacity"], [10, 20, 30, 80]],
-    ["normalReflectivityTexture", [], [127, 127, 255, 255]],
-    ["normalReflectivityTexture", ["reflectivity"], [128, 128, 255, 18]],
-    ["normalReflectivityTexture", ["normal", "reflectivity"], [10, 20, 30, 58]],
-    ["aoRoughnessMetalnessTexture", ["roughness", "metalness"], [255, 20, 70, 255]],
-    ["emissionThicknessTexture", ["emission"], [10, 20, 30, 255]],
-    ["emissionThicknessTexture", ["thickness"], [255, 255, 255, 18]],
-  ] as const)("packs %s from %j", (field, slots, expected) => {
+    ["colorOpacity", ["color"], [10, 20, 30, 255]],
+    ["colorOpacity", ["opacity"], [255, 255, 255, 40]],
+    ["colorOpacity", ["color", "opacity"], [10, 20, 30, 80]],
+    ["normalReflectivity", [], [127, 127, 255, 255]],
+    ["normalReflectivity", ["reflectivity"], [128, 128, 255, 18]],
+    ["normalReflectivity", ["normal", "reflectivity"], [10, 20, 30, 58]],
+    ["aoRoughnessMetalness", ["roughness", "metalness"], [255, 20, 70, 255]],
+    ["emissionThickness", ["emission"], [10, 20, 30, 255]],
+    ["emissionThickness", ["thickness"], [255, 255, 255, 18]],
+  ] as const)("packs %s from %j", (name, slots, expected) => {
     const [material, data] = [pbr(), new RenderDataPBR()];
     for (const [i, slot] of slots.entries()) {
       const texture = pixelTexture(3, 2, () => [10, 20, 30, 40].map((value) => value + 40 * i));
@@ -67,7 +67,7 @@ describe.each([
       material[`${slot}Config`].texture = texture;
     }
     setMaterialTextures(data, material, new TextureCache(webGL));
-    for (const [i, value] of sample(webGL, data[field]).entries()) {
+    for (const [i, value] of sample(webGL, data.textures[name] ?? null).entries()) {
       expect(Math.abs(value - expected[i])).toBeLessThanOrEqual(expected[i] === 128 ? 1 : 0);
     }
   });

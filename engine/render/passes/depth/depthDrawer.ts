@@ -127,7 +127,7 @@ export class DepthDrawer {
       const { uOpacityUvTransformR0: r0, uOpacityUvTransformR1: r1 } = uniforms;
       if (data.separateColorOpacity) setCombinedUvTransformUniform(r0, r1, mapping, material.globalMapping);
       else setUvTransformUniform(r0, r1, material.globalMapping);
-      uniforms.sOpacity.bind(data.colorOpacityTexture, webGL.samplers.getSamplerAnisotropic(wrapping));
+      uniforms.sOpacity.bind(data.textures.colorOpacity, webGL.samplers.getSamplerAnisotropic(wrapping));
       uniforms.uAlphaCutoff_opacityValue.set(cutoff, material.opacity);
     }
     return uniforms;

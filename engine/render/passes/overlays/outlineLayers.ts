@@ -102,7 +102,7 @@ export class OutlineLayers {
     item.data ??= new RenderDataPBR();
     item.data.morph = geometryCache.getMorphTargetTexture(geometry);
     if (material === null) return;
-    item.data.colorOpacityTexture = getColorOpacityTexture(textureCache, material);
+    item.data.textures.colorOpacity = getColorOpacityTexture(textureCache, material);
     item.data.separateColorOpacity = needSeparateLookups(material.colorConfig, material.opacityConfig);
   }
 }

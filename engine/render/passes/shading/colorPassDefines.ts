@@ -4,6 +4,14 @@ import type { MaterialPBR } from "../../../materials/materialPbr";
 import type { RenderDataPBR } from "../../frame/renderData";
 import type { RenderInfo } from "../../frame/renderInfo";
 import type { WebGLContext } from "../../gl/webglContext";
+import {
+  COMMON_TEXTURES,
+  OPTIONAL_TEXTURES,
+  type SlotSampler,
+  type TextureDefine,
+} from "../../resources/materialTextures";
+import type { MeshUniforms } from "../meshUniforms";
+import type { ColorPassUniform } from "./colorPassPbr";
 import { getProjectedGround } from "./pbrSurface";
 
 /** What a variant of the colour pass depends on, besides the frame. */
@@ -64,8 +72,6 @@ export function createColorPassDefines() {
     SEPARATE_EMISSION_THICKNESS: false,
     AO_UV_TRANSFORMATION: false,
     LIGHTMAP_UV_TRANSFORMATION: false,
-    IRIDESCENCE: false,
-    EMISSION_THICKNESS: false,
     HIGHLIGHT: 1,
     HEIGHT_MAP: false,
     CLIPPING_PLANE_COUNT: 0,
@@ -78,9 +84,38 @@ export function createColorPassDefines() {
     SEPARATE_SAMPLERS: false,
     TEXTURED: false,
     REFRACTION: false,
+    ...(Object.fromEntries(OPTIONAL_TEXTURES.map(({ define }) => [define, false])) as Record<
+      TextureDefine,
+      boolean
+    >),
   };
 }
 export type ColorPassPBRDefines = ReturnType<typeof createColorPassDefines>;
+
+type Sampler = Extract<ColorPassUniform, `s${string}`>;
+type FrameSampler = Exclude<Sampler, SlotSampler | keyof MeshUniforms>;
+
+const always = () => true;
+const isUpsampling = (d: ColorPassPBRDefines) => d.SSAO || d.SOFT_SHADOWS;
+const isTransparent = (d: ColorPassPBRDefines) => d.TRANSPARENT;
+
+/** When the fragment program reads each sampler that doesn't belong to a slot of the material. */
+const FRAME_SAMPLERS = Object.values({
+  sEnvSpecular: always,
+  sEnvDiffuse: (d) => !d.LIGHTMAP,
+  sLightmap: (d) => d.LIGHTMAP,
+  sEnvIntegratedBDRF: always,
+  sLtc: always,
+  sShadowMaps: (d) => !d.SOFT_SHADOWS,
+  sSoftShadows: (d) => d.SOFT_SHADOWS,
+  sHalfResDepth: isUpsampling,
+  sHalfResTriNormal: isUpsampling,
+  sReflectionRefractionTexture: isTransparent,
+  sReflectionRefractionDepthTexture: isTransparent,
+  sRefractionBackFaceDepthTexture: isTransparent,
+  sSSAO: (d) => d.SSAO,
+  sSSR: (d) => d.SSR,
+} satisfies Record<FrameSampler, (d: ColorPassPBRDefines) => boolean>);
 
 /** Fills in all but `HIGHLIGHT`. */
 export function setColorPassDefines(
@@ -129,11 +164,9 @@ export function setColorPassDefines(
 
   d.ALPHA_CUTOFF = material.alphaMode === AlphaMode.MASK;
   d.TEXTURED = data.textured;
+  for (const { define, find } of OPTIONAL_TEXTURES) d[define] = find(material) !== null;
   d.CLEARCOAT = material.clearcoat > 0;
   d.SHADOW_CATCHER = material.shadowCatcher;
-  d.IRIDESCENCE = material.iridescenceConfig.texture !== null;
-  d.EMISSION_THICKNESS =
-    material.emissionConfig.texture !== null || material.thicknessConfig.texture !== null;
   d.LIGHTMAP_PREVIEW = request.bakePreview && info.lightmapPreviewTexture !== null;
   d.LIGHTMAP =
     d.LIGHTMAP_PREVIEW ||
@@ -154,16 +187,16 @@ export function setColorPassDefines(
   d.MORPH_TARGETS_HAS_NORMALS = data.morph?.hasNormals ?? false;
 
   // Rather than fail to link, the second slot of a pair takes the wrap mode of the first.
-  d.SEPARATE_SAMPLERS = isWebGL2 && countSamplers(d) <= MAX_FRAGMENT_SAMPLERS;
+  d.SEPARATE_SAMPLERS = isWebGL2 && hasRoomForSeparateSamplers(d);
 }
 
-/** How many samplers the fragment program has at most, if each separate slot gets its own. */
-function countSamplers(d: ColorPassPBRDefines): number {
-  const always = 8; // three material textures, two of the environment, two tables, the shadows
-  const halfResolution = d.SSAO || d.SOFT_SHADOWS ? 2 : 0;
-  const refraction = d.TRANSPARENT ? 3 : 0;
-  const separate =
-    +d.SEPARATE_COLOR_OPACITY + +d.SEPARATE_NORMAL_REFLECTIVITY + +d.SEPARATE_ROUGHNESS_METALNESS;
-  const emission = d.EMISSION_THICKNESS ? 1 + +d.SEPARATE_EMISSION_THICKNESS : 0;
-  return always + halfResolution + refraction + separate + emission + +d.SSAO + +d.SSR + +d.IRIDESCENCE;
+/** Whether each slot that needs a sampler of its own can have one. */
+function hasRoomForSeparateSamplers(d: ColorPassPBRDefines): boolean {
+  let count = +d.SEPARATE_COLOR_OPACITY + +d.SEPARATE_NORMAL_REFLECTIVITY + +d.SEPARATE_ROUGHNESS_METALNESS;
+  if (d.EMISSION_THICKNESS) count += +d.SEPARATE_EMISSION_THICKNESS;
+  if (count === 0) return true;
+  count += COMMON_TEXTURES.length;
+  for (const { define } of OPTIONAL_TEXTURES) if (d[define]) count++;
+  for (const isRead of FRAME_SAMPLERS) if (isRead(d)) count++;
+  return count <= MAX_FRAGMENT_SAMPLERS;
 }

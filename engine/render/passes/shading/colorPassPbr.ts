@@ -55,6 +55,7 @@ const UNIFORMS = [
   "uHighlightColor",
 ] as const;
 type Name = (typeof UNIFORMS)[number];
+export type ColorPassUniform = Name;
 export type ColorShader = ShaderProgram<Name>;
 
 const COLOR_PASS_SOURCES: ShaderSources<Name> = {
@@ -204,7 +205,7 @@ export class ColorPassPBR {
     u.uRefractionColor_depth.set(absorption.x, absorption.y, absorption.z, material.refractAbsorptionDepth);
     u.uCcTint.setVector(clearcoatTint);
     u.uSSSIndex.set(encodeSubsurfaceIndex(item.subsurfaceIndex));
-    u.sIridescence.bind(data.iridescenceTexture, samplers.samplerBilinearClampNoMips);
+    u.sIridescence.bind(data.textures.iridescence, samplers.samplerBilinearClampNoMips);
     bindLightmap(this.webGL, u, item, info);
   }
 }

@@ -14,6 +14,7 @@ import {
   setUvTransformUniform,
 } from "../../gl/uniformHelpers";
 import type { WebGLContext } from "../../gl/webglContext";
+import { type ShadedSlot, SLOT_SHADING } from "../../resources/materialTextures";
 import type { RenderTrianglesItemPBR } from "../../scene/renderItems";
 import { toLoopCount } from "../defines";
 import { bindHeightMap, bindMorphTargets, MESH_UNIFORMS, placeMesh } from "../meshUniforms";
@@ -25,34 +26,16 @@ import pbrVaryings from "./pbrVaryings.glsl?raw";
 export { default as PBR_VERTEX_SHADER } from "./pbr.vert.glsl?raw";
 export const SURFACE_CHUNKS = { pbrVaryings, pbrSurface, pbrEnvironment };
 
-/** The slots that can have a UV transform of their own on top of the global one. */
-const SLOT_TRANSFORMS = [
-  ["colorConfig", "uColorUvTransformR0", "uColorUvTransformR1"],
-  ["opacityConfig", "uOpacityUvTransformR0", "uOpacityUvTransformR1"],
-  ["normalConfig", "uNormalUvTransformR0", "uNormalUvTransformR1"],
-  ["reflectivityConfig", "uReflectivityUvTransformR0", "uReflectivityUvTransformR1"],
-  ["roughnessConfig", "uRoughnessUvTransformR0", "uRoughnessUvTransformR1"],
-  ["metalnessConfig", "uMetalnessUvTransformR0", "uMetalnessUvTransformR1"],
-  ["emissionConfig", "uEmissionUvTransformR0", "uEmissionUvTransformR1"],
-  ["thicknessConfig", "uThicknessUvTransformR0", "uThicknessUvTransformR1"],
-] as const;
-
-/** Each sampler with its texture and the slot whose wrap mode it has. */
-const SLOT_SAMPLERS = [
-  ["sColor_opacity", "colorOpacityTexture", "colorConfig"],
-  ["sSeparateOpacity", "colorOpacityTexture", "opacityConfig"],
-  ["sNormal_reflectivity", "normalReflectivityTexture", "normalConfig"],
-  ["sSeparateReflectivity", "normalReflectivityTexture", "reflectivityConfig"],
-  ["sAO_roughness_metalness", "aoRoughnessMetalnessTexture", "roughnessConfig"],
-  ["sSeparateMetalness", "aoRoughnessMetalnessTexture", "metalnessConfig"],
-  ["sEmissionThickness", "emissionThicknessTexture", "emissionConfig"],
-  ["sSeparateThickness", "emissionThicknessTexture", "thicknessConfig"],
-] as const;
+/** The slots that are bound alike, with their uniforms. */
+const SLOTS = (Object.keys(SLOT_SHADING) as ShadedSlot[]).flatMap((name) => {
+  const [texture, sampler, uvTransform] = SLOT_SHADING[name] ?? [];
+  if (!(texture && sampler && uvTransform)) return [];
+  return [{ name, texture, sampler, r0: `${uvTransform}R0`, r1: `${uvTransform}R1` } as const];
+});
 
 export const SURFACE_UNIFORMS = [
   ...MESH_UNIFORMS,
-  ...SLOT_TRANSFORMS.flatMap(([, r0, r1]) => [r0, r1]),
-  ...SLOT_SAMPLERS.map(([name]) => name),
+  ...SLOTS.flatMap(({ sampler, r0, r1 }) => [sampler, r0, r1]),
   "uBitangentTransformDetSign",
   "uClippingPlanes",
   "uUvTransformR0",
@@ -174,18 +157,13 @@ export function bindSurface(
     alphaMultiplier,
   );
 
-  for (let i = 0; i < SLOT_SAMPLERS.length; i++) {
-    const row = SLOT_SAMPLERS[i];
-    const sampler = u[row[0]];
-    if (sampler.active)
-      sampler.bind(data[row[1]], webGL.samplers.getSamplerAnisotropic(material[row[2]].wrapping));
-  }
   const { globalMapping } = material;
   setUvTransformUniform(u.uUvTransformR0, u.uUvTransformR1, globalMapping);
-  for (let i = 0; i < SLOT_TRANSFORMS.length; i++) {
-    const row = SLOT_TRANSFORMS[i];
-    if (u[row[1]].active)
-      setCombinedUvTransformUniform(u[row[1]], u[row[2]], material[row[0]].mapping, globalMapping);
+  for (let i = 0; i < SLOTS.length; i++) {
+    const { name, texture, sampler, r0, r1 } = SLOTS[i];
+    if (u[sampler].active)
+      u[sampler].bind(data.textures[texture], webGL.samplers.getSamplerAnisotropic(material[name].wrapping));
+    if (u[r0].active) setCombinedUvTransformUniform(u[r0], u[r1], material[name].mapping, globalMapping);
   }
   if (data.aoUvTransformation) {
     setUvTransformUniform(u.uAoUvTransformR0, u.uAoUvTransformR1, material.ambientOcclusionConfig.mapping);

@@ -54,7 +54,7 @@ export class BakedShadowCatcherPass {
     const { mapping, wrapping } = material.opacityConfig;
     const { uOpacityUvTransformR0: r0, uOpacityUvTransformR1: r1 } = uniforms;
     setCombinedUvTransformUniform(r0, r1, mapping, material.globalMapping);
-    uniforms.sOpacity.bind(data.colorOpacityTexture, webGL.samplers.getSamplerAnisotropic(wrapping));
+    uniforms.sOpacity.bind(data.textures.colorOpacity, webGL.samplers.getSamplerAnisotropic(wrapping));
     setColor(
       uniforms.uColor_opacity,
       material.colorConfig.getOverlayColor(material.baseColor),

@@ -78,7 +78,7 @@ export class SingleColorShader {
     const { uOpacityUvTransformR0: r0, uOpacityUvTransformR1: r1 } = uniforms;
     if (data.separateColorOpacity) setCombinedUvTransformUniform(r0, r1, mapping, material.globalMapping);
     else setUvTransformUniform(r0, r1, material.globalMapping);
-    uniforms.sOpacity.bind(data.colorOpacityTexture, this.webGL.samplers.getSamplerAnisotropic(wrapping));
+    uniforms.sOpacity.bind(data.textures.colorOpacity, this.webGL.samplers.getSamplerAnisotropic(wrapping));
     const cutoff = material.alphaMode === AlphaMode.MASK ? material.alphaCutoff : MIN_OPACITY;
     uniforms.uAlphaCutoff.set(material.opacity > 0 ? cutoff / material.opacity : 2); // 2 is above every alpha
   }
