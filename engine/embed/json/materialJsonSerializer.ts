@@ -1,9 +1,11 @@
 import type { Vector3, Vector3Like } from "../../core/math";
 import { toDeg } from "../../core/math/mathHelpers";
+import type { TypedExpression } from "../../expressions/typedExpression";
 import type { SceneLibrary } from "../../library/sceneLibrary";
 import type { AlphaMode } from "../../materials/materialEnums";
 import type { MaterialInterface } from "../../materials/materialInterface";
 import { MaterialPBR } from "../../materials/materialPbr";
+import type { ConfigName } from "../../materials/textureSlots";
 import { GradientTexture } from "../../textures/gradients/gradientTexture";
 import type { TextureConfig, WrapMode } from "../../textures/settings/textureConfig";
 import type { TextureFilterSettings } from "../../textures/settings/textureFilterSettings";
@@ -32,14 +34,34 @@ interface SlotJson {
   value: number;
 }
 
-export interface ApiMaterialJson {
+/** Where host pages find each slot, and the number that goes with it. Null for what has a part of another form, or none. */
+const PARTS_BY_SLOT = {
+  colorConfig: null,
+  roughnessConfig: ["roughness", "roughnessValueExp"],
+  metalnessConfig: ["metalness", "metalnessValueExp"],
+  emissionConfig: ["emission", "emissionMultiplierExp"],
+  normalConfig: ["normal", "normalScaleExp"],
+  opacityConfig: ["opacity", "opacityExp"],
+  iridescenceConfig: ["iridescence", "iridescenceIntensity"],
+  reflectivityConfig: ["reflectivity", "reflectivityValue"],
+  ambientOcclusionConfig: null,
+  lightmapConfig: null,
+  thicknessConfig: null,
+  heightConfig: null,
+} as const satisfies Record<ConfigName, readonly [part: string, value: keyof MaterialPBR] | null>;
+
+type ListedSlot = keyof typeof PARTS_BY_SLOT;
+type SlotPart = NonNullable<(typeof PARTS_BY_SLOT)[ListedSlot]>[0];
+export const SLOT_PARTS = (Object.keys(PARTS_BY_SLOT) as ListedSlot[]).flatMap((name) => {
+  const row = PARTS_BY_SLOT[name];
+  return row ? [{ name, part: row[0], value: row[1] }] : [];
+});
+
+export interface ApiMaterialJson extends Record<SlotPart, SlotJson> {
   id: string;
   name: string;
   baseColor: Omit<SlotJson, "value"> & { color: ColorJson };
-  roughness: SlotJson;
-  metalness: SlotJson;
   emission: SlotJson & { color: ColorJson };
-  normal: SlotJson;
   opacity: SlotJson & { alphaMode: AlphaMode; alphaCutoff: number };
   doubleSided: boolean;
   clearcoat: { amount: number; reflectivity: number; roughness: number; color: ColorJson };
@@ -53,8 +75,6 @@ export interface ApiMaterialJson {
     thicknessValue: number;
   };
   subsurface: { amount: number; color: ColorJson; radius: number };
-  iridescence: SlotJson;
-  reflectivity: SlotJson;
   baked: { ambientOcclusion: SlotJson; lightmap: SlotJson };
   globalMapping: MappingJson;
 }
@@ -84,10 +104,13 @@ export class MaterialJsonSerializer {
   /** Null for other kinds of material. */
   serialize(material: MaterialInterface | null): ApiMaterialJson | null {
     if (!(material instanceof MaterialPBR)) return null;
-    const slot = (config: TextureConfig, value: number) => ({
+    const slot = (config: TextureConfig, value: number | TypedExpression<number>) => ({
       textureConfig: this.serializeTextureConfig(config),
-      value,
+      value: typeof value === "number" ? value : value.value,
     });
+    const slots = Object.fromEntries(
+      SLOT_PARTS.map(({ name, part, value }) => [part, slot(material[name], material[value])]),
+    ) as Record<SlotPart, SlotJson>;
     return {
       id: material.getDatabaseId(),
       name: material.getName(),
@@ -95,18 +118,9 @@ export class MaterialJsonSerializer {
         textureConfig: this.serializeTextureConfig(material.colorConfig),
         color: toColorJson(material.baseColor),
       },
-      roughness: slot(material.roughnessConfig, material.roughnessValue),
-      metalness: slot(material.metalnessConfig, material.metalnessValue),
-      emission: {
-        ...slot(material.emissionConfig, material.emissionMultiplier),
-        color: toColorJson(material.emissionColor),
-      },
-      normal: slot(material.normalConfig, material.normalScale),
-      opacity: {
-        ...slot(material.opacityConfig, material.opacity),
-        alphaMode: material.alphaMode,
-        alphaCutoff: material.alphaCutoff,
-      },
+      ...slots,
+      emission: { ...slots.emission, color: toColorJson(material.emissionColor) },
+      opacity: { ...slots.opacity, alphaMode: material.alphaMode, alphaCutoff: material.alphaCutoff },
       doubleSided: material.doubleSided,
       clearcoat: {
         amount: material.clearcoat,
@@ -127,8 +141,6 @@ export class MaterialJsonSerializer {
         color: toColorJson(material.subsurfaceColor),
         radius: material.subsurfaceRadius,
       },
-      iridescence: slot(material.iridescenceConfig, material.iridescenceIntensity),
-      reflectivity: slot(material.reflectivityConfig, material.reflectivityValue),
       baked: {
         ambientOcclusion: slot(material.ambientOcclusionConfig, material.ambientOcclusionMultiplier),
         lightmap: slot(material.lightmapConfig, material.lightmapStrength),
@@ -154,15 +166,9 @@ export class MaterialJsonSerializer {
     const { baseColor, emission, opacity, clearcoat, refraction, subsurface, baked } = json;
     if (typeof json.name === "string") material.setName(json.name);
 
-    const slots: readonly [TextureConfig, Partial<SlotJson & { color: ColorJson }> | undefined][] = [
+    const slots: (readonly [TextureConfig, Partial<SlotJson & { color: ColorJson }>?])[] = [
       [material.colorConfig, baseColor],
-      [material.roughnessConfig, json.roughness],
-      [material.metalnessConfig, json.metalness],
-      [material.emissionConfig, emission],
-      [material.opacityConfig, opacity],
-      [material.normalConfig, json.normal],
-      [material.iridescenceConfig, json.iridescence],
-      [material.reflectivityConfig, json.reflectivity],
+      ...SLOT_PARTS.map(({ name, part }) => [material[name], json[part]] as const),
       [material.ambientOcclusionConfig, baked?.ambientOcclusion],
       [material.lightmapConfig, baked?.lightmap],
     ];
@@ -175,11 +181,11 @@ export class MaterialJsonSerializer {
         assignGiven(config, { colorValue: toColor(part?.color) });
     }
 
-    material.roughnessValueExp.setCachedValue(json.roughness?.value);
-    material.metalnessValueExp.setCachedValue(json.metalness?.value);
-    material.emissionMultiplierExp.setCachedValue(emission?.value);
-    material.opacityExp.setCachedValue(opacity?.value);
-    material.normalScaleExp.setCachedValue(json.normal?.value);
+    for (const { part, value } of SLOT_PARTS) {
+      const factor = material[value];
+      if (typeof factor === "number") assignGiven(material, { [value]: json[part]?.value });
+      else factor.setCachedValue(json[part]?.value);
+    }
     assignGiven(material, {
       baseColor: toColor(baseColor?.color),
       emissionColor: toColor(emission?.color),
@@ -198,8 +204,6 @@ export class MaterialJsonSerializer {
       subsurface: subsurface?.amount || undefined,
       subsurfaceRadius: subsurface?.radius || undefined,
       subsurfaceColor: toColor(subsurface?.color),
-      iridescenceIntensity: json.iridescence?.value,
-      reflectivityValue: json.reflectivity?.value,
       ambientOcclusionMultiplier: baked?.ambientOcclusion?.value,
       lightmapStrength: baked?.lightmap?.value,
     });

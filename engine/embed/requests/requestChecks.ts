@@ -3,6 +3,7 @@ import { TEXT_ALIGN, TEXT_HEIGHT } from "../../core/settings/fontSettings";
 import { QeltImportType } from "../../loading/load/importType";
 import { AlphaMode } from "../../materials/materialEnums";
 import { WrapMode } from "../../textures/settings/textureConfig";
+import { SLOT_PARTS } from "../json/materialJsonSerializer";
 import type { ApiMethod } from "../qeltApi";
 import {
   anything,
@@ -66,8 +67,8 @@ const textureConfig = partial({
 const slot = { textureConfig, value: number };
 const material = partial({
   ...each("id name", string),
+  ...Object.fromEntries(SLOT_PARTS.map(({ part }) => [part, partial(slot)])),
   ...each("baseColor emission", partial({ ...slot, color: vector })),
-  ...each("roughness metalness normal iridescence reflectivity", partial(slot)),
   opacity: partial({ ...slot, alphaMode: oneOf(Object.values(AlphaMode)), alphaCutoff: number }),
   doubleSided: boolean,
   clearcoat: partial({ ...each("amount reflectivity roughness", number), color: vector }),
