@@ -35,6 +35,7 @@ export class WebGLContext {
   readonly gl_ext_texture_filter_anisotropic: EXT_texture_filter_anisotropic | null;
   readonly gl_ext_shader_texture_lod: EXT_shader_texture_lod | null = null;
   readonly gl_oes_texture_half_float_linear: OES_texture_half_float_linear | null = null;
+  readonly gl_oes_texture_float_linear: OES_texture_float_linear | null = null;
 
   /** The bytes that render targets hold. */
   renderTargetMemory = 0;
@@ -53,6 +54,7 @@ export class WebGLContext {
       gl.getExtension("EXT_color_buffer_half_float");
       gl.getExtension("EXT_color_buffer_float");
       this.gl_oes_texture_half_float_linear = gl.getExtension("OES_texture_half_float_linear");
+      this.gl_oes_texture_float_linear = gl.getExtension("OES_texture_float_linear");
     } else {
       this.gl_ext_shader_texture_lod = gl.getExtension("EXT_shader_texture_lod");
       gl.getExtension("OES_standard_derivatives");

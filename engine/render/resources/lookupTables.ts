@@ -36,10 +36,17 @@ export async function fetchLtcTable(): Promise<Uint16Array> {
   return new Uint16Array(bytes);
 }
 
-/** On WebGL 1 the values from -0.3 to 1.7 are spread over a byte, which its shaders undo. */
+/**
+ * Every lit pixel reads the table several times, and software renderers spend more on decoding half floats than on the
+ * rest of that. On WebGL 1 the values from -0.3 to 1.7 are spread over a byte, which its shaders undo.
+ */
 export function createLtcTexture(webGL: WebGLContext, table: Uint16Array): WebGLTexture {
   const { gl, gl2 } = webGL;
   const common = { ...LTC_SIZE, filter: gl.LINEAR };
+  if (gl2 && webGL.gl_oes_texture_float_linear) {
+    const data = Float32Array.from(table, halfToFloat);
+    return createDataTexture(webGL, { ...common, data, format: [gl2.RGBA32F, gl.RGBA, gl.FLOAT] });
+  }
   if (gl2)
     return createDataTexture(webGL, {
       ...common,

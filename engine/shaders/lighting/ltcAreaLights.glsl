@@ -24,6 +24,8 @@ struct LtcLightingParams {
 // One layer's reflection lobe.
 struct LtcLobe {
   mat3 toCosine; // from world directions to a space in which the lobe is a cosine around LTC_UP
+  vec4 products; // of its rows: x.x, y.y, z.z and x.z; y is perpendicular to both
+  float areaXZ; // x.x z.z - x.z x.z
   vec3 fresnel; // how much the layer reflects
 };
 
@@ -76,7 +78,9 @@ LtcLobe ltcLobe(vec3 N, vec3 V, float roughness, vec3 f0, float fresnelIntensity
   vec3 y = cross(N, T);
   vec3 z = m.y * T + m.w * N;
   mat3 toCosine = mat3(x.x, y.x, z.x, x.y, y.y, z.y, x.z, y.z, z.z);
-  return LtcLobe(toCosine, (f0 * fresnel.x + (1.0 - f0) * fresnel.y) * fresnelIntensity);
+  vec4 products = vec4(dot(x, x), dot(y, y), dot(z, z), dot(x, z));
+  float areaXZ = sqr(m.x * m.w - m.y * m.z) * products.y;
+  return LtcLobe(toCosine, products, areaXZ, (f0 * fresnel.x + (1.0 - f0) * fresnel.y) * fresnelIntensity);
 }
 
 LtcSurface ltcSurface(LtcLightingParams p) {
@@ -85,7 +89,7 @@ LtcSurface ltcSurface(LtcLightingParams p) {
   LtcLobe coat = ltcLobe(p.normalCC, p.viewDir, p.roughnessCC, p.f0CC, p.fresnelIntensity);
   coat.fresnel = min(coat.fresnel * p.intensityCC, 1.0);
 #else
-  LtcLobe coat = LtcLobe(mat3(1.0), vec3(0.0));
+  LtcLobe coat = LtcLobe(mat3(1.0), vec4(1.0, 1.0, 1.0, 0.0), 1.0, vec3(0.0));
 #endif
   return LtcSurface(p.position, p.normal, p.baseLayerTint, base, coat);
 }
@@ -165,6 +169,13 @@ float ltcRefineRoot(float t, vec3 k) {
   return t - 3.0 * value / (slope + 2.0 * sqrt(max(slope * slope - 3.0 * value * (3.0 * t + k.x), 0.0)));
 }
 
+// Both `bound` and the root without the cubic term lie above the root. From the nearer, two steps come within 0.03 %.
+float ltcLargestRoot(vec3 k, float bound) {
+  float spread = sqrt(max(k.y * k.y - 4.0 * k.x * k.z, 0.0)) + abs(k.y);
+  float quadraticRoot = k.y > 0.0 ? -2.0 * k.z / spread : 0.5 * spread / k.x;
+  return ltcRefineRoot(ltcRefineRoot(k.x > 0.0 ? min(bound, quadraticRoot) : bound, k), k);
+}
+
 // An ellipse with the centre c and the half axes w and h spans a cone, given by the matrix w w' + h h' - c c'. Its one
 // negative eigenvalue -t yields the form factor, and the eigenvector is the cone's axis. Solving for t alone needs no
 // trigonometry, and stays precise for tiny lights.
@@ -177,13 +188,29 @@ float LTC_Evaluate_Disk(LtcShape light, vec3 up) {
   float volume = dot(n, c);
   vec3 k = vec3(squares.y + squares.z - squares.x, dot(n, n) - dot(cw, cw) - dot(ch, ch), -volume * volume);
 
-  // Both c.c and the root without the cubic term lie above t. From the nearer, two steps come within 0.03 %.
-  float spread = sqrt(max(k.y * k.y - 4.0 * k.x * k.z, 0.0)) + abs(k.y);
-  float quadraticRoot = k.y > 0.0 ? -2.0 * k.z / spread : 0.5 * spread / k.x;
-  float t = ltcRefineRoot(ltcRefineRoot(k.x > 0.0 ? min(squares.x, quadraticRoot) : squares.x, k), k);
+  float t = ltcLargestRoot(k, squares.x);
 
   vec3 axis = t * (t * c + cross(w, cw) + cross(h, ch)) + volume * n;
   return ltcClipDisk(abs(volume) * inversesqrt(t * ((3.0 * t + 2.0 * k.x) * t + k.y)), dot(normalize(axis), up));
+}
+
+// The same for a disk of radius r that faces the point from one unit away, in `direction`. With M for the matrix of the
+// lobe and c = M direction, its cone has the matrix r^2 M M' - (1 + r^2) c c', whatever the disk's half axes.
+float ltcEvaluateFacingDisk(LtcLobe lobe, vec3 direction, float radius) {
+  vec3 c = lobe.toCosine * direction;
+  vec3 mm = lobe.products.xyz;
+  float xz = lobe.products.w, sum = mm.x + mm.y + mm.z, square = dot(c, c);
+  float scale = 1.0 / (square + sqr(radius) * sum);
+  float a = sqr(radius) * scale, b = a + scale;
+  float minors = mm.y * (mm.x + mm.z) + lobe.areaXZ;
+  vec3 k = vec3(a * sum - b * square, a * (a * minors - b * (dot(sum - mm, c * c) - 2.0 * xz * c.x * c.z)),
+    -a * a * scale * mm.y * lobe.areaXZ);
+  float t = ltcLargestRoot(k, scale * square);
+
+  vec3 d = a * mm + t;
+  vec3 axis = vec3(d.y * (d.z * c.x - a * xz * c.z), (t * (t + a * (mm.x + mm.z)) + a * a * lobe.areaXZ) * c.y,
+    d.y * (d.x * c.z - a * xz * c.x));
+  return ltcClipDisk(sqrt(-k.z / (t * ((3.0 * t + 2.0 * k.x) * t + k.y))), normalize(axis).z);
 }
 
 LtcShape ltcDisk(vec3 center, vec3 normal, float radius) {
@@ -193,9 +220,12 @@ LtcShape ltcDisk(vec3 center, vec3 normal, float radius) {
 
 // A disk that faces the point from one unit away. Its diffuse form factor is known in closed form.
 void ltcFacingDisk(vec3 direction, float radius, vec3 color, LtcSurface s, out vec3 diffuse, out vec3 specular) {
-  LtcShape light = ltcDisk(direction, direction, radius);
   float diffuseFactor = ltcClipDisk(sqr(radius) / (1.0 + sqr(radius)), dot(direction, s.normal));
-  ltcShade(s, color, diffuseFactor, LTC_SPECULAR(LTC_Evaluate_Disk, s, light), diffuse, specular);
+  vec2 specularFactors = vec2(ltcEvaluateFacingDisk(s.base, direction, radius), 0.0);
+#ifdef CLEARCOAT
+  specularFactors.y = ltcEvaluateFacingDisk(s.coat, direction, radius);
+#endif
+  ltcShade(s, color, diffuseFactor, specularFactors, diffuse, specular);
 }
 
 // Smaller disks are enlarged to this radius, at the same power. For a sphere it is a share of the distance.

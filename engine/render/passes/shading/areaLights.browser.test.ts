@@ -92,3 +92,30 @@ it("gives near and tilted disks the form factor of their outline", () => {
   fillTarget(webGL, target);
   expect(Math.max(...readPixels(target).map((ratio) => Math.abs(ratio - 1)))).toBeLessThan(0.02);
 });
+
+it.each([0.003, 0.1, 1])("needs no half axes for a facing disk of radius %f", (size) => {
+  // Across: the roughness; up: the light's way around the normal, down to the horizon.
+  const program = new ShaderProgram(webGL, {
+    defines: { LIGHTING_DISK: true, LTC_TABLE: true },
+    uniforms: ["sLtc", "uSize"],
+    fragment: `
+      #include <ltcAreaLights>
+      uniform float uSize;
+      varying vec2 vUV;
+      DECL_OUTPUT_COLOR
+      void main() {
+        vec3 N = normalize(vec3(0.3, -0.2, 1.0)), V = normalize(vec3(0.8, 0.1, 0.6));
+        vec3 L = vec3(sin(1.5 * vUV.y) * vec2(cos(9.0 * vUV.y), sin(9.0 * vUV.y)), cos(1.5 * vUV.y));
+        LtcLobe lobe = ltcLobe(N, V, vUV.x, vec3(1.0), 1.0);
+        float expected = LTC_Evaluate_Disk(ltcTransform(lobe, ltcDisk(L, L, uSize)), LTC_UP);
+        OUTPUT_COLOR = vec4(ltcEvaluateFacingDisk(lobe, L, uSize), expected, 0.0, 0.0);
+      }`,
+  });
+  const uniforms = program.use();
+  uniforms.sLtc.bind(table);
+  uniforms.uSize.set(size);
+  fillTarget(webGL, target);
+  const pixels = readPixels(target);
+  for (let i = 0; i < pixels.length; i += 4)
+    expect(Math.abs(pixels[i] - pixels[i + 1])).toBeLessThan(1e-3 * pixels[i + 1] + 1e-5);
+});

@@ -60,6 +60,7 @@ export function createColorPassDefines() {
     INTEGRATED_BRDF: false,
     INV_SHADOW_MAP_SIZE: 0,
     PROJECTED_GROUND: false,
+    NO_ENVIRONMENT: false,
     ALPHA_CUTOFF: false,
     CLEARCOAT: false,
     LIGHTMAP: false,
@@ -161,6 +162,7 @@ export function setColorPassDefines(
   d.INTEGRATED_BRDF = hasTables;
   d.PROJECTED_GROUND = getProjectedGround(info) !== null;
   d.WEBXR_ENVIRONMENT = info.envXRRotation !== null;
+  d.NO_ENVIRONMENT = !d.WEBXR_ENVIRONMENT && info.settings.background.hdrOptions.hdrImage === null;
 
   d.ALPHA_CUTOFF = material.alphaMode === AlphaMode.MASK;
   d.TEXTURED = data.textured;

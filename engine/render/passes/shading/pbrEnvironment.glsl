@@ -12,8 +12,12 @@ uniform mat3 uEnvRotation;
 uniform float uGroundSize;
 
 #define ENV_MAX_LOD uReflectionRefractionMaxLod_envSpecularMaxLod_envIntensity_envMaxIntensity.y
-// Not a variant, since an environment often arrives after the first frames.
+#ifdef NO_ENVIRONMENT
+#define HAS_ENVIRONMENT false
+#else
+// An environment often arrives after the first frames.
 #define HAS_ENVIRONMENT (uReflectionRefractionMaxLod_envSpecularMaxLod_envIntensity_envMaxIntensity.z != 0.0)
+#endif
 
 vec3 environmentRadiance(vec4 texel) {
   vec4 env = uReflectionRefractionMaxLod_envSpecularMaxLod_envIntensity_envMaxIntensity;

@@ -118,7 +118,11 @@ Surface decodeSurface() {
 #endif
   // Derivatives end where fragments are discarded.
   s.geometricTurn = pixelTurn(s.geometricNormal);
+#ifdef TEXTURED
   s.turn = pixelTurn(s.normal);
+#else
+  s.turn = s.geometricTurn;
+#endif
 
 #if CLIPPING_PLANE_COUNT
   if (isClipped(vPosition)) discard;
