@@ -1,5 +1,6 @@
 import { sleep } from "../../shared/sleep";
 import { untilAborted } from "../core/async/abort";
+import { concatUint8Arrays } from "../core/files/binary";
 import {
   type Cloud,
   createCloudUrl,
@@ -11,8 +12,8 @@ import {
 
 const MAX_ATTEMPTS = 3;
 const FIRST_RETRY_DELAY_MS = 100;
-/** How long a server may take to begin its answer. */
-const MAX_ANSWER_MS = 60_000;
+/** How long a server may take to begin its answer, or to go on with it. */
+const MAX_SILENCE_MS = 60_000;
 
 export function isNetworkError(error: unknown): boolean {
   if (error instanceof TypeError) return true;
@@ -20,34 +21,47 @@ export function isNetworkError(error: unknown): boolean {
   return typeof message === "string" && /fetch|network/.test(message);
 }
 
-/** The answers to this page of which more is to come. Browsers let further requests wait for them. */
-let arrivingAnswers = 0;
+/** The pieces of files that have arrived at this page. */
+let arrivedPieces = 0;
 
-/** Reads a file's answer. */
-export async function receiveBytes(response: Response): Promise<ArrayBuffer> {
-  arrivingAnswers++;
-  try {
-    return await response.arrayBuffer();
-  } finally {
-    arrivingAnswers--;
+/** Fails when no file gets anything for too long. While one does, browsers let further requests wait for it. */
+async function whileFilesArrive<T>(work: Promise<T>): Promise<T> {
+  for (;;) {
+    const before = arrivedPieces;
+    const limit = AbortSignal.timeout(MAX_SILENCE_MS);
+    try {
+      return await untilAborted(work, limit);
+    } catch (error) {
+      if (!limit.aborted || arrivedPieces === before) throw error;
+    }
   }
 }
 
-/**
- * Fails when the answer doesn't begin in time, unless files are still arriving. Uploads and the rest of an answer may take
- * as long as they need.
- */
+async function readAll(reader: ReadableStreamDefaultReader<Uint8Array>): Promise<ArrayBuffer> {
+  const pieces: Uint8Array[] = [];
+  for (let piece = await reader.read(); !piece.done; piece = await reader.read()) {
+    pieces.push(piece.value);
+    arrivedPieces++;
+  }
+  return concatUint8Arrays(pieces).buffer;
+}
+
+/** Reads a file's answer, which may take as long as it needs, but not stall. */
+export async function receiveBytes({ body }: Response): Promise<ArrayBuffer> {
+  if (body === null) return new ArrayBuffer(0);
+  const reader = body.getReader();
+  try {
+    return await whileFilesArrive(readAll(reader));
+  } catch (error) {
+    reader.cancel().catch(() => {}); // frees the connection
+    throw error;
+  }
+}
+
+/** Fails when the answer doesn't begin in time. Uploads may take as long as they need. */
 export async function fetchAnswer(url: string, options: RequestInit): Promise<Response> {
   const answer = fetch(url, options);
-  if (options.body instanceof FormData) return answer;
-  for (;;) {
-    const limit = AbortSignal.timeout(MAX_ANSWER_MS);
-    try {
-      return await untilAborted(answer, limit);
-    } catch (error) {
-      if (!limit.aborted || arrivingAnswers === 0) throw error;
-    }
-  }
+  return options.body instanceof FormData ? answer : whileFilesArrive(answer);
 }
 
 /** Retries network errors only: any response is returned, whatever its status. */

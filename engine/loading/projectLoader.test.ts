@@ -122,33 +122,62 @@ it.each([
   expect(project.get("Chair").getActiveMaterial()?.getName()).toBe("Wood");
 });
 
-it("lets a binary wait for others that are still arriving", async () => {
-  const limits: AbortController[] = [];
-  vi.spyOn(AbortSignal, "timeout").mockImplementation(() => {
-    const limit = new AbortController();
-    limits.push(limit);
-    return limit.signal;
+describe("on a slow connection", () => {
+  let limits: AbortController[];
+  /** The content of the first answer. Another begins only once `answerSecond` is called. */
+  let first: ReadableStreamDefaultController;
+  let answerSecond: (response: Response) => void;
+
+  /** Requests two binaries, of which the first has begun to arrive. */
+  async function fetchBinaries() {
+    limits = [];
+    vi.spyOn(AbortSignal, "timeout").mockImplementation(() => {
+      const limit = new AbortController();
+      limits.push(limit);
+      return limit.signal;
+    });
+    const start = (controller: ReadableStreamDefaultController) => {
+      first = controller;
+    };
+    const second = new Promise<Response>((resolve) => {
+      answerSecond = resolve;
+    });
+    const answers = [new Response(new ReadableStream({ start })), second];
+    const requests = fakeFetch((_, index) => answers[index] ?? new Response("again"));
+    const binaries = ["a", "b"].map((id) => fetchBinaryWithRetry(`https://files.test/${id}`, id));
+    await expect.poll(() => limits.length).toBeGreaterThan(1);
+    return { requests, sizes: Promise.all(binaries).then((all) => all.map((bytes) => bytes.byteLength)) };
+  }
+
+  /** Lets the time of everything that still waits run out. */
+  function expire(): void {
+    for (const limit of limits.splice(0)) limit.abort(new Error("too late"));
+  }
+
+  it("lets a binary wait for others that are still arriving", async () => {
+    const { requests, sizes } = await fetchBinaries();
+    for (let i = 0; i < 3; i++) {
+      first.enqueue(new Uint8Array(10));
+      await expect.poll(() => first.desiredSize).toBe(1);
+      expire();
+      await expect.poll(() => limits).toHaveLength(2);
+    }
+    first.close();
+    answerSecond(new Response("b"));
+    expect(await sizes).toEqual([30, 1]);
+    expect(requests).toHaveLength(2);
   });
-  let finishFirst: (() => void) | undefined;
-  let answerSecond = (_: Response) => {};
-  const pull = (body: ReadableStreamDefaultController) => {
-    finishFirst = () => body.close();
-  };
-  const requests = fakeFetch((_, index) =>
-    index === 0
-      ? new Response(new ReadableStream({ pull }, { highWaterMark: 0 }))
-      : new Promise<Response>((resolve) => {
-          answerSecond = resolve;
-        }),
-  );
-  const binaries = Promise.all(["a", "b"].map((id) => fetchBinaryWithRetry(`https://files.test/${id}`, id)));
-  await expect.poll(() => finishFirst).toBeDefined();
-  limits[1].abort(new Error("too late"));
-  await expect.poll(() => limits).toHaveLength(3);
-  finishFirst?.();
-  answerSecond(new Response("b"));
-  expect((await binaries).map(({ byteLength }) => byteLength)).toEqual([0, 1]);
-  expect(requests).toHaveLength(2);
+
+  it("requests a binary again that has stalled, and those that waited for it", async () => {
+    const { requests, sizes } = await fetchBinaries();
+    first.enqueue(new Uint8Array(10));
+    await expect.poll(() => first.desiredSize).toBe(1);
+    expire();
+    await expect.poll(() => limits).toHaveLength(2);
+    expire();
+    expect(await sizes).toEqual([5, 5]);
+    expect(requests).toHaveLength(4);
+  });
 });
 
 it("ends the requests of a load that is aborted", async () => {
