@@ -1,5 +1,7 @@
 import { limitConcurrency } from "../../core/async/limitConcurrency";
+import { yieldWhenBusy } from "../../core/async/yieldToPage";
 import { runInWorker } from "../../core/limits/workerJob";
+import { clamp } from "../../core/math/scalars";
 import { GeometryBudget } from "./geometryBudget";
 import type { GeometryRecord } from "./geometryRecord";
 import { type InflatedStream, inflateStreams, type StoredStream } from "./inflateStreams";
@@ -13,9 +15,9 @@ import {
 
 /** Smaller streams are inflated sooner than handed over. */
 const MIN_SIZE = 64 * 1024;
-/** The stored bytes for which it pays to start a worker. */
-const BATCH_SIZE = 4 * 2 ** 20;
-const MAX_WORKERS = 4;
+/** The least stored bytes for which it pays to start a worker, and the most that a mesh should wait for. */
+const BATCH_SIZE = { min: 2 ** 20, max: 4 * 2 ** 20 };
+const MAX_WORKERS = 6;
 
 /** Reads the geometry streams of one load, which share a budget. Large ones can be inflated ahead, beside the page. */
 export class GeometryStreams {
@@ -31,6 +33,9 @@ export class GeometryStreams {
   inflateAhead(records: ReadonlyMap<ArrayBuffer, GeometryRecord>, signal?: AbortSignal): void {
     // In Node, decompression streams are slower than script.
     if (typeof Worker === "undefined") return;
+    const large = [...records].filter(([stored, { version }]) => version && stored.byteLength >= MIN_SIZE);
+    const totalSize = large.reduce((sum, [stored]) => sum + stored.byteLength, 0);
+    const batchSize = clamp(totalSize / MAX_WORKERS, BATCH_SIZE.min, BATCH_SIZE.max);
     const queue = limitConcurrency(MAX_WORKERS);
     let batch = new Map<ArrayBuffer, GeometryRecord>();
     let size = 0;
@@ -41,11 +46,10 @@ export class GeometryStreams {
       batch = new Map();
       size = 0;
     };
-    for (const [stored, record] of records) {
-      if (!record.version || stored.byteLength < MIN_SIZE) continue;
+    for (const [stored, record] of large) {
       batch.set(stored, record);
       size += stored.byteLength;
-      if (size >= BATCH_SIZE) start();
+      if (size >= batchSize) start();
     }
     if (size > 0) start();
   }
@@ -62,6 +66,7 @@ export class GeometryStreams {
   }
 
   private async inflateBatch(records: ReadonlyMap<ArrayBuffer, GeometryRecord>): Promise<void> {
+    await yieldWhenBusy(); // copying megabytes takes a while
     const layouts = new Map<ArrayBuffer, StreamLayout>();
     for (const [stored, record] of records) {
       try {
