@@ -9,7 +9,8 @@ import type { ConfigName } from "./textureSlots";
 /** A state field and the id of its texture. */
 export type MaterialStatePair = readonly [key: string, textureId: string | null];
 
-const STATE_CONFIGS: ReadonlyMap<string, ConfigName> = new Map([
+/** The slots that states and image uploads fill, by their state fields. */
+export const STATE_CONFIGS: ReadonlyMap<string, ConfigName> = new Map([
   [STATE_MATERIAL_FIELDS.COLOR_TEXTURE_ID, "colorConfig"],
   [STATE_MATERIAL_FIELDS.OPACITY_TEXTURE_ID, "opacityConfig"],
   [STATE_MATERIAL_FIELDS.EMISSION_TEXTURE_ID, "emissionConfig"],

@@ -1,4 +1,3 @@
-import { STATE_MATERIAL_FIELDS } from "../../core/model/stateFields";
 import {
   InteractionMaterialSwitcherActionType,
   InteractionObjectNodeActionType,
@@ -7,6 +6,7 @@ import {
 } from "../../interactions/model/interactionTypes";
 import { getObjects, isObjectOrSelection, type ObjectOrSelection } from "../../interactions/objectLists";
 import { MaterialPBR } from "../../materials/materialPbr";
+import { STATE_CONFIGS } from "../../materials/materialPbrStates";
 import { ObjectSwitcher } from "../../scene/groups/objectSwitcher";
 import { Plugin } from "../../scene/plugin/plugin";
 import { PluginSelection } from "../../scene/selection/pluginSelection";
@@ -64,12 +64,8 @@ function describeUpload(material: MaterialPBR): UploadedImageRecord[] {
 export function getUploads(library: SceneLibrary) {
   return [...getAims(library)].flatMap(({ action, target: material }) => {
     if (action.type !== "UPLOAD_IMAGE" || !(material instanceof MaterialPBR)) return [];
-    const slots = [
-      [STATE_MATERIAL_FIELDS.COLOR_TEXTURE_ID, material.colorConfig],
-      [STATE_MATERIAL_FIELDS.OPACITY_TEXTURE_ID, material.opacityConfig],
-      [STATE_MATERIAL_FIELDS.EMISSION_TEXTURE_ID, material.emissionConfig],
-    ] as const;
-    return slots.flatMap(([field, { texture }]) => {
+    return [...STATE_CONFIGS].flatMap(([field, name]) => {
+      const { texture } = material[name];
       const authoredId = library.getBaseValue(material, field) as string | null;
       if (!texture || texture.getDatabaseId() === authoredId) return [];
       return [{ material, texture, authored: library.textures.getById(authoredId ?? "") }];
