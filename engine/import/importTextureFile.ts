@@ -3,10 +3,12 @@ import { blobsEqual } from "../core/files/binary";
 import type { FileData } from "../core/files/files";
 import { Vector3 } from "../core/math";
 import { MaterialPBR } from "../materials/materialPbr";
+import { showImage } from "../materials/showImage";
 import { PrimitiveSquarePlane } from "../objects/primitives/primitiveSquarePlane";
 import { SquarePlaneSettings } from "../objects/primitives/squarePlaneSettings";
 import { createTextureFromFile } from "../textures/createTextureFromFile";
 import type { QeltTexture } from "../textures/qeltTexture";
+import { WrapMode } from "../textures/settings/textureConfig";
 import { ImportResult } from "./importResult";
 
 /** In millimetres; smaller images get one per pixel. */
@@ -38,10 +40,8 @@ export async function importTextureFile(
   settings.roundnessRadius = 0;
 
   const material = new MaterialPBR();
-  material.colorConfig.texture = texture;
   material.colorConfig.colorValue = new Vector3(1, 1, 1);
-  material.opacityConfig.texture = texture.hasWhiteAlpha() ? null : texture;
-  material.emissionConfig.texture = texture;
+  showImage(material, texture, WrapMode.REPEAT);
 
   const plane = new PrimitiveSquarePlane(settings, texture.getName());
   plane.setActiveMaterial(null, material);

@@ -2,6 +2,7 @@ import { yieldWhenBusy } from "../../core/async/yieldToPage";
 import { getGeometrySizeAndOrigin, getViewPortSizeInUserUnits } from "../../core/files/svgSize";
 import { Box2, Matrix4, Vector2, Vector3 } from "../../core/math";
 import { MaterialPBR } from "../../materials/materialPbr";
+import { showImage } from "../../materials/showImage";
 import type { Plugin } from "../../scene/plugin/plugin";
 import { WrapMode } from "../../textures/settings/textureConfig";
 import type { MaterialData, UVRectangle } from "./materialData";
@@ -110,11 +111,6 @@ async function createMaterial({ colorValue, opacityValue, texture }: MaterialDat
   if (opacityValue !== undefined) material.opacityExp.setCachedValue(opacityValue);
   if (!texture) return material;
   await texture.load().catch((error) => console.warn("SVG: a paint can't be drawn", error));
-  const slots = [
-    material.colorConfig,
-    material.emissionConfig,
-    ...(texture.hasWhiteAlpha() ? [] : [material.opacityConfig]),
-  ];
-  for (const slot of slots) Object.assign(slot, { texture, wrapping: WrapMode.CLAMP });
+  showImage(material, texture, WrapMode.CLAMP);
   return material;
 }

@@ -3,6 +3,7 @@ import { AppContext } from "../../core/settings/appContext";
 import { GltfImporter } from "../../import/gltf/gltfImporter";
 import { MaterialFlatColor } from "../../materials/materialFlatColor";
 import { MaterialPBR } from "../../materials/materialPbr";
+import { showImage } from "../../materials/showImage";
 import { PrimitiveSquarePlane } from "../../objects/primitives/primitiveSquarePlane";
 import { SquarePlaneSettings } from "../../objects/primitives/squarePlaneSettings";
 import { BufferObject } from "../../scene/meshes/bufferObject";
@@ -77,9 +78,7 @@ export async function createXRMessagePlane(svg: string): Promise<Plugin> {
   const material = Object.assign(new MaterialPBR(), { reflectivityValue: 0, doubleSided: true });
   material.baseColor = new Vector3(1, 1, 1);
   material.roughnessValueExp.cachedValue = 1;
-  const { colorConfig, opacityConfig, emissionConfig } = material;
-  for (const slot of [colorConfig, emissionConfig, ...(texture.hasWhiteAlpha() ? [] : [opacityConfig])])
-    Object.assign(slot, { texture, wrapping: WrapMode.CLAMP });
+  showImage(material, texture, WrapMode.CLAMP);
   plane.setActiveMaterial(null, material);
   plane.setQuaternion(new Quaternion().setFromAxisAngle(new Vector3(1, 0, 0), MESSAGE_TILT));
   return plane;
