@@ -106,3 +106,10 @@ test("an aborted import leaves the library alone", async () => {
     expect(project.outline()).toBe("");
   }
 });
+
+test("an importer that can't be downloaded is not blamed on the file", async () => {
+  vi.doMock("./stl/stlImporter", () => Promise.reject(new TypeError("Failed to fetch")));
+  const importing = new TestImport().manager.import([file("chair.stl", "solid")]);
+  await expect(importing).rejects.toThrow("Check your connection");
+  vi.doUnmock("./stl/stlImporter");
+});

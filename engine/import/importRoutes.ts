@@ -1,3 +1,4 @@
+import { ErrorImport } from "../core/errors";
 import type { FileData, NamedBlob } from "../core/files/files";
 import type { SceneLibrary } from "../library/sceneLibrary";
 import type { QeltImportType } from "../loading/load/importType";
@@ -29,8 +30,14 @@ type ImportFunction = (request: ImportRequest) => Promise<ImportResult> | Promis
 
 const withImporter =
   (load: () => Promise<new () => ImporterBase>): ImportFunction =>
-  async ({ allFiles, file }) =>
-    new (await load())().importFile(allFiles, file);
+  async ({ allFiles, file }) => {
+    const Importer = await load().catch((cause) => {
+      throw new ErrorImport("The importer could not be loaded. Check your connection and try again.", {
+        cause,
+      });
+    });
+    return new Importer().importFile(allFiles, file);
+  };
 
 /** Who imports which extensions. All but projects, which every viewer opens, load on first use. */
 export const IMPORT_ROUTES: readonly (readonly [extensions: readonly string[], ImportFunction])[] = [

@@ -82,6 +82,11 @@ export function setPopupOpen(popupOpen: PopupName | null, popupData: PopupData |
   useAppStore.setState({ popupOpen, popupData });
 }
 
+/** Back to the upload, as long as there is no project to see. */
+export function closePopup(): void {
+  setPopupOpen(useAppStore.getState().mode === "upload" ? "upload" : null);
+}
+
 /** Also writes it into the page's URL. */
 export function setMode(mode: string): void {
   const url = new URL(location.href);

@@ -17,6 +17,7 @@ import { Modal } from "./kit/Modal";
 import { QeltThemeProvider } from "./kit/QeltThemeProvider";
 import { BorderRadius, BorderRadiusValues, colors, FontFamily, ModalPaddingValues } from "./kit/theme";
 import { PreviewApp } from "./PreviewApp";
+import { PopupProvider } from "./popups/PopupProvider";
 import { uploadFiles } from "./popups/uploadFiles";
 import type { PreviewEvent } from "./previewSignal";
 import { initializeProject, type PreviewProjectMessage } from "./projectSetup";
@@ -136,7 +137,12 @@ it("says what is wrong with a file that can't be read, and keeps that on the scr
   expect(popups.at(-1)).toEqual({ title: "Error importing files", message: "Not a real .glb file." });
   await new Promise((resolve) => setTimeout(resolve, 1100));
   expect(useAppStore.getState().popupOpen).toBe("error");
-  setPopupOpen(null);
+
+  useAppStore.setState({ mode: "upload" });
+  mount(<PopupProvider />);
+  await page.getByRole("button", { name: "Close" }).click();
+  await expect.element(page.getByText("Select click to browse")).toBeVisible();
+  useAppStore.setState(useAppStore.getInitialState(), true);
 });
 
 it.each([

@@ -2,7 +2,7 @@ import { permissionsOf } from "../../shared/permissions";
 import { Permission } from "../api/enums";
 import { queryField } from "../api/graphql/rootFields";
 import { uuidToUuidBase62 } from "../core/uuid";
-import { setPopupOpen, useAppStore } from "./appStore";
+import { closePopup, useAppStore } from "./appStore";
 import { previewSignal } from "./previewSignal";
 import { projectApi } from "./projectApi";
 import { setProjectId, setProjectName, useProjectStore } from "./projectStore";
@@ -34,8 +34,7 @@ export async function fetchPermission(userId: string, workspaceId: string) {
 
 /** A file that was dropped before the first message has left an error that the user can't close. */
 function closeMissingUserError(): void {
-  const { popupData, mode } = useAppStore.getState();
-  if (popupData?.dismissible === false) setPopupOpen(mode === "upload" ? "upload" : null);
+  if (useAppStore.getState().popupData?.dismissible === false) closePopup();
 }
 
 /** Fills the stores for a project. Responses that arrive after a newer message are dropped. */

@@ -1,5 +1,5 @@
 import { useShallow } from "zustand/react/shallow";
-import { type PopupData, setPopupOpen, useAppStore } from "../appStore";
+import { closePopup, type PopupData, useAppStore } from "../appStore";
 import { SharePopup } from "../share/SharePopup";
 import { Button, Dialog, Spinner } from "../theme/controls";
 import { UploadPopup } from "./UploadPopup";
@@ -9,7 +9,7 @@ function ErrorPopup({
   message = "Unexpected error occurred",
   dismissible = true,
 }: PopupData) {
-  const close = dismissible ? () => setPopupOpen(null) : undefined;
+  const close = dismissible ? closePopup : undefined;
   return (
     <Dialog title={title} className="narrow error-popup" onClose={close}>
       <p role="alert">{message}</p>
