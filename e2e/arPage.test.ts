@@ -81,7 +81,7 @@ it("gives a phone the model of a project that has no AR files yet, from the bare
   await shot(page, "ar-files");
   const [download] = await Promise.all([
     page.waitForEvent("download"),
-    page.getByText("View in your room").click(WAIT),
+    page.getByText("Download the model").click(WAIT),
   ]);
   const file = readFileSync(await download.path());
   expect([file.toString("latin1", 0, 4), file.includes("Frame")]).toEqual(["glTF", true]);

@@ -6,9 +6,24 @@ import { toSignIn } from "./accounts/gates";
 import { binaryUrl } from "./binaries";
 import { mayOpen } from "./staticFileRights";
 
+/** Only Apple's browser shows the file at once. */
 const FORMATS = [
-  { folder: "ios", extension: "usdz", device: /iPhone|iPad|iPod/, label: "iPhone or iPad (USDZ)" },
-  { folder: "android", extension: "glb", device: /Android/, label: "Android (GLB)" },
+  {
+    folder: "ios",
+    extension: "usdz",
+    device: /iPhone|iPad|iPod/,
+    label: "iPhone or iPad (USDZ)",
+    advice: "See it where it will stand.",
+    action: "View in your room",
+  },
+  {
+    folder: "android",
+    extension: "glb",
+    device: /Android/,
+    label: "Android (GLB)",
+    advice: "Open the file to see it where it will stand.",
+    action: "Download the model",
+  },
 ];
 
 /** The script reports through the body's `data-state`. */
@@ -31,8 +46,8 @@ export function showArFiles(platform: Platform, request: PlatformRequest): Platf
   const { id, name, picture, view, published } = found.item;
   const identifier = query.get("identifier");
   const baseName = identifier ? `${query.get("published")}_${identifier}` : id;
-  const own = FORMATS.filter(({ device }) => device.test(request.header("user-agent") ?? ""));
-  const files = (own.length > 0 ? own : FORMATS).map((format) => {
+  const own = FORMATS.find(({ device }) => device.test(request.header("user-agent") ?? ""));
+  const files = (own ? [own] : FORMATS).map((format) => {
     const path = `${id}/${format.folder}/${baseName}.${format.extension}`;
     return { ...format, path, isStored: platform.staticFiles.isFile("ar", path) };
   });
@@ -47,12 +62,12 @@ export function showArFiles(platform: Platform, request: PlatformRequest): Platf
     const href = isStored ? html`href="/ar/data/${path}${fragment}"` : "";
     // Safari opens AR at once only from such a link around an image.
     const [rel, image] = isApple ? [html`rel="ar"`, html`<img src="${ICON}" alt="" hidden>`] : ["", ""];
-    return html`<a class="button" ${href} ${rel} download="${name}.${extension}" data-format="${extension}" data-fragment="${fragment}">${image}${own.length > 0 ? "View in your room" : label}</a>`;
+    return html`<a class="button" ${href} ${rel} download="${name}.${extension}" data-format="${extension}" data-fragment="${fragment}">${image}${own?.action ?? label}</a>`;
   });
   return page(
     name,
     html`${picture ? html`<img class="hero" src="${binaryUrl(request, picture)}" alt="">` : ""}<h1>${name}</h1>
-<p>${own.length > 0 ? "See it where it will stand." : "Open this page on your phone, or take the file for it."}</p>
+<p>${own?.advice ?? "Open this page on your phone, or take the file for it."}</p>
 <div class="stack">${links}</div>${offered.every(({ isStored }) => isStored) ? "" : EXPORTER}`,
   );
 }
