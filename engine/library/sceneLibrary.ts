@@ -431,6 +431,20 @@ export class SceneLibrary extends EditorOperations {
     return treeEdits.moveObjects(this, [object], undoredo, { next, parent }, keepWorldTransform);
   }
 
+  replace(
+    oldObject: Plugin,
+    newObject: Plugin,
+    next: Plugin | null = null,
+    parent: Plugin | null = null,
+    undoredo: Recorder = null,
+  ): boolean {
+    return treeEdits.replace(this, oldObject, newObject, { next, parent }, undoredo);
+  }
+
+  atomicRemove(object: Plugin): void {
+    treeEdits.atomicRemove(this, object);
+  }
+
   insert(object: Plugin, next: Plugin | null = null): readonly Plugin[] {
     this.tree.insertRoot(object, next);
     return this.objects;

@@ -7,6 +7,7 @@ import { createInternalCredits } from "../core/settings/credits";
 import { MAX_NODE_DESCRIPTION_LENGTH, MAX_NODE_NAME_LENGTH } from "../core/settings/projectDefaults";
 import type { ProjectInfo } from "../core/settings/projectInfo";
 import { getUuidV4String } from "../core/uuid";
+import { ITEM_KIND_NAMES } from "../library/itemKinds";
 import type { SceneLibrary } from "../library/sceneLibrary";
 import type { Camera } from "../scene/cameras/camera";
 import { processProjectUUIDs, UUIDProcessing } from "./archive/processProjectUUIDs";
@@ -34,13 +35,6 @@ import {
 import type { SaveSpec } from "./tracking/saveSpec";
 
 const MAX_RETRIES = 20;
-
-/** The order of the project's list. Kinds that are missing here follow. */
-// biome-ignore format: one list
-const LISTED_FIRST = [
-  "Variable", "DataSet", "objects", "Material", "Texture", "environment", "camera", "panels", "Animation",
-  "InteractionGroup", "Interaction", "PluginSelection", "TransformationState", "GeometryUV1Data", "Sound", "QeltEvent",
-] as const;
 
 export interface SaveRequest extends WriteOptions {
   readonly saveSpec: SaveSpec;
@@ -212,14 +206,17 @@ export class ProjectSaver {
 
     const isLive = (id: string) => library.isLiveResolvableNodeId(id);
     const environmentId = library.rendererSettings.background.hdrOptions.databaseId;
-    const lists = { ...ids, environment: [environmentId], camera: [defaultCamera.databaseId] };
-    const names = new Set([...LISTED_FIRST, ...(Object.keys(lists) as (keyof typeof lists)[])]);
-    const candidates = [...names].flatMap((name) => lists[name]);
+    const { Variable, DataSet, objects, Material, Texture, panels } = ids;
+    const allItems = ITEM_KIND_NAMES.flatMap((kind) => ids[kind]);
+    // biome-ignore format: the order of the stored list
+    const candidates = new Set([
+      ...Variable, ...DataSet, ...objects, ...Material, ...Texture, environmentId, defaultCamera.databaseId, ...panels, ...allItems,
+    ]);
     // The view camera is no item of the library, and a variable may have left it while the nodes were written.
     const listed = new Set([
-      ...candidates.filter(isLive),
+      ...[...candidates].filter(isLive),
       defaultCamera.databaseId,
-      ...ids.Variable.filter((id) => writer.nodeIds.has(id)),
+      ...Variable.filter((id) => writer.nodeIds.has(id)),
     ]);
     if (attachedCamera && isLive(attachedCamera.databaseId)) listed.add(attachedCamera.databaseId);
 
@@ -241,8 +238,8 @@ export class ProjectSaver {
       rotationType: "euler",
       scale: [1, 1, 1],
       comments: [],
-      childrenDependencyIndices: ids.objects.map(indexOf),
-      uiChildrenDependencyIndices: ids.panels.map((_, index) => index),
+      childrenDependencyIndices: objects.map(indexOf),
+      uiChildrenDependencyIndices: panels.map((_, index) => index),
       settings: request.withoutSceneSettings
         ? { orbitSettings }
         : writeProjectSettings(library, orbitSettings, nodeDependencies),

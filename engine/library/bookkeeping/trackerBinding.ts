@@ -19,7 +19,10 @@ const TRACKED_KINDS = ITEM_KIND_NAMES.filter(
   (kind): kind is TrackedKind => ITEM_KINDS[kind].getSignals !== null,
 );
 
-/** Binds a tracker for the library's life. The recorder takes the steps with which removed items are released. */
+/**
+ * Binds a tracker for the library's life. The recorder takes the steps with which removed items are released. The panels
+ * and what the scene has one of have their places between the items.
+ */
 export function connectChangesTracker(
   library: SceneLibrary,
   tracker: LibraryChangeListener,
@@ -28,16 +31,25 @@ export function connectChangesTracker(
   if (library.trackers.includes(tracker)) return;
   library.trackers.push(tracker);
   for (const object of library.objects) tracker.bindLibraryObject(object, library.objects);
-  for (const kind of TRACKED_KINDS) followItems(library, kind, tracker, undoredo);
-  followUserInterfaces(library, tracker, undoredo);
+  for (const kind of TRACKED_KINDS) {
+    if (kind === "GeometryUV1Data") followUserInterfaces(library, tracker, undoredo);
+    if (kind === "QeltEvent") bindGroundAndSettings(library, tracker);
+    followItems(library, kind, tracker, undoredo);
+  }
   library.soundLibrary.sigSoundDisposed.connect(({ id, sound }) => {
     library.forgetPersistedNodeIds([id]);
     library.interactions.removeSoundFromAll(sound, undoredo);
     library.markSaveHealDirty();
   });
-  tracker.bindLibraryObject(library.groundPlane, library.objects);
-  for (const material of library.groundPlane.getMaterialList()) tracker.bindMaterial(material);
-  tracker.bindRendererSettings(library.rendererSettings);
+}
+
+function bindGroundAndSettings(
+  { groundPlane, objects, rendererSettings }: SceneLibrary,
+  tracker: LibraryChangeListener,
+): void {
+  tracker.bindLibraryObject(groundPlane, objects);
+  for (const material of groundPlane.getMaterialList()) tracker.bindMaterial(material);
+  tracker.bindRendererSettings(rendererSettings);
 }
 
 /** Unbinds a tracker from the scene's content; it stays connected for what is added later. */

@@ -90,10 +90,6 @@ export abstract class EditorOperations extends LibraryBase<Plugin> {
     treeEdits.atomicAdd(this, object, keepName, { next, parent });
   }
 
-  atomicRemove(this: SceneLibrary, object: Plugin): void {
-    treeEdits.atomicRemove(this, object);
-  }
-
   atomicMove(
     this: SceneLibrary,
     object: Plugin,
@@ -102,17 +98,6 @@ export abstract class EditorOperations extends LibraryBase<Plugin> {
     keepWorldTransform = true,
   ): void {
     treeEdits.atomicMove(this, object, { next, parent }, keepWorldTransform);
-  }
-
-  replace(
-    this: SceneLibrary,
-    oldObject: Plugin,
-    newObject: Plugin,
-    next: Plugin | null = null,
-    parent: Plugin | null = null,
-    undoredo: Recorder = null,
-  ): boolean {
-    return treeEdits.replace(this, oldObject, newObject, { next, parent }, undoredo);
   }
 
   addPlugin<Kind extends Plugin>(

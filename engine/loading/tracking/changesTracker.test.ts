@@ -113,6 +113,29 @@ it("saves the changed items of every kind again, and no others", () => {
   }
 });
 
+it("hears of the content of a scene in one order", () => {
+  const heard: (string | symbol)[] = [];
+  const get = (_: object, name: string | symbol) => () => void (name !== heard.at(-1) && heard.push(name));
+  buildEveryKind().library.connectChangesTracker(new Proxy<DefaultChangesTracker>({} as never, { get }));
+  expect(heard).toEqual([
+    "bindLibraryObject",
+    "bindAnimation",
+    "bindInteraction",
+    "bindPluginSelection",
+    "bindTransformationState",
+    "bindMaterial",
+    "bindTexture",
+    "bindUserInterface",
+    "bindGeometryUV1Data",
+    "bindLibraryObject", // the ground plane
+    "bindMaterial",
+    "bindRendererSettings",
+    "bindQeltEvent",
+    "bindVariable",
+    "bindDataSet",
+  ]);
+});
+
 it("can be told that some nodes, or all, need saving", () => {
   const [tracker, libraryObjectIds] = [new ChangesTracker(), ["a", "b"]];
   const read = () => [tracker.getShouldSave(), libraryObjectIds.filter(tracker.shouldSaveModelNode)];
