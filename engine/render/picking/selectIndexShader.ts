@@ -77,7 +77,9 @@ export class SelectIndexShader {
   render(info: Info, kind: IndexKind): void {
     this.renderTriangles(info, kind, false);
     // The frame has caps only on WebGL 2.
-    if (this.webGL.gl2) for (const plane of info.scene.clippingPlanes) this.renderCap(plane, info, kind);
+    if (this.webGL.gl2)
+      for (const plane of info.scene.clippingPlanes)
+        if (plane.hasVisibleCap) this.renderCap(plane, info, kind);
     this.renderTriangles(info, kind, true);
   }
 

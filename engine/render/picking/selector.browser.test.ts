@@ -159,13 +159,16 @@ describe.each(await createBothRenderers())("WebGL $version", ({ version, rendere
         createObject(square(5), [20, 0, 1]),
       ];
       post.name = "post";
-      const { hit } = createPicker(renderer, [inner, solid, post, cut(null, CUTS_ABOVE)]);
+      const plane = cut(null, CUTS_ABOVE);
+      const { hit } = createPicker(renderer, [inner, solid, post, plane]);
       const find = (x: number, y: number) => hit(x, y).getFirstAddedObject()?.name;
       // WebGL 1 draws no caps.
       expect([find(0, 0), find(0, 20), find(20, 0)]).toEqual(
         version === 2 ? ["solid", "solid", "post"] : ["inner", undefined, "post"],
       );
       expect(hit(0, 0, { mask: only("face") }).isEmpty()).toBe(version === 2);
+      (plane.getActiveMaterial() as MaterialPBR).opacityExp.cachedValue = 0;
+      expect([find(0, 0), find(0, 20)]).toEqual(["inner", undefined]);
     });
 
     it("looks past a wall that shows no cap, as there is a floor behind it", () => {

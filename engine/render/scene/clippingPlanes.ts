@@ -43,6 +43,11 @@ export class RenderClippingPlane<Item extends CutItem = RenderTrianglesItemPBR> 
     return this;
   }
 
+  /** Without opacity it leaves the cut open. */
+  get hasVisibleCap(): boolean {
+    return this.itemPBR.material.opacity > 0;
+  }
+
   cut(item: Item): void {
     this.objects.push(item);
     item.clippingPlanes.push(this);

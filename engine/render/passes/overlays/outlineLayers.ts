@@ -85,7 +85,7 @@ export class OutlineLayers {
     stencil.resize(target.width, target.height);
     bindRenderTarget(target, stencil);
     for (const plane of planes) {
-      if (!facesCamera(plane, info)) continue;
+      if (!plane.hasVisibleCap || !facesCamera(plane, info)) continue;
       webGL.state.setColorWrite(false);
       this.depthPass.renderClippingPlaneMask(plane, info, true);
       webGL.state.setColorWrite(true);
