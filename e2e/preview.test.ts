@@ -121,6 +121,13 @@ it("reports a failed save, and saves the model once when it is dropped again", a
   expect(names.filter((name) => /^(Seat$|Orange paint)/.test(name)).sort()).toEqual(["Orange paint", "Seat"]);
 });
 
+it("asks before it leaves a model that isn't shared yet, since nothing else would show it", async () => {
+  const question = page.waitForEvent("dialog");
+  await page.evaluate(() => void setTimeout(() => location.reload()));
+  await (await question).dismiss();
+  expect(await button("Chair.v2").isVisible()).toBe(true);
+});
+
 it("renames and shares it by keyboard, with AR, for a visitor without an account", async () => {
   await button("Chair.v2").press("Enter");
   await page.locator("[role=menuitem]:focus").waitFor();

@@ -2,7 +2,7 @@
 import type { ShareView } from "../../engine/api/records/shareView";
 import { Signal } from "../../engine/core/signal";
 import { uuidToUuidBase62 } from "../../engine/core/uuid";
-import { useAppStore } from "../../engine/preview/appStore";
+import { isBusy, useAppStore } from "../../engine/preview/appStore";
 import type { PreviewEvent } from "../../engine/preview/previewSignal";
 import type { PreviewProjectMessage } from "../../engine/preview/projectSetup";
 import { renderApp } from "../../engine/preview/renderApp";
@@ -46,13 +46,21 @@ async function start(): Promise<void> {
   });
 }
 
+let isOnlySaved = false;
+
 /** Once a new project is shared, a reload shows it again. The viewer can't open one that is only saved. */
 function keepInUrl({ uuid, access }: ShareView): void {
+  isOnlySaved = access === "private";
   const url = new URL(location.href);
-  if (access === "private") url.searchParams.delete("project");
+  if (isOnlySaved) url.searchParams.delete("project");
   else url.searchParams.set("project", uuid);
   history.replaceState(history.state, "", url);
 }
+
+/** The app lists only shared projects, so a user who left now would not find the new one again. */
+window.addEventListener("beforeunload", (event) => {
+  if (isOnlySaved || isBusy(useAppStore.getState().savingStatus)) event.preventDefault();
+});
 
 /** Lets the user choose the folder for as long as nothing is uploaded. */
 function offerDestination(): void {
