@@ -42,15 +42,17 @@ const { Red, Green, Blue, Alpha, Luminance, One } = TextureSource;
 export const [PNG, JPEG] = ["image/png", "image/jpeg"];
 const WHITE: ExportColor = [1, 1, 1];
 const ONE: Channel = { source: One };
-const PACKED_SLOTS = new Set<ExportSlot>([
+/** The slots that `pack` treats one by one. All others are exported as they are. */
+const SPECIAL_SLOTS = new Set<ExportSlot>([
   "baseColorConfig",
   "opacityConfig",
   "metallicConfig",
   "roughnessConfig",
   "emissiveConfig",
   "normalConfig",
+  "occlusionConfig",
 ]);
-const SEPARATE_SLOTS = [...EXPORT_SLOTS.keys()].filter((slot) => !PACKED_SLOTS.has(slot));
+const OTHER_SLOTS = [...EXPORT_SLOTS.keys()].filter((slot) => !SPECIAL_SLOTS.has(slot));
 
 /** Gives every slot the id of its file: one that is packed here on the GPU, or one that is still to be made. */
 export async function packMaterialTextures(
@@ -85,7 +87,8 @@ class MaterialPacker {
       material.emissiveFactor = WHITE;
     await this.packColors(material.normalConfig, "normal", WHITE);
     // The strength of an occlusion can't be baked: it moves the values toward white.
-    this.keepSeparate(material.occlusionConfig, ...SEPARATE_SLOTS.map((slot) => material[slot]));
+    this.keepSeparate(material.occlusionConfig);
+    this.keepSeparate(...OTHER_SLOTS.map((slot) => material[slot]));
   }
 
   /** The opacity always stays a factor: some readers ignore the alpha of a colour image. */
