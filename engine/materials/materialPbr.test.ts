@@ -1,9 +1,11 @@
 import { describe, expect, test } from "vitest";
 import { Vector2, Vector3 } from "../core/math";
 import { recordChanges } from "../core/testing/recordChanges";
+import { Expression } from "../expressions/expression";
 import { UV_TYPE } from "../geometry/geometry";
 import { LinearGradientTexture } from "../textures/gradients/linearGradientTexture";
 import { AlphaType, TextureChangeType } from "../textures/qeltTexture";
+import { ExpressionColor } from "../textures/settings/expressionColor";
 import { type TextureConfig, WrapMode } from "../textures/settings/textureConfig";
 import { TestTexture } from "../textures/testing/testTexture";
 import { MaterialChangeType } from "./materialEnums";
@@ -191,6 +193,27 @@ test("copies share images, but not gradients", () => {
   expect([material.getTextures(), material.globalMapping.isDefault()]).toEqual([[], true]);
   expect([material.roughnessValue, material.baseColor.x, material.clearcoat]).toEqual([0.2, 0.9372, 0]);
   expect(source.clone().roughnessValueExp.input).toBe("100 / 4");
+});
+
+test("every formula is listed, copied and followed", () => {
+  const { material, takeTypes } = createMaterial();
+  const formulas = material.getExpressions();
+  const fields = Object.values(material).map((field) =>
+    field instanceof ExpressionColor ? field.expression : field,
+  );
+  expect(new Set(fields.filter((field) => field instanceof Expression))).toEqual(new Set(formulas));
+
+  const inputs = formulas.map((formula, i) => {
+    formula.input = formula.input.startsWith("#") ? `#12345${i}` : `10 + ${i}`;
+    expect(takeTypes(), `formula ${i}`).not.toEqual([]);
+    return formula.input;
+  });
+  expect(
+    material
+      .clone()
+      .getExpressions()
+      .map(({ input }) => input),
+  ).toEqual(inputs);
 });
 
 test("state fields hold the textures of three slots", () => {
