@@ -170,12 +170,13 @@ export function loadProjectNodeAsData(
     field,
     ofClass<StoredItem>(dependencies, ITEM_KINDS[kind].Class),
   ]);
+  const stored: LoadedItems = Object.fromEntries(fields);
   const items = {
-    ...(Object.fromEntries(fields) as LoadedItems),
+    ...stored,
+    interactions: [...stored.interactions, ...load.deserializer.additionalInteractions],
     variables: [...ofClass(dependencies, Variable), ...load.loadUnresolvedVariables()],
     dataSets: ofClass(dependencies, DataSet),
   };
-  items.interactions.push(...load.deserializer.additionalInteractions);
   load.syncUserInterfaces([], panels, null);
   const placeSkins = load.loadReferences();
   installCreatedEventVariables(load);

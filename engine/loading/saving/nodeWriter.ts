@@ -105,6 +105,7 @@ export class NodeWriter {
     const { type, write }: NodeKind<StoredItem> = NODE_KINDS[kind];
     const items: readonly StoredItem[] = ITEM_KINDS[kind].getUsed(library);
     const writeItem = write({ ...options, library, binaries, spec }, items);
+    // What AR shows may be a selection, which every save includes.
     const shouldSave = (id: string) => spec[`shouldSave${kind}Node`](id) || id === library.getARSelectionId();
     return this.processEach(items, shouldSave, async (item) => {
       const { data, ...envelope } = await writeItem(item);

@@ -1,5 +1,6 @@
 import { expect, it, vi } from "vitest";
 import type { QeltEvent } from "../../core/model/qeltEvent";
+import { DataSet } from "../../expressions/dataSet";
 import { Variable } from "../../expressions/variable";
 import { ITEM_KIND_NAMES, ITEM_KINDS } from "../../library/itemKinds";
 import { RendererSettings } from "../../library/settings/rendererSettings";
@@ -93,6 +94,17 @@ it("takes a variable's input for a change, but not its value", () => {
   expect([tracker.getShouldSave(), listener.mock.calls.length]).toEqual([false, 1]);
   variable.input = "2";
   expect(tracker.shouldSaveVariableNode(variable.databaseId)).toBe(true);
+});
+
+it("saves a table again when it was edited, but not when its link was read", () => {
+  const [own, linked] = [new DataSet(), new DataSet([], 0, "linked", "https://tables.example/a.csv")];
+  const tracker = new ChangesTracker();
+  for (const dataSet of [own, linked]) tracker.bindDataSet(dataSet);
+  tracker.resetAll({ dataSetIds: [own.databaseId, linked.databaseId] });
+  linked.setData([["a"]], 1);
+  expect(tracker.getShouldSave()).toBe(false);
+  own.setData([["a"]], 1);
+  expect(tracker.shouldSaveDataSetNode(own.databaseId)).toBe(true);
 });
 
 it("saves the changed items of every kind again, and no others", () => {

@@ -193,8 +193,10 @@ export class ChangesTracker extends LibraryChangeListener implements SaveSpec {
     if (change.type !== VariableChangeType.VALUE_CHANGE) this.mark("variableIds", change);
   }
 
+  /** A linked table isn't stored, and is read again with every load. */
   protected override dataSetCb(change: ChangeOf<DataSet>): void {
-    if (change.type !== DataSetChangeType.VALUE_CHANGE) this.mark("dataSetIds", change);
+    if (change.type !== DataSetChangeType.VALUE_CHANGE || !change.self.getLink())
+      this.mark("dataSetIds", change);
   }
 
   private isDirtyIn(set: SetName): (id: string) => boolean {
