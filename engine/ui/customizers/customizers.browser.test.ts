@@ -2,6 +2,8 @@ import { beforeAll, expect, it, onTestFinished, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { ViewCameraType } from "../../core/enums";
 import { Vector3 } from "../../core/math";
+import { STATE_USER_INTERFACE_FIELDS } from "../../core/model/stateFields";
+import type { ObjectReference } from "../../interactions/model/objectReference";
 import { TextureLibrary } from "../../library/collections/textureLibrary";
 import { SceneLibrary } from "../../library/sceneLibrary";
 import { TestProject } from "../../loading/testing/testProject";
@@ -216,6 +218,16 @@ it("moves hotspots with the camera, fades the covered ones, and opens panels at 
     look(new Vector3(260, -520, 260), target);
     await expect.poll(cardOffset).toBe(false);
   }
+  // Opened from elsewhere while the marker is out of view, a card shows all the same.
+  const relativeTo: ObjectReference = { type: "PLUGIN", data: object("Front") };
+  app.library.interactions.sigUiActionRequest.emit({
+    object: element("card"),
+    key: STATE_USER_INTERFACE_FIELDS.VISIBILITY,
+    value: true,
+    relativeTo,
+    autoHide: true,
+  });
+  await expect.poll(cardOffset).toBeTruthy();
   look(new Vector3(260, 520, 260), new Vector3(0, 0, 100));
   await expect.poll(opacities).toEqual(["0.4", "1"]);
   expect(projected("Front")).not.toEqual(before);

@@ -165,7 +165,8 @@ export class FuiController {
 
   applyActionRequest({ object: customizer, key, value, relativeTo, autoHide }: UiRequest): void {
     if (key !== STATE_USER_INTERFACE_FIELDS.VISIBILITY || !(customizer instanceof Customizer)) return;
-    const targets = this.placer.positionRelativeToInteraction;
+    const { positionRelativeToInteraction: targets, metMarkers } = this.placer;
+    metMarkers.delete(customizer);
     if (value) {
       if (autoHide) this.closeOnCanvasClick.add(customizer);
       if (relativeTo?.type === "POINTER") targets.set(customizer, "POINTER");

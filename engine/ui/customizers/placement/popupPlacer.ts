@@ -42,6 +42,8 @@ export class PopupPlacer {
   /** From 0 to 1, from the top left corner of the canvas. */
   pointer: Vector2Like = { x: 0, y: 0 };
   xrView: XRView | null = null;
+  /** The customizers whose marker has been in view since they were opened at it. */
+  readonly metMarkers = new WeakSet<Customizer>();
   /** The customizers whose last placement had a target. */
   private readonly anchored = new WeakSet<Customizer>();
   private readonly pendingEffects = new Map<WebCompPopup, Customizer>();
@@ -139,12 +141,14 @@ export class PopupPlacer {
     });
   }
 
-  /** A card belongs to the marker that opened it, so they leave the view and come back together. */
+  /** A card leaves the view with its marker and comes back with it. One opened without its marker stays. */
   private hasLostMarker(customizer: Customizer, anchor: Anchor | null, canvasSize: Vector2Like): boolean {
-    if (anchor === null || isDocked(customizer.settings)) return false;
+    const target = this.positionRelativeToInteraction.get(customizer);
+    if (anchor === null || !(target instanceof Hotspot) || isDocked(customizer.settings)) return false;
     const { x, y, isBehindCamera } = anchor;
     const isInView = !isBehindCamera && x >= 0 && y >= 0 && x <= canvasSize.x && y <= canvasSize.y;
-    return !isInView && this.positionRelativeToInteraction.get(customizer) instanceof Hotspot;
+    if (isInView) this.metMarkers.add(customizer);
+    return !isInView && this.metMarkers.has(customizer);
   }
 
   private getAnchor(customizer: Customizer, canvasSize: Vector2Like): Anchor | null {
