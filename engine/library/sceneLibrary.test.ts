@@ -157,6 +157,18 @@ describe("bookkeeping", () => {
     log.mockRestore();
   });
 
+  it("knows that an object is active again once its removal is undone", () => {
+    const chair = group("Chair");
+    const scene = new TestScene(chair);
+    const isActive = () => scene.getActiveNodeIds().has(chair.databaseId);
+    scene.remove(chair, scene.history);
+    expect(isActive()).toBe(false);
+    scene.undo();
+    expect(isActive()).toBe(true);
+    scene.history.redo();
+    expect(isActive()).toBe(false);
+  });
+
   it("caches the active ids, and counts a data set with a table of its own", () => {
     const scene = new TestScene();
     const before = scene.getActiveNodeIds();

@@ -35,6 +35,7 @@ export function atomicAdd(library: SceneLibrary, object: Plugin, keepName: boole
   requestDecalSort(library, object);
   for (const tracker of library.trackers) tracker.bindLibraryObject(object, library.objects);
   library.updateObjectListsForRenderer();
+  library.markSaveHealDirty();
 }
 
 /** The object keeps its children, so that it can be added again whole. */
@@ -46,6 +47,7 @@ export function atomicRemove(library: SceneLibrary, object: Plugin): void {
   requestDecalSort(library, object);
   for (const tracker of library.trackers) tracker.unbindLibraryObject(object);
   library.updateObjectListsForRenderer();
+  library.markSaveHealDirty();
 }
 
 export function atomicMove(
@@ -114,7 +116,6 @@ export function add(
     () => atomicAdd(library, object, keepName, place),
     () => atomicRemove(library, object),
   );
-  library.markSaveHealDirty();
   return true;
 }
 
