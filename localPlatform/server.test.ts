@@ -261,6 +261,7 @@ it("leads members from a private link through the sign-in to the project", async
   const signedIn = await client.submit(signIn, { email, password: SAMPLE_PASSWORD });
   expect(new URL(signedIn.headers.get("Location")!).pathname).toBe(link);
   expect((await client.fetch(link)).status).toBe(200);
+  expect(await (await client.fetch(`${link}?kavrel=true`)).text()).toContain("There is no editor here");
 
   const unshared = projects.find(({ publications }) => publications === 0)!;
   const page = await (await client.fetch(`/p/${uuidToShortId(unshared.id)}`)).text();

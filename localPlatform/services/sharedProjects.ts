@@ -168,10 +168,20 @@ function explainRefusal(platform: Platform, request: PlatformRequest): Html {
     : html`<h1>This project isn't shared</h1><p>Ask whoever sent you the link to share it again.</p>`;
 }
 
+/** Where "Edit project" on the preview page leads. */
+function missingEditor({ name }: Project, { url }: PlatformRequest): PlatformResponse {
+  const words = html`<h1>There is no editor here</h1><p>The sample platform stores and shows projects, but can't edit them.</p><div class="stack"><a class="button" href="${url.pathname}">View “${name}”</a></div>`;
+  return page("No editor", words, { status: 404 });
+}
+
 /** The page that a share link opens. In a frame, the viewer tells the page around it that it gets no project. */
 export function sharePage(platform: Platform, request: PlatformRequest): PlatformResponse {
   const shared = sharedProject(platform, request);
-  if (!("status" in shared)) return viewerPage(shared.project.name);
+  if (!("status" in shared)) {
+    const { project } = shared;
+    const isForEditor = request.url.searchParams.get("kavrel") === "true";
+    return isForEditor ? missingEditor(project, request) : viewerPage(project.name);
+  }
   return request.header("sec-fetch-dest") === "iframe"
     ? viewerPage("Not shared")
     : page("Not shared", explainRefusal(platform, request), { status: shared.status });
