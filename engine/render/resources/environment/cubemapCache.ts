@@ -59,6 +59,7 @@ export class CubemapCache {
   }
 
   private async fill(entry: CubemapCacheEntry, image: HDRImage): Promise<void> {
+    if (!image.isLoaded()) this.filter.warmUp();
     const pixels = await image.loadProcessed();
     if (pixels === null || this.entries.get(image.getDatabaseId()) !== entry) return;
     const minRoughness = Math.max(CubemapCache.minRoughness, image.filters.filteringMinRoughness);

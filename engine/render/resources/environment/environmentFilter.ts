@@ -1,5 +1,5 @@
 import { Matrix3, type Vector3 } from "../../../core/math";
-import type { HDRData } from "../../../core/math/hdrData";
+import { HDRData } from "../../../core/math/hdrData";
 import { linearToRGBE } from "../../../textures/hdr/rgbe";
 import { NO_TESTS } from "../../gl/drawState";
 import { withTemporaryFramebuffer } from "../../gl/framebuffers";
@@ -54,6 +54,14 @@ export class EnvironmentFilter {
 
   constructor(private readonly webGL: WebGLContext) {
     this.shaders = new ShaderVariants(webGL, { fragment, uniforms: UNIFORMS });
+  }
+
+  /** Filters a single pixel: drivers finish a program only when it first draws. Called while an image is decoded. */
+  warmUp(): void {
+    if (this.shaders.variations.size > 0) return;
+    const { diffuse, specular } = this.filter(new HDRData(new Uint8Array([128, 128, 128, 128]), 1, 1), 0);
+    this.webGL.gl.deleteTexture(diffuse);
+    this.webGL.gl.deleteTexture(specular);
   }
 
   filter(image: HDRData, minRoughness: number): EnvironmentCubemap {
