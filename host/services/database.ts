@@ -1,13 +1,10 @@
-import { readdirSync, readFileSync, renameSync } from "node:fs";
-import { basename, dirname } from "node:path";
+import { readFileSync, renameSync } from "node:fs";
 import { isBareIdentifier } from "../../shared/bareIdentifier";
 import type { DownloadedProject } from "../../shared/downloadedProject";
 import { mergeDownloadedProject } from "../../shared/mergeDownloadedProject";
 import { isRecord } from "../../shared/qelt3/ids";
 import { replaceFileSync } from "../lib/replaceFile";
 import type { UserData } from "../lib/userData";
-
-const DAMAGED = ".damaged-";
 
 function isRegistry(stored: unknown): stored is DownloadedProject[] {
   return Array.isArray(stored) && stored.every(isRecord);
@@ -74,15 +71,9 @@ export class DownloadedRegistry {
     }
   }
 
-  /** Whether a damaged list was set aside. Somebody may repair it, and then needs its archives. */
-  hasDamagedBackup(): boolean {
-    const path = this.userData.dbPath();
-    return readdirSync(dirname(path)).some((name) => name.startsWith(basename(path) + DAMAGED));
-  }
-
   private backUpDamagedFile(): void {
     const path = this.userData.dbPath();
-    const kept = `${path}${DAMAGED}${Date.now()}`;
+    const kept = `${path}.damaged-${Date.now()}`;
     renameSync(path, kept);
     console.warn(`[downloads] the list of downloaded projects was damaged; it is kept as ${kept}`);
   }

@@ -13,6 +13,7 @@ import { join } from "node:path";
 import { crc32, deflateRawSync } from "node:zlib";
 import { strFromU8, strToU8, type UnzipFileInfo, unzipSync, zipSync } from "fflate";
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
+import type { DownloadedProject } from "../../shared/downloadedProject";
 import { UserData } from "../lib/userData";
 import { DownloadedRegistry } from "./database";
 import { ProjectFiles } from "./files";
@@ -66,7 +67,11 @@ afterEach(async () => {
 });
 
 const stored = (name: string): string => join(root, "projects", name);
-const storedNames = (): string[] => readdirSync(join(root, "projects")).sort();
+/** Without the marks of archives that are still to be listed. */
+const storedNames = (): string[] =>
+  readdirSync(join(root, "projects"))
+    .filter((name) => !name.endsWith(".unlisted"))
+    .sort();
 const requestedUrls = (): string[] => server.requests.map(({ url }) => url);
 
 it("builds an archive from a shared project's JSON", async () => {
@@ -332,27 +337,59 @@ it("renames an archive only when it is complete, and removes leftover partial fi
   expect(readFileSync(stored("p1.qelt3"))).toEqual(Buffer.from(archive));
 });
 
-it("removes archives that were still to be listed when the app was closed, unless a damaged list had them", async () => {
-  responses["https://a.example/x"] = archive;
-  const userData = new UserData(root);
-  const registry = new DownloadedRegistry(userData);
-  const localFilePath = await files.downloadProject("p1", "https://a.example/x");
-  await files.downloadProject("p2", "https://a.example/x");
-  const listed = { uuid: "p1", name: "p1", localFilePath };
-  const listAfterRestart = () =>
-    getSyncedDownloadedProjects(registry, new ProjectFiles(server.http, userData));
+describe("an archive that is stored and not in the list", () => {
+  let registry: DownloadedRegistry;
+  let listed: DownloadedProject;
+  const listProjects = () => getSyncedDownloadedProjects(registry, files);
+  const restart = () => {
+    files = new ProjectFiles(server.http, new UserData(root));
+  };
 
-  writeFileSync(userData.dbPath(), "damaged");
-  expect(listAfterRestart()).toEqual([]);
-  registry.upsert(listed);
-  expect(listAfterRestart()).toEqual([listed]);
-  expect(storedNames()).toEqual(["p1.qelt3", "p2.qelt3"]);
+  beforeEach(async () => {
+    responses["https://a.example/x"] = archive;
+    registry = new DownloadedRegistry(new UserData(root));
+    const localFilePath = await files.downloadProject("p1", "https://a.example/x");
+    listed = { uuid: "p1", name: "p1", localFilePath };
+    registry.upsert(listed);
+  });
 
-  for (const name of readdirSync(root)) if (name.includes("damaged")) rmSync(join(root, name));
-  expect(getSyncedDownloadedProjects(registry, files)).toEqual([listed]);
-  expect(storedNames()).toEqual(["p1.qelt3", "p2.qelt3"]);
-  expect(listAfterRestart()).toEqual([listed]);
-  expect(storedNames()).toEqual(["p1.qelt3"]);
+  it("is removed at the next start if the app was closed before it was listed", async () => {
+    await files.downloadProject("p2", "https://a.example/x");
+    expect(listProjects()).toEqual([listed]);
+    expect(storedNames()).toEqual(["p1.qelt3", "p2.qelt3"]);
+    restart();
+    expect(listProjects()).toEqual([listed]);
+    expect(readdirSync(join(root, "projects"))).toEqual(["p1.qelt3"]);
+  });
+
+  it.each<[string, () => void]>([
+    ["the list is gone", () => rmSync(join(root, "projects.json"))],
+    [
+      "the list has another path of it",
+      () => registry.upsert({ ...listed, localFilePath: "/moved/p1.qelt3" }),
+    ],
+  ])("stays when %s", async (_, lose) => {
+    writeFileSync(stored("own.qelt3"), "put there by the user");
+    listProjects();
+    await files.downloadProject("p1", "https://a.example/x");
+    lose();
+    for (let start = 0; start < 2; start++) {
+      restart();
+      expect(listProjects()).toEqual([]);
+    }
+    expect(storedNames()).toEqual(["own.qelt3", "p1.qelt3"]);
+  });
+
+  it("stays when the list was damaged since", () => {
+    writeFileSync(join(root, "projects.json"), "damaged");
+    restart();
+    expect(listProjects()).toEqual([]);
+    const warn = vi.spyOn(console, "warn").mockReturnValue();
+    registry.upsert({ ...listed, uuid: "p3" });
+    warn.mockRestore();
+    expect(listProjects()).toHaveLength(1);
+    expect(storedNames()).toEqual(["p1.qelt3"]);
+  });
 });
 
 it("finds stored archives only inside the projects folder", () => {

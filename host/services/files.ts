@@ -1,5 +1,13 @@
 import { randomUUID } from "node:crypto";
-import { createWriteStream, readdirSync, renameSync, rmSync, statSync } from "node:fs";
+import {
+  createWriteStream,
+  existsSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
 import { readFile, rm } from "node:fs/promises";
 import { basename, dirname, extname, isAbsolute, join, relative, resolve } from "node:path";
 import { pipeline } from "node:stream/promises";
@@ -20,6 +28,8 @@ import type { HttpClient } from "../shell/hostShell";
 
 /** The suffix of partial downloads; these files are never served. */
 const UNFINISHED = ".part";
+/** The suffix of the empty file beside an archive that the page has still to list. */
+const UNLISTED = ".unlisted";
 const WRITE_AHEAD = 1024 * 1024;
 
 /** The most that the viewer can read at once. */
@@ -29,7 +39,7 @@ const MAX_DOWNLOAD_MS = 60 * 60 * 1000;
 /** Downloads project archives and keeps them in the projects folder. */
 export class ProjectFiles {
   private readonly arriving = new Set<string>();
-  /** The archives of this run. The page lists each a little later. */
+  /** The archives of this run, which the page lists a little later. */
   private readonly stored = new Set<string>();
   private cancellation = new AbortController();
   private viewing = new AbortController();
@@ -44,8 +54,10 @@ export class ProjectFiles {
     const path = this.userData.projectFilePath(uuid, ".qelt3");
     const { signal } = this.cancellation;
     return this.receive({ url, signal, flush: true }, async (unfinished) => {
+      // All of this is synchronous, so that no sign-out comes in between.
       signal.throwIfAborted();
-      renameSync(unfinished, path); // synchronous, so that no sign-out comes between the check and the rename
+      if (!existsSync(path)) writeFileSync(path + UNLISTED, "");
+      renameSync(unfinished, path);
       this.stored.add(path);
       return path;
     });
@@ -166,10 +178,15 @@ export class ProjectFiles {
     this.removeFiles((path) => path.endsWith(UNFINISHED));
   }
 
-  /** Deletes the archives that an earlier run stored and had no time to list. */
-  removeUnlistedArchives(listed: readonly DownloadedProject[]): void {
-    const kept = new Set(listed.map(({ localFilePath }) => this.resolveDownloadedArchivePath(localFilePath)));
-    this.removeFiles((path) => path.endsWith(".qelt3") && !kept.has(path) && !this.stored.has(path));
+  /** Deletes the archives that an earlier run stored and had no time to list; none if the list can't be read. */
+  removeUnlistedArchives(list: readonly DownloadedProject[] | null): void {
+    const listed = new Set(list?.map(({ uuid }) => `${uuid}.qelt3`));
+    const isListed = (path: string) => list === null || listed.has(basename(path));
+    this.removeFiles((path) => existsSync(path + UNLISTED) && !isListed(path) && !this.stored.has(path));
+    this.removeFiles((path) => {
+      const archive = path.slice(0, -UNLISTED.length);
+      return path.endsWith(UNLISTED) && (isListed(archive) || !existsSync(archive));
+    });
   }
 
   /** Deletes files of the projects folder, except running downloads. */

@@ -7,10 +7,10 @@ export function getSyncedDownloadedProjects(
   registry: DownloadedRegistry,
   files: ProjectFiles,
 ): DownloadedProject[] {
-  files.removeUnfinishedDownloads();
   const stored = registry.read();
+  files.removeUnfinishedDownloads();
+  files.removeUnlistedArchives(stored);
   if (stored === null) return [];
-  if (!registry.hasDamagedBackup()) files.removeUnlistedArchives(stored);
   const present = stored.filter(({ localFilePath }) => files.localDownloadFilePresent(localFilePath));
   if (present.length < stored.length) {
     try {
