@@ -64,9 +64,10 @@ export function showArFiles(platform: Platform, request: PlatformRequest): Platf
     const [rel, image] = isApple ? [html`rel="ar"`, html`<img src="${ICON}" alt="" hidden>`] : ["", ""];
     return html`<a class="button" ${href} ${rel} download="${name}.${extension}" data-format="${extension}" data-fragment="${fragment}">${image}${own?.action ?? label}</a>`;
   });
+  const showsPicture = picture && !identifier; // which may have other colours than the configuration
   return page(
     name,
-    html`${picture ? html`<img class="hero" src="${binaryUrl(request, picture)}" alt="">` : ""}<h1>${name}</h1>
+    html`${showsPicture ? html`<img class="hero" src="${binaryUrl(request, picture)}" alt="">` : ""}<h1>${name}</h1>
 <p>${own?.advice ?? "Open this page on your phone, or take the file for it."}</p>
 <div class="stack">${links}</div>${offered.every(({ isStored }) => isStored) ? "" : EXPORTER}`,
   );
