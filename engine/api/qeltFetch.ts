@@ -24,15 +24,20 @@ export function isNetworkError(error: unknown): boolean {
 /** The pieces of files that have arrived at this page. */
 let arrivedPieces = 0;
 
-/** Fails when no file gets anything for too long. While one does, browsers let further requests wait for it. */
-async function whileFilesArrive<T>(work: Promise<T>): Promise<T> {
+/**
+ * Fails, and frees the connection, when no file gets anything for too long. While one does, browsers let further requests
+ * wait for it.
+ */
+async function whileFilesArrive<T>(work: Promise<T>, freeConnection: () => void): Promise<T> {
   for (;;) {
     const before = arrivedPieces;
     const limit = AbortSignal.timeout(MAX_SILENCE_MS);
     try {
       return await untilAborted(work, limit);
     } catch (error) {
-      if (!limit.aborted || arrivedPieces === before) throw error;
+      if (limit.aborted && arrivedPieces > before) continue;
+      freeConnection();
+      throw error;
     }
   }
 }
@@ -50,18 +55,15 @@ async function readAll(reader: ReadableStreamDefaultReader<Uint8Array>): Promise
 export async function receiveBytes({ body }: Response): Promise<ArrayBuffer> {
   if (body === null) return new ArrayBuffer(0);
   const reader = body.getReader();
-  try {
-    return await whileFilesArrive(readAll(reader));
-  } catch (error) {
-    reader.cancel().catch(() => {}); // frees the connection
-    throw error;
-  }
+  return whileFilesArrive(readAll(reader), () => void reader.cancel().catch(() => {}));
 }
 
 /** Fails when the answer doesn't begin in time. Uploads may take as long as they need. */
 export async function fetchAnswer(url: string, options: RequestInit): Promise<Response> {
-  const answer = fetch(url, options);
-  return options.body instanceof FormData ? answer : whileFilesArrive(answer);
+  if (options.body instanceof FormData) return fetch(url, options);
+  const request = new AbortController();
+  const signal = options.signal ? AbortSignal.any([options.signal, request.signal]) : request.signal;
+  return whileFilesArrive(fetch(url, { ...options, signal }), () => request.abort());
 }
 
 /** Retries network errors only: any response is returned, whatever its status. */

@@ -177,6 +177,7 @@ describe("on a slow connection", () => {
     expire();
     expect(await sizes).toEqual([5, 5]);
     expect(requests).toHaveLength(4);
+    expect(requests[1].init.signal?.aborted).toBe(true); // or it would keep one of the browser's few connections
   });
 });
 

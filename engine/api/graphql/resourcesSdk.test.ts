@@ -52,7 +52,7 @@ it("retries network errors and sends its headers", async () => {
   );
   const query = await new ResourcesSDK("www", { a: "b" }, true).query();
   expect(await query({ user: { id: true } })).toEqual({ user: { id: "u" } });
-  expect(requests[2]).toEqual({
+  expect(requests[2]).toMatchObject({
     url: PRODUCTION,
     init: {
       method: "POST",

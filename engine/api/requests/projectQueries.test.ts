@@ -76,6 +76,15 @@ it.each([
   expect(requests[0].url).toBe(url);
 });
 
+it("gives up a shared project that stalls midway", async () => {
+  const isInTime = new AbortController().signal;
+  vi.spyOn(AbortSignal, "timeout")
+    .mockReturnValueOnce(isInTime)
+    .mockReturnValueOnce(AbortSignal.abort(new Error("too late")));
+  fakeFetch(() => new Response(new ReadableStream()));
+  await expect(fetchProject({ projectId: "p", sharedProject: true })).rejects.toThrow("too late");
+});
+
 it.each<[unknown, () => Promise<unknown>, string]>([
   [
     {},

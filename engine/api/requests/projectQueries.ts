@@ -6,7 +6,7 @@ import type { JobStatus, NodeCategory, QueryScope } from "../enums";
 import { runOperation } from "../errors";
 import { queryField } from "../graphql/rootFields";
 import { graphQLNodeFullQuery, graphQLProjectFullQuery } from "../graphql/selections";
-import { fetchResult, getWithRetry } from "../qeltFetch";
+import { fetchResult, getWithRetry, receiveBytes } from "../qeltFetch";
 import type { ApiNode, ApiProject, JsonObject } from "../records/apiRecords";
 import {
   type ModelBase,
@@ -210,7 +210,7 @@ export function getDependenciesOfSharedProject(
       ? getWithRetry(`${publicHost}/shared_project/${name}`)
       : getWithRetry(`${SHARED_PROJECT_PATH}/${name}`, cloud));
     if (!response.ok) throw new Error(`Failed to fetch shared project ${id}`);
-    const payload = arrayBufferToObject(await response.arrayBuffer(), new FileBudget("The project")) as
+    const payload = arrayBufferToObject(await receiveBytes(response), new FileBudget("The project")) as
       | (ApiProject & { nodes?: ApiNode[] })
       | null;
     if (!payload?.id) throw new Error(`Shared project ${id} response incorrect`);

@@ -1,4 +1,4 @@
-import { fetchAnswer } from "../../api/qeltFetch";
+import { fetchAnswer, receiveBytes } from "../../api/qeltFetch";
 import { fetchProject } from "../../api/requests/projectQueries";
 import type { ProjectSharingInfo } from "../../api/requests/projectSharingInfo";
 import { isAbort, untilAborted } from "../../core/async/abort";
@@ -101,7 +101,7 @@ async function fetchBlob(app: App, url: string): Promise<Blob> {
   const credentials = app.isInIframe() ? "omit" : "same-origin";
   const response = await fetchAnswer(url, { credentials, signal: app.sceneLifetime });
   if (!response.ok) throw new Error(`Failed to fetch ${url}: HTTP ${response.status}`);
-  return response.blob();
+  return new Blob([await receiveBytes(response)], { type: response.headers.get("content-type") ?? "" });
 }
 
 function reinitializeAfterImport(app: App, skipInteractionsOnLoad: boolean): void {
