@@ -9,12 +9,13 @@ function createLoop() {
   vi.stubGlobal("cancelAnimationFrame", () => callbacks.pop());
   const state = { displayFrame: 0, drawnIn: [] as number[] };
   const draw = () => state.drawnIn.push(state.displayFrame);
-  const loop = new FrameLoop({ beginFrame() {}, drawRequestedFrame: draw, drawStaticFrame: draw });
+  const steps = { beginFrame() {}, drawRequestedFrame: draw, drawStaticFrame: draw };
+  const loop = new FrameLoop(steps);
   const showFrame = () => {
     callbacks.shift()?.(performance.now());
     state.displayFrame++;
   };
-  return { loop, state, showFrame };
+  return { loop, steps, state, showFrame };
 }
 
 it("draws at once when it starts, then once in each later display frame, and rests", () => {
@@ -33,4 +34,30 @@ it("draws the first display frame again when something has changed since it star
   loop.requestRender(1);
   showFrame();
   expect(state.drawnIn).toEqual([0, 0]);
+});
+
+it("asks for one more display frame when it is woken during the last one", () => {
+  const { loop, steps, state, showFrame } = createLoop();
+  loop.start();
+  while (!loop.isAtRest) showFrame();
+  const drawn = state.drawnIn.length;
+  const beginFrame = vi.spyOn(steps, "beginFrame").mockImplementationOnce(() => loop.wake());
+  loop.wake();
+  while (!loop.isAtRest) showFrame();
+  expect([beginFrame.mock.calls.length, state.drawnIn.length]).toEqual([2, drawn]);
+});
+
+it("keeps its budget while it is suspended, and rests once it has been stopped", () => {
+  const { loop, state, showFrame } = createLoop();
+  loop.suspend(true);
+  loop.start();
+  loop.requestRender(9);
+  expect([loop.isRunning, loop.isAtRest, state.drawnIn]).toEqual([true, true, []]);
+  loop.suspend(false);
+  showFrame();
+  expect([loop.rendersRequested, state.drawnIn]).toEqual([8, [0]]);
+  loop.sigFrame.connect(() => loop.stop());
+  showFrame();
+  loop.requestRender(1);
+  expect([loop.isRunning, loop.isAtRest, state.drawnIn]).toEqual([false, true, [0]]);
 });

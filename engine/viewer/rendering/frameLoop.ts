@@ -12,6 +12,15 @@ export interface FrameSteps {
   drawStaticFrame(): void;
 }
 
+/**
+ * Between `start` and `stop`, a display frame has been requested in all states but "resting":
+ *
+ * - "due": it will draw.
+ * - "ahead": it has been drawn already.
+ * - "drawing": the one before it is being drawn, and it may turn out not to be needed.
+ */
+type State = "stopped" | "resting" | "due" | "ahead" | "drawing";
+
 /** Spends the render budget, one frame per display frame, and stops asking for display frames when there is no work. */
 export class FrameLoop {
   /** Carries the milliseconds since the previous display frame, or 0 after a rest. */
@@ -21,39 +30,37 @@ export class FrameLoop {
   /** Keeps `sigFrame` coming while nothing is drawn. Call `wake` when its result may have changed. */
   needsFrames: () => boolean = () => false;
 
-  private pIsRunning = false;
+  private state: State = "stopped";
   private isSuspended = false;
-  private frameRequest: number | null = null;
+  private frameRequest = 0;
+  /** Of the display frame before; null after a rest. */
   private previousTime: number | null = null;
   private wasRequestedFrame = false;
-  private isWoken = false;
-  /** The coming display frame has been drawn already. */
-  private isAhead = false;
 
   constructor(private readonly steps: FrameSteps) {}
 
   /** Nothing is scheduled, and nothing will be until the next request. */
   get isAtRest(): boolean {
-    return this.frameRequest === null;
+    return this.state === "stopped" || this.state === "resting";
   }
 
   /** Between `start` and `stop`, also while it is suspended or at rest. */
   get isRunning(): boolean {
-    return this.pIsRunning;
+    return this.state !== "stopped";
   }
 
   /** The first frame runs at once, in place of the coming display frame's, which would replace it unseen. */
   start(): void {
-    if (this.pIsRunning) return;
-    this.pIsRunning = true;
+    if (this.isRunning) return;
+    this.state = "resting";
     if (this.isSuspended) return;
     this.runFrame(performance.now());
-    this.isAhead = !this.isAtRest;
+    if (!this.isAtRest) this.state = "ahead";
   }
 
   stop(): void {
-    this.pIsRunning = false;
     this.rest();
+    this.state = "stopped";
   }
 
   /** The budget stays as it is meanwhile. */
@@ -65,30 +72,34 @@ export class FrameLoop {
 
   requestRender(count: number): void {
     this.rendersRequested = Math.max(this.rendersRequested, count);
-    this.isAhead = false;
+    if (this.state === "ahead") this.state = "due";
     this.wake();
   }
 
   /** Makes sure of one more display frame. */
   wake(): void {
-    this.isWoken = true;
-    if (this.pIsRunning && !this.isSuspended) this.frameRequest ??= requestAnimationFrame(this.runFrame);
+    if (this.state === "drawing") this.state = "due";
+    if (this.state !== "resting" || this.isSuspended) return;
+    this.state = "due";
+    this.frameRequest = requestAnimationFrame(this.runFrame);
   }
 
   private rest(): void {
-    if (this.frameRequest !== null) cancelAnimationFrame(this.frameRequest);
-    this.frameRequest = this.previousTime = null;
-    this.wasRequestedFrame = this.isAhead = false;
+    if (this.isAtRest) return;
+    cancelAnimationFrame(this.frameRequest);
+    this.state = "resting";
+    this.previousTime = null;
+    this.wasRequestedFrame = false;
   }
 
   private readonly runFrame = (time: number): void => {
     // Requested first, so that a frame that throws is tried again.
     this.frameRequest = requestAnimationFrame(this.runFrame);
-    if (this.isAhead) {
-      this.isAhead = false;
+    if (this.state === "ahead") {
+      this.state = "due";
       return;
     }
-    this.isWoken = false;
+    this.state = "drawing";
     const elapsed = Math.max(time - (this.previousTime ?? time), 0);
     this.previousTime = time;
     this.sigFrame.emit(elapsed);
@@ -102,6 +113,9 @@ export class FrameLoop {
       else this.steps.drawStaticFrame();
       this.rendersRequested--;
     }
-    if (this.rendersRequested <= -STATIC_FRAME_COUNT && !this.isWoken && !this.needsFrames()) this.rest();
+    const isFinished = this.rendersRequested <= -STATIC_FRAME_COUNT && !this.needsFrames();
+    if (this.state !== "drawing") return; // woken or stopped meanwhile
+    if (isFinished) this.rest();
+    else this.state = "due";
   };
 }
