@@ -67,19 +67,50 @@ const TARGETS = {
 type Name = keyof typeof TARGETS;
 const SPECS = Object.entries(TARGETS) as [Name, TargetSpec][];
 
-/** Has a field for each row of the table. */
-const NamedTargets = class {
-  constructor(webGL: WebGLContext) {
-    for (const [name, { format, mipmaps }] of SPECS) {
-      Reflect.set(this, name, new RenderTarget2D(webGL, webGL.gl2![format], { mipmaps }));
-    }
+/** Makes what a field of the same name holds. */
+class TargetFactory {
+  constructor(private readonly webGL: WebGLContext) {}
+
+  protected create(name: Name): RenderTarget2D {
+    const { format, mipmaps }: TargetSpec = TARGETS[name];
+    return new RenderTarget2D(this.webGL, this.webGL.gl2![format], { mipmaps });
   }
-} as new (
-  webGL: WebGLContext,
-) => Record<Name, RenderTarget2D>;
+}
 
 /** The targets and the temporal history of one view. A target takes memory only once a pass has used it. */
-export class FrameBufferSet extends NamedTargets implements TargetSet, FrameHistory {
+export class FrameBufferSet
+  extends TargetFactory
+  implements Record<Name, RenderTarget2D>, TargetSet, FrameHistory
+{
+  newDepthRT = this.create("newDepthRT");
+  oldDepthRT = this.create("oldDepthRT");
+  newDepthHalfResRT = this.create("newDepthHalfResRT");
+  oldDepthHalfResRT = this.create("oldDepthHalfResRT");
+  rgba1HalfResRT = this.create("rgba1HalfResRT");
+  hdr1RT = this.create("hdr1RT");
+  hdr2RT = this.create("hdr2RT");
+  hdrMips1RT = this.create("hdrMips1RT");
+  hdrMips2RT = this.create("hdrMips2RT");
+  subsurfaceRT = this.create("subsurfaceRT");
+  rgbaRT = this.create("rgbaRT");
+  staticAccumRT = this.create("staticAccumRT");
+  r1RT = this.create("r1RT");
+  r2RT = this.create("r2RT");
+  r1HalfResRT = this.create("r1HalfResRT");
+  r2HalfResRT = this.create("r2HalfResRT");
+  rg1HalfResRT = this.create("rg1HalfResRT");
+  rg2HalfResRT = this.create("rg2HalfResRT");
+  aoRT = this.create("aoRT");
+  aoAvg1RT = this.create("aoAvg1RT");
+  aoAvg2RT = this.create("aoAvg2RT");
+  oldOpaqueColorRT = this.create("oldOpaqueColorRT");
+  ssrOpaqueRT = this.create("ssrOpaqueRT");
+  ssrHelper1RT = this.create("ssrHelper1RT");
+  ssrHelper2RT = this.create("ssrHelper2RT");
+  oldTransparentDepthRT = this.create("oldTransparentDepthRT");
+  ssrTransparentRT = this.create("ssrTransparentRT");
+  backfaceRT = this.create("backfaceRT");
+
   width = 1;
   height = 1;
   currentFrame = 0;

@@ -99,7 +99,7 @@ void main() {
 #endif
   s.ao *= 0.5 + 0.5 * max(dot(s.normal, s.geometricNormal), 0.0);
 
-  Lighting sum = Lighting(vec3(0.0), vec3(0.0), vec2(0.0), 0.0, vPosition + s.normal);
+  Lighting sum = Lighting(vec3(0.0), vec3(0.0), vec2(0.0), vPosition + s.normal);
   float ambientShare = s.ao * environmentShadow(sum, s.normal);
   Layer coat = clearcoatLayer(s);
   addDirectLights(sum, LtcLightingParams(s.normal, pixelView(V, s), vPosition, pixelRoughness(baseLayer(s)), s.f0, tint,

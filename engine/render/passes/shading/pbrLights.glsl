@@ -54,24 +54,35 @@ struct Lighting {
   vec3 diffuse;
   vec3 specular;
   vec2 shadowCatcher; // the luminance that shadows take away, and that there would be without them
-  float layer; // the next shadow layer: environment, rectangles, spheres, spots, directional lights
   vec3 shadowPosition;
 };
 
-// Each of these reads a caster's shadow and moves on to the layers of the next one.
+// Each of these reads one shadow, whose layer is the sum of the layers before it.
 #ifdef SOFT_SHADOWS
 uniform sampler2DArray sSoftShadows;
-#define SOFT_SHADOW(sum) upsample(sSoftShadows, sum.layer++)
-#define CUBIC_SHADOW(sum, position, projFactors) SOFT_SHADOW(sum)
-#define PERSPECTIVE_SHADOW(sum, matrix) SOFT_SHADOW(sum)
-#define ORTHOGONAL_SHADOW(sum, matrix) SOFT_SHADOW(sum)
+#define CUBE_LAYERS 1
+#define CUBIC_SHADOW(sum, position, projFactors, layer) upsample(sSoftShadows, float(layer))
+#define PERSPECTIVE_SHADOW(sum, matrix, layer) upsample(sSoftShadows, float(layer))
+#define ORTHOGONAL_SHADOW(sum, matrix, layer) upsample(sSoftShadows, float(layer))
 #elif __VERSION__ != 100
 #include <shadowsLookup>
 uniform sampler2DArrayShadow sShadowMaps;
-#define CUBIC_SHADOW(sum, position, projFactors) sampleCubicShadowMapMS(sShadowMaps, position, sum.shadowPosition, projFactors, (sum.layer += 6.0) - 6.0)
-#define PERSPECTIVE_SHADOW(sum, matrix) samplePlanarPerspectiveShadowMapMS(sShadowMaps, sum.shadowPosition, matrix, sum.layer++)
-#define ORTHOGONAL_SHADOW(sum, matrix) samplePlanarOrthogonalShadowMapMS(sShadowMaps, sum.shadowPosition, matrix, sum.layer++)
+#define CUBE_LAYERS 6
+#define CUBIC_SHADOW(sum, position, projFactors, layer) sampleCubicShadowMapMS(sShadowMaps, position, sum.shadowPosition, projFactors, float(layer))
+#define PERSPECTIVE_SHADOW(sum, matrix, layer) samplePlanarPerspectiveShadowMapMS(sShadowMaps, sum.shadowPosition, matrix, float(layer))
+#define ORTHOGONAL_SHADOW(sum, matrix, layer) samplePlanarOrthogonalShadowMapMS(sShadowMaps, sum.shadowPosition, matrix, float(layer))
 #endif
+
+// Where the layers of each kind start.
+#define ENVIRONMENT_LAYER 0
+#ifdef ENV_SHADOW
+#define RECTANGLE_LAYER 1
+#else
+#define RECTANGLE_LAYER 0
+#endif
+#define SPHERE_LAYER (RECTANGLE_LAYER + CUBE_LAYERS * SHADOWS_RECTANGLE_LIGHT_COUNT)
+#define SPOT_LAYER (SPHERE_LAYER + CUBE_LAYERS * SHADOWS_SPHERE_LIGHT_COUNT)
+#define DIRECTIONAL_LAYER (SPOT_LAYER + SHADOWS_SPOT_LIGHT_COUNT)
 
 // `flags` is (dynamic, uses ambient occlusion).
 void addLight(inout Lighting sum, vec3 diffuse, vec3 specular, float shadow, float ao, vec2 flags) {
@@ -102,7 +113,7 @@ void addDirectLights(inout Lighting sum, LtcLightingParams params, float ao) {
     vec4 color = uRectangleLightColor_dynamic[i];
     float shadow = 1.0;
 #if SHADOWS_RECTANGLE_LIGHT_COUNT
-    if (i < SHADOWS_RECTANGLE_LIGHT_COUNT) shadow = CUBIC_SHADOW(sum, position.xyz, vec2(halfWidth.w, halfHeight.w));
+    if (i < SHADOWS_RECTANGLE_LIGHT_COUNT) shadow = CUBIC_SHADOW(sum, position.xyz, vec2(halfWidth.w, halfHeight.w), RECTANGLE_LAYER + CUBE_LAYERS * i);
 #endif
     ltcRectangleLight(position.xyz, halfWidth.xyz, halfHeight.xyz, color.rgb, surface, diffuse, specular);
     addLight(sum, diffuse, specular, shadow, ao, vec2(color.w, position.w));
@@ -115,7 +126,7 @@ void addDirectLights(inout Lighting sum, LtcLightingParams params, float ao) {
     vec4 color = uSphereLightColor_dynamic[i];
     float shadow = 1.0;
 #if SHADOWS_SPHERE_LIGHT_COUNT
-    if (i < SHADOWS_SPHERE_LIGHT_COUNT) shadow = CUBIC_SHADOW(sum, position.xyz, uSphereLightProjFactors[i]);
+    if (i < SHADOWS_SPHERE_LIGHT_COUNT) shadow = CUBIC_SHADOW(sum, position.xyz, uSphereLightProjFactors[i], SPHERE_LAYER + CUBE_LAYERS * i);
 #endif
     ltcSphereLight(position.xyz, position.w, color.rgb, surface, diffuse, specular);
     addLight(sum, diffuse, specular, shadow, ao, vec2(color.w, uSphereLightAO[i]));
@@ -129,7 +140,7 @@ void addDirectLights(inout Lighting sum, LtcLightingParams params, float ao) {
     vec4 color = uSpotLightColor_outerCos[i];
     float shadow = 1.0;
 #if SHADOWS_SPOT_LIGHT_COUNT
-    if (i < SHADOWS_SPOT_LIGHT_COUNT) shadow = PERSPECTIVE_SHADOW(sum, uSpotLightShadowMatrix[i]);
+    if (i < SHADOWS_SPOT_LIGHT_COUNT) shadow = PERSPECTIVE_SHADOW(sum, uSpotLightShadowMatrix[i], SPOT_LAYER + i);
 #endif
     float cone = spotLightAttenuation(position.xyz, direction.xyz, direction.w, color.w, vPosition);
     ltcDiskLight(position.xyz, direction.xyz, position.w, color.rgb * cone, surface, diffuse, specular);
@@ -143,7 +154,7 @@ void addDirectLights(inout Lighting sum, LtcLightingParams params, float ao) {
     vec4 color = uDirectionalLightColor_dynamic[i];
     float shadow = 1.0;
 #if SHADOWS_DIRECTIONAL_LIGHT_COUNT
-    if (i < SHADOWS_DIRECTIONAL_LIGHT_COUNT) shadow = ORTHOGONAL_SHADOW(sum, uDirectionalLightShadowMatrix[i]);
+    if (i < SHADOWS_DIRECTIONAL_LIGHT_COUNT) shadow = ORTHOGONAL_SHADOW(sum, uDirectionalLightShadowMatrix[i], DIRECTIONAL_LAYER + i);
 #endif
     ltcDirectionalLight(direction.xyz, direction.w, color.rgb, surface, diffuse, specular);
     addLight(sum, diffuse, specular, shadow, ao, vec2(color.w, uDirectionalLightAO[i]));
@@ -151,10 +162,10 @@ void addDirectLights(inout Lighting sum, LtcLightingParams params, float ao) {
 #endif
 }
 
-// How much of the environment's diffuse light is left by its one shadow. Must come before the direct lights.
-float environmentShadow(inout Lighting sum, vec3 normal) {
+// How much of the environment's diffuse light is left by its one shadow.
+float environmentShadow(Lighting sum, vec3 normal) {
 #ifdef ENV_SHADOW
-  float shadow = mix(1.0, ORTHOGONAL_SHADOW(sum, uEnvShadowMatrix), uEnvShadowDirection_shadowIntensity.w);
+  float shadow = mix(1.0, ORTHOGONAL_SHADOW(sum, uEnvShadowMatrix, ENVIRONMENT_LAYER), uEnvShadowDirection_shadowIntensity.w);
   return mix(1.0, shadow, smoothstep(0.0, 1.0, dot(normal, uEnvShadowDirection_shadowIntensity.xyz)));
 #else
   return 1.0;
