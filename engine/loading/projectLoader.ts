@@ -226,9 +226,12 @@ export class ProjectLoader {
     if (!rootId || !(root || deserializer.getExisting(rootId)))
       throw new Error("Loader could not find the scene node.");
 
+    const isProject = root !== undefined && isProjectNodeType(root.type);
+    // First, since its image takes longest to get ready for a frame.
+    if (isProject) await load.visitEnvironment(root);
     deserializer.inflateGeometries(options.signal);
     let result: LoadResult;
-    if (root && isProjectNodeType(root.type)) {
+    if (isProject) {
       result = await this.loadProject(load, root);
     } else {
       result = await load.visit(rootId);
@@ -240,7 +243,6 @@ export class ProjectLoader {
   }
 
   private async loadProject(load: GraphLoad, node: NodeInfo): Promise<SceneLoadedData | undefined> {
-    await load.visitEnvironment(node);
     const dependencies = await load.visitDependencies(node);
     if (!load.isAdding) return loadProjectNodeAsData(load, node, dependencies, this.sigProjectRef);
     // The page gets a turn before and after the one long step.

@@ -68,6 +68,11 @@ export abstract class RendererBase<Targets extends TargetSet = TargetSet> {
     return this.resources.cubemapCache.cacheCubemap(image, doNotDelete);
   }
 
+  /** Has the driver finish what the first environment needs, while the page waits for it. */
+  warmUp(): void {
+    this.resources.cubemapCache.warmUp();
+  }
+
   /** Starts compiling the programs of materials that later frames may show under the lights of this view. */
   precompileShaders(materials: Iterable<MaterialPBR>, view: RenderInfoView): void {
     const info = new RenderInfo(this.resources, view, { bounds: this.prepareScene(view) });

@@ -31,6 +31,7 @@ export async function loadEmptyScene(app: App): Promise<void> {
     Promise.all([assetManager.initializeAssets(), parameters.mode === "upload" && app.envLoader.loadEnvs()]),
   );
   await app.sceneManager.initializeScene();
+  app.renderer.glRenderer?.warmUp();
   app.sigSceneLoaded.emit();
   if (parameters.url) await app.loadExternalProject({ files: parameters.url });
   app.api.isReady();
@@ -43,7 +44,7 @@ export async function loadExternalProject(app: App, request: ExternalProjectRequ
   const formerObjects = new Set(library.objects);
   // Frames of a half-loaded scene would compile shaders and upload textures that the whole one doesn't use.
   if (formerObjects.size === 0) renderer.loop.stop();
-  // The GPU filters the environment while the rest is read. `waitForContent` reports a failure.
+  // The GPU filters the environment while the rest is read. `waitForEnvironment` reports a failure.
   const stopFiltering = app.connections.connect(library.rendererSettings.background.sigChange, () =>
     // Once all of its settings are there: each of them would start the work anew.
     queueMicrotask(() => app.sceneManager.cacheBackground().catch(() => {})),
@@ -51,9 +52,12 @@ export async function loadExternalProject(app: App, request: ExternalProjectRequ
   try {
     await app.api.importFiles({ files: request.files, deferInteractionsOnLoad: true });
     const imported = library.objects.filter((object) => !formerObjects.has(object));
-    await waitForContent(app, request.textureTimeoutMs);
-    await uploadTextures(app);
-    await uploadMeshes(app);
+    await Promise.all([
+      waitForEnvironment(app, request.textureTimeoutMs),
+      waitForContent(app, request.textureTimeoutMs)
+        .then(() => uploadTextures(app))
+        .then(() => uploadMeshes(app)),
+    ]);
     if (request.moveSceneToCenterOnZ) moveSceneToCenterOnZ(app, imported);
 
     library.textures.textureAnimator.canPlay();
@@ -72,10 +76,16 @@ export async function loadExternalProject(app: App, request: ExternalProjectRequ
   }
 }
 
-/** The scene is shown without the images and meshes that fail. */
+/** The scene is shown without what fails. */
+async function waitForEnvironment(app: App, timeoutMs: number | undefined): Promise<void> {
+  const caching = app.sceneManager
+    .cacheBackground()
+    .catch((error) => console.warn("The environment did not load:", error));
+  await waitAtMost(app.whileAlive(caching), timeoutMs);
+}
+
 async function waitForContent(app: App, timeoutMs: number | undefined): Promise<void> {
   const content = Promise.all([
-    app.sceneManager.cacheBackground().catch((error) => console.warn("The environment did not load:", error)),
     app.library.textures.awaitTextureLoad(),
     waitForMeshes(app.library.getAllRecursive().filter((object) => object.isEffectivelyVisible())),
   ]);

@@ -26,6 +26,10 @@ export class CubemapCache {
     this.filter = new EnvironmentFilter(webGL);
   }
 
+  warmUp(): void {
+    this.filter.warmUp();
+  }
+
   /** Null while the image loads; the first request starts the filtering. */
   getCubemap(image: HDRImage): EnvironmentCubemap | null {
     const entry = this.entries.get(image.getDatabaseId());
@@ -59,7 +63,6 @@ export class CubemapCache {
   }
 
   private async fill(entry: CubemapCacheEntry, image: HDRImage): Promise<void> {
-    if (!image.isLoaded()) this.filter.warmUp();
     const pixels = await image.loadProcessed();
     if (pixels === null || this.entries.get(image.getDatabaseId()) !== entry) return;
     const minRoughness = Math.max(CubemapCache.minRoughness, image.filters.filteringMinRoughness);

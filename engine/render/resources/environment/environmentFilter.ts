@@ -54,11 +54,11 @@ export class EnvironmentFilter {
 
   constructor(private readonly webGL: WebGLContext) {
     this.shaders = new ShaderVariants(webGL, { fragment, uniforms: UNIFORMS });
+    for (const REFLECTION of [false, true]) this.shaders.compile({ REFLECTION, HDR_FILTER_SAMPLES });
   }
 
-  /** Filters a single pixel: drivers finish a program only when it first draws. Called while an image is decoded. */
+  /** Filters a single pixel: drivers finish a program only when it first draws. */
   warmUp(): void {
-    if (this.shaders.variations.size > 0) return;
     const { diffuse, specular } = this.filter(new HDRData(new Uint8Array([128, 128, 128, 128]), 1, 1), 0);
     this.webGL.gl.deleteTexture(diffuse);
     this.webGL.gl.deleteTexture(specular);
