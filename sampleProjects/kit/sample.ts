@@ -14,7 +14,7 @@ import { action, outline, refer, type Target } from "./actions";
 import type { Point } from "./curves";
 import { at } from "./objects";
 import { createCamera, lightScene, type Studio } from "./studio";
-import { bottomPanel, button, heading, noteCard, sidePanel } from "./widgets";
+import { bottomPanel, button, floatingPanel, heading, noteCard, sidePanel } from "./widgets";
 
 /** The values of one property, such as "euler_z" in degrees, at times in seconds. */
 export type Track = readonly [
@@ -23,10 +23,13 @@ export type Track = readonly [
   keys: readonly (readonly [time: number, value: number])[],
 ];
 
-/** Up to this width of the window or frame, the panel lies below the product. */
-const NARROW_WIDTH = 960;
-
-const hideWhen = (query: string) => `@media (${query}) { :host { display: none !important; } }`;
+/** The sizes of the window or frame that each layout of the panel is for. */
+const LAYOUTS = {
+  wide: "(width > 960px) and (height > 480px)",
+  narrow: "(width <= 960px) and ((height > 480px) or (width <= 520px))",
+  /** A phone on its side. */
+  low: "(width > 520px) and (height <= 480px)",
+};
 
 /** A sample project while it is being put together. */
 export class Sample {
@@ -101,14 +104,19 @@ export class Sample {
     );
   }
 
-  /** The controls are made twice: for wide viewers and for narrow ones. */
+  /** The controls are made once for each layout. */
   panel(title: string, subtitle: string, createControls: () => UserInterface[]): void {
-    const wide = sidePanel(heading(title, subtitle), ...createControls());
-    const narrow = bottomPanel(...createControls());
-    // No trigger fires on a resize, so a breakpoint condition would only choose once.
-    wide.settings.customCss = hideWhen(`width <= ${NARROW_WIDTH}px`);
-    narrow.settings.customCss = hideWhen(`width > ${NARROW_WIDTH}px`);
-    for (const panel of [wide, narrow]) this.library.uiLibrary.add(panel);
+    const panels = {
+      wide: floatingPanel(heading(title, subtitle), ...createControls()),
+      narrow: bottomPanel(...createControls()),
+      low: sidePanel(...createControls()),
+    };
+    for (const layout of ["wide", "narrow", "low"] as const) {
+      const panel = panels[layout];
+      // No trigger fires on a resize, so a breakpoint condition would only choose once.
+      panel.settings.customCss = `@media not (${LAYOUTS[layout]}) { :host { display: none !important; } }`;
+      this.library.uiLibrary.add(panel);
+    }
   }
 
   /** Lights the finished scene and returns its archive. */

@@ -115,7 +115,7 @@ export function button(label: string): ButtonData {
 const CARD = { background: PAPER, borderRadius: 16, alignElements: "LEFT_TOP" } as const;
 
 /** Floats beside the product. */
-export function sidePanel(...children: UserInterface[]): Customizer {
+export function floatingPanel(...children: UserInterface[]): Customizer {
   const look = { ...CARD, width: 248, paddingX: 20, paddingY: 20, gap: 20, margin: new Vector2(24, 24) };
   return widget(new Customizer(), { ...look, position: "RIGHT_CENTER" }, ...children);
 }
@@ -133,6 +133,16 @@ export function bottomPanel(...controls: UserInterface[]): Customizer {
     new Customizer(new CustomizerSettings("DOCKED")),
     { position: "BOTTOM", heightType: "HUG", ...look },
     ...rows,
+  );
+}
+
+/** Stands beside the product, over the full height. */
+export function sidePanel(...controls: UserInterface[]): Customizer {
+  const look = { ...CARD, borderRadius: 0, width: 240, paddingX: 16, paddingY: 16, gap: 16 };
+  return widget(
+    new Customizer(new CustomizerSettings("DOCKED")),
+    { ...look, position: "RIGHT", alignElements: "LEFT_CENTER" },
+    ...controls,
   );
 }
 

@@ -77,9 +77,9 @@ export default function loungeChair(sample: Sample): Studio {
   );
   sample.hotspot([-130, 215, 690], "Woven wool", "The covers unzip, and both cushions can be turned over.");
   sample.panel("Halden", "Lounge chair, made to order.", () => [
-    swatches("Wool", cushions),
     swatches("Wood", timber),
     choice("Cushions", cushions),
+    swatches("Wool", cushions),
   ]);
   return { backdrop: "#adb8c2", view: { target: [0, 0, 370], height: 1280, azimuth: 36, elevation: 14 } };
 }
