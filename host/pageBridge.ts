@@ -10,6 +10,8 @@ export interface BridgeEvents {
   maximizedChanged: boolean;
   /** The URL that no browser was found for. */
   browserMissing: string;
+  /** Whether it succeeded. */
+  fileSaved: boolean;
 }
 
 /**
@@ -58,6 +60,7 @@ export function exposeDesktopApi(channel: PageChannel): void {
       openExternal: (url) => channel.call("system", "openExternal", url),
       setKeepAwake: (enabled) => channel.call("system", "setKeepAwake", enabled),
       onBrowserMissing: (callback) => on("browserMissing", callback),
+      onFileSaved: (callback) => on("fileSaved", callback),
     },
     db: {
       getAll: () => channel.call("db", "getAll"),

@@ -47,6 +47,8 @@ export interface DesktopApi {
     setKeepAwake(enabled: boolean): Promise<void>;
     /** Gets each URL that the user has to open by hand. */
     onBrowserMissing(callback: (url: string) => void): Unsubscribe;
+    /** Learns of each file that the page saves to the user's downloads, and whether that succeeded. */
+    onFileSaved(callback: (succeeded: boolean) => void): Unsubscribe;
   };
   readonly db: {
     getAll(): Promise<DownloadedProject[]>;

@@ -17,6 +17,7 @@ import { EmbeddedScene } from "./EmbeddedScene";
 import { NativeScene } from "./NativeScene";
 import styles from "./ProjectViewer.module.css";
 import { temporaryCopyCache } from "./preparation/temporaryCopyCache";
+import { useSavedFiles } from "./useSavedFiles";
 import { useViewerFullscreen } from "./useViewerFullscreen";
 import { ViewerNavBar } from "./ViewerNavBar";
 
@@ -90,6 +91,7 @@ function ProjectView({ projectId, fullscreen, lastPreparedId }: ProjectViewProps
   useOpenProjectMark(title);
   const [isLoaded, setLoaded] = useState(false);
   const [notice, setNotice] = useState<string | null>(null);
+  useSavedFiles(title, setNotice);
   const scene = useRef<{ halt(): void } | null>(null);
 
   function goBack(): void {

@@ -225,6 +225,7 @@ export class ChromiumWindow implements ShellWindow {
       browser.send("Browser.getVersion"),
       browser.send("Browser.grantPermissions", { origin: PAGE_ORIGIN, permissions }),
       browser.send("Storage.setCookies", { cookies: [cookie] }),
+      browser.send("Browser.setDownloadBehavior", { behavior: "default", eventsEnabled: true }),
     ]);
 
     const page = pipe.session(sessionId);
@@ -266,6 +267,9 @@ export class ChromiumWindow implements ShellWindow {
     });
     browser.on("Target.targetCrashed", ({ targetId, status, errorCode }) => {
       if (targetId === mainTarget) this.events.emit("pageProcessGone", status, errorCode);
+    });
+    browser.on("Browser.downloadProgress", ({ state }) => {
+      if (state !== "inProgress") this.events.emit("fileSaved", state === "completed");
     });
     page.on("Page.frameRequestedNavigation", ({ frameId, url, disposition }) => {
       // The sandbox blocks external protocols, so the host is only notified. Http(s) URLs go through the guard.

@@ -44,6 +44,7 @@ const QUIET = [
   "--password-store=basic", // the profile holds no password, so the system's keyring need not be opened
   "--disable-features=Translate,MediaRouter,GlobalMediaControls",
   "--disable-blink-features=WebBluetooth", // it prompts the user, and no permissions policy can disable it
+  "--animation-duration-scale=0", // of the browser's own interface, which would show each file that is saved
   "--test-type", // hides the warning bar about unsupported switches
 ];
 

@@ -207,12 +207,16 @@ test.each([
 });
 
 test.runIf(process.platform === "linux")("all files of an export are saved without a prompt", async () => {
+  const outcomes: boolean[] = [];
+  const stopListening = opened.window.on("fileSaved", (succeeded) => outcomes.push(succeeded));
   await run("exportFiles");
   await eventually(() => readdirSync(join(opened.folder, "Downloads")).sort()).toEqual([
     "a.txt",
     "b.txt",
     "c.txt",
   ]);
+  await eventually(() => outcomes).toEqual([true, true, true]);
+  stopListening();
 });
 
 test.each(["foreignFrame", "sandboxedFrame", "sameOriginFrame"])(
