@@ -1,7 +1,6 @@
 import { Box3, type Matrix4, Plane, Vector3, type Vector4 } from "../../core/math";
 import { getColorFromIndex } from "../../core/math/pickingColor";
 import type { RenderInfoSelector } from "../frame/renderInfo";
-import type { DepthTest } from "../gl/drawState";
 import type { Uniforms } from "../gl/shaderProgram";
 import { ShaderVariants } from "../gl/shaderVariants";
 import { packClippingPlanes } from "../gl/uniformHelpers";
@@ -75,11 +74,11 @@ export class SelectIndexShader {
 
   /** Faces are pushed back, so that the edges on them win. Gizmos cover everything. */
   render(info: Info, kind: IndexKind): void {
-    this.renderTriangles(info, kind, false);
-    // The frame has caps only on WebGL 2.
+    // The frame has caps only on WebGL 2. Where two lie in one plane, it shows the last.
     if (this.webGL.gl2)
-      for (const plane of info.scene.clippingPlanes)
-        if (plane.hasVisibleCap) this.renderCap(plane, info, kind);
+      for (const plane of info.scene.clippingPlanes.toReversed())
+        if (plane.showsCap(info)) this.renderCap(plane, info, kind === "element" ? "none" : kind);
+    this.renderTriangles(info, kind, false);
     this.renderTriangles(info, kind, true);
   }
 
@@ -116,26 +115,40 @@ export class SelectIndexShader {
   }
 
   /**
-   * Draws the cap where the frame has it (see `DepthPass.renderClippingPlaneMask`): first its depth, and then, of the
-   * objects that share it, each one's part.
+   * Draws the cap where the frame has it: where one looks into the solids that the plane has cut open (see
+   * `DepthPass.renderClippingPlaneMask`). What shows there is given to the solid whose back lies behind it, and then
+   * gets the depth of the cap. Comes before all else, so that nothing hides those backs.
    */
   private renderCap(
     { plane, objects, itemPBR: cap }: SelectClippingPlane,
     { viewProjMatrix }: Info,
-    kind: IndexKind,
+    kind: IndexKind | "none",
   ): void {
     const { state } = this.webGL;
-    const drawSection = (items: readonly RenderTrianglesItemSelector[], depthTest: DepthTest) => {
-      state.setColorWrite(false);
-      state.apply({ stencil: "count" });
-      state.clearStencil();
+    const cutOpen = new Set(objects.filter((item) => isCutOpen(item, plane)));
+    if (cutOpen.size === 0) return;
+    const drawAll = (items: Iterable<RenderTrianglesItemSelector>) => {
       for (const item of items) this.draw(item, viewProjMatrix, item.identity, kind);
-      state.setColorWrite(depthTest === "equal");
-      state.apply({ stencil: "inside", depthTest, cull: cap.doubleSided ? null : "back", polygonOffset: 1 });
-      this.draw(cap, viewProjMatrix, items[0].identity, kind === "element" ? "none" : kind);
     };
-    if (objects.length > 0) drawSection(objects, "less");
-    for (const item of objects) if (isCutOpen(item, plane)) drawSection([item], "equal");
+    state.setColorWrite(false);
+    state.apply({ stencil: "count" });
+    state.clearStencil();
+    drawAll(objects);
+
+    state.setColorWrite(true);
+    state.apply({ stencil: "inside", cull: "front", depthTest: "less", depthWrite: false });
+    drawAll(objects.filter((item) => !cutOpen.has(item))); // the back of a solid may be an object of its own
+    state.setDepthWrite(true);
+    drawAll(cutOpen);
+
+    state.setColorWrite(false);
+    state.apply({
+      stencil: "inside",
+      cull: cap.doubleSided ? null : "back",
+      depthTest: "less",
+      polygonOffset: 1,
+    });
+    this.draw(cap, viewProjMatrix, objects[0].identity, kind);
     state.setColorWrite(true);
   }
 

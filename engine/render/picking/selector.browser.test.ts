@@ -171,6 +171,19 @@ describe.each(await createBothRenderers())("WebGL $version", ({ version, rendere
       expect([find(0, 0), find(0, 20)]).toEqual(["inner", undefined]);
     });
 
+    it("clears no more for many cut solids than for one", () => {
+      const clear = vi.spyOn(renderer.webGL.gl, "clear");
+      const solids = [-40, -20, 0, 20, 40].map((x) => createSolid(`${x}`, box(10), [x, 0, 0]));
+      const counts = [solids.slice(0, 1), solids].map((objects) => {
+        clear.mockClear();
+        const { hit } = createPicker(renderer, [...objects, cut(null, CUTS_ABOVE)]);
+        expect(hit(-40, 0).getFirstAddedObject()).toBe(version === 2 ? solids[0] : null);
+        return clear.mock.calls.length;
+      });
+      clear.mockRestore();
+      expect(counts[1]).toBe(counts[0]);
+    });
+
     it("looks past a wall that shows no cap, as there is a floor behind it", () => {
       const wall = createSolid("wall", square(20), [0, 0, -5]);
       const floor = createSolid("floor", square(40), [0, 0, -9]);

@@ -4,6 +4,7 @@ import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry
 import type { MaterialInterface } from "../../materials/materialInterface";
 import { MaterialPBR } from "../../materials/materialPbr";
 import { beginMeshTask } from "../../scene/meshTask";
+import type { RenderInfoBase } from "../frame/renderInfo";
 import { RenderTrianglesItemPBR } from "./renderItems";
 
 /** Caps are only drawn inside the cut solids, so they just have to be larger than any section. */
@@ -12,8 +13,13 @@ const UNITS_PER_UV = 100;
 const CAP_CORNERS = [-1, -1, 1, -1, 1, 1, -1, -1, 1, 1, -1, 1];
 const CAP_UNUSED_LIMIT = 50;
 
+const EDGE_ON = 1e-6;
+
 const axis = new Vector3();
 const origin = new Vector3();
+const viewer = new Vector4();
+
+type CameraView = Pick<RenderInfoBase, "orthographic" | "viewMatrix" | "cameraPosition">;
 
 /** What planes can cut. */
 interface CutItem {
@@ -43,9 +49,11 @@ export class RenderClippingPlane<Item extends CutItem = RenderTrianglesItemPBR> 
     return this;
   }
 
-  /** Without opacity it leaves the cut open. */
-  get hasVisibleCap(): boolean {
-    return this.itemPBR.material.opacity > 0;
+  /** Whether the cap is seen: from the side that has been cut away, and if its material has any opacity. */
+  showsCap({ orthographic, viewMatrix: { elements }, cameraPosition: { x, y, z } }: CameraView): boolean {
+    if (orthographic) viewer.set(elements[2], elements[6], elements[10], 0);
+    else viewer.set(x, y, z, 1);
+    return this.itemPBR.material.opacity > 0 && this.plane.dot(viewer) > EDGE_ON;
   }
 
   cut(item: Item): void {

@@ -8,13 +8,11 @@ import { RenderbufferTarget, RenderTarget2D } from "../../gl/renderTargets";
 import type { WebGLContext } from "../../gl/webglContext";
 import { getColorOpacityTexture, needSeparateLookups } from "../../resources/materialTextures";
 import type { RenderResources } from "../../resources/renderResources";
-import type { RenderClippingPlane } from "../../scene/clippingPlanes";
 import type { DepthPass } from "../depth/depthPass";
 import { SingleColorShader } from "../surfaces/singleColorShader";
 import { OutlineShader } from "./outlineShader";
 
 const WHITE = new Vector4(1, 1, 1, 1);
-const viewer = new Vector4();
 
 /** Outlines or fills highlighted meshes. Nothing hides them, not even what lies in front. */
 export class OutlineLayers {
@@ -85,7 +83,7 @@ export class OutlineLayers {
     stencil.resize(target.width, target.height);
     bindRenderTarget(target, stencil);
     for (const plane of planes) {
-      if (!plane.hasVisibleCap || !facesCamera(plane, info)) continue;
+      if (!plane.showsCap(info)) continue;
       webGL.state.setColorWrite(false);
       this.depthPass.renderClippingPlaneMask(plane, info, true);
       webGL.state.setColorWrite(true);
@@ -105,14 +103,4 @@ export class OutlineLayers {
     item.data.textures.colorOpacity = getColorOpacityTexture(textureCache, material);
     item.data.separateColorOpacity = needSeparateLookups(material.colorConfig, material.opacityConfig);
   }
-}
-
-/** Whether one looks at a cap from the side that has been cut away. Edge-on, nothing of it shows. */
-function facesCamera(
-  { plane }: RenderClippingPlane,
-  { orthographic, viewMatrix: { elements }, cameraPosition: { x, y, z } }: RenderInfo,
-): boolean {
-  if (orthographic) viewer.set(elements[2], elements[6], elements[10], 0);
-  else viewer.set(x, y, z, 1);
-  return plane.dot(viewer) > 1e-6;
 }
