@@ -19,6 +19,7 @@ interface Collection<Item> {
   getAll(): Item[];
   getById(id: string): unknown;
   add(item: Item | null | undefined): unknown;
+  remove(item: Item | null | undefined, undoredo: Recorder): unknown;
 }
 
 export type ItemSignals<Item> = readonly [added: Signal<Item>, removed: Signal<Item>];
@@ -61,6 +62,7 @@ export const ITEM_KINDS = {
       getAll: () => interactions.getAllGroups(),
       getById: (id) => interactions.getGroup(id),
       add: (group) => interactions.addGroup(group),
+      remove: (group: InteractionGroup, undoredo) => interactions.removeGroup(undoredo, group),
     }),
     getUsed: ({ interactions }) => interactions.getAllGroups(),
     getSignals: null,

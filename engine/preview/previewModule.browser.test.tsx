@@ -3,8 +3,10 @@ import { expect, it, onTestFinished, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { Signal } from "../core/signal";
 import { ImportManager } from "../import/importManager";
+import { GeometryUV1Data } from "../library/collections/geometryUV1Data";
 import { SceneLibrary } from "../library/sceneLibrary";
 import type { ProjectLoader } from "../loading/projectLoader";
+import { MaterialPBR } from "../materials/materialPbr";
 import { TestObject } from "../scene/testing/testObjects";
 import type { App } from "../viewer/app";
 import { setPopupOpen, setSavingStatus, useAppStore } from "./appStore";
@@ -142,6 +144,26 @@ it("says what is wrong with a file that can't be read, and keeps that on the scr
   mount(<PopupProvider />);
   await page.getByRole("button", { name: "Close" }).click();
   await expect.element(page.getByText("Select click to browse")).toBeVisible();
+  useAppStore.setState(useAppStore.getInitialState(), true);
+});
+
+it("takes everything that a failed upload has imported out of the scene again", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const library = new SceneLibrary();
+  const app = {
+    library,
+    renderer: { requestRender() {} },
+    async loadExternalProject() {
+      const [chair, paint] = [new TestObject("Chair"), new MaterialPBR()];
+      library.add(chair);
+      library.materials.add(paint);
+      library.uv1Library.add(new GeometryUV1Data(paint, chair, "", null));
+      throw new Error("Aborted");
+    },
+  } as unknown as App;
+  useAppStore.setState({ app, ...member } as never);
+  await uploadFiles([new File([], "chair.glb")], () => {});
+  expect([library, library.materials, library.uv1Library].map((part) => part.getAll())).toEqual([[], [], []]);
   useAppStore.setState(useAppStore.getInitialState(), true);
 });
 

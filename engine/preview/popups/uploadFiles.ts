@@ -6,6 +6,7 @@ import { FILE_FORMATS_3D } from "../../core/files/fileTypes";
 import { openLink } from "../../core/page/openLink";
 import { deployment } from "../../core/platform/deployment";
 import { getUuidV4String } from "../../core/uuid";
+import { ITEM_KINDS, type ItemKindRow } from "../../library/itemKinds";
 import type { SceneLibrary } from "../../library/sceneLibrary";
 import type { App } from "../../viewer/app";
 import { type DialogButton, setPopupOpen, useAppStore } from "../appStore";
@@ -71,20 +72,8 @@ function mark<Entry>(collection: {
 }
 
 function markContents(library: SceneLibrary): (() => void)[] {
-  return [
-    mark(library),
-    mark(library.uiLibrary),
-    mark(library.interactions),
-    mark(library.animations),
-    mark(library.pluginSelections),
-    mark(library.transformationStates),
-    mark(library.materials),
-    mark(library.textures),
-    mark(library.soundLibrary),
-    mark(library.qeltEventLibrary),
-    mark(library.variableLibrary),
-    mark(library.dataSetLibrary),
-  ];
+  const kinds: readonly ItemKindRow[] = Object.values(ITEM_KINDS);
+  return [mark(library), mark(library.uiLibrary), ...kinds.map((kind) => mark(kind.getCollection(library)))];
 }
 
 /** A failure takes the imported contents out again, so that a second try doesn't save them twice. */
