@@ -105,6 +105,7 @@ export async function buildProject(): Promise<{ project: TestProject; cells: str
     for (const [name, exhibit] of Object.entries(exhibits))
       await mount(library, parent, name, exhibit, cells.push(name) - 1);
   }
+  if (cells.length > COLUMNS * ROWS) throw new Error("The wall is full: its grid needs another row");
   light(sample);
   for (const material of library.materials.getAll())
     if (material instanceof MaterialPBR) material.lightmapEnabled = Boolean(material.lightmapConfig.texture);

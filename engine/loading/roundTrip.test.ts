@@ -14,6 +14,7 @@ import { EmptyObject } from "../scene/groups/emptyObject";
 import { BoneObject } from "../scene/meshes/boneObject";
 import type { BufferObject } from "../scene/meshes/bufferObject";
 import { SkinJoint } from "../scene/meshes/skinJoint";
+import { ExtinctSceneObjects, NodeSerializerMap } from "../serialization/nodeSerializerMap";
 import { QeltImportType } from "./load/importType";
 import { describeScene } from "./testing/describeScene";
 import { buildEveryKind, makeMaterial, makeMesh, makeTexture } from "./testing/everyKind";
@@ -27,7 +28,13 @@ const asText = (archive: Uint8Array) =>
 it("saves, loads and saves a scene of every kind to the same bytes", async () => {
   const original = buildEveryKind();
   const archive = await original.pack();
-  const categories = new Set((await original.save()).nodes.map(({ category }) => category));
+  const { nodes } = await original.save();
+  const categories = new Set(nodes.map(({ category }) => category));
+  const types = new Set(nodes.map(({ data }) => data.type));
+  const kinds = [...NodeSerializerMap.getInstance().map.keys()].filter(
+    (type) => !(type in ExtinctSceneObjects),
+  );
+  expect(kinds.filter((type) => !types.has(type))).toEqual(["IMAGE_PLANE"]);
   expect(Object.values(NodeCategory).filter((category) => !categories.has(category))).toEqual([
     "light",
     "interactions",

@@ -14,11 +14,9 @@ it("has a serializer for every kind, and for the retired types that are still re
   const { map, baseSerializerMap } = NodeSerializerMap.getInstance();
   const types = [sceneObjects, userInterfaceObjects, ExtinctSceneObjects].flatMap(Object.values);
   const unread = ["TITLE", "WHEELS", "HDR_LIGHT", "TUBE_LIGHT", "HEMISPHERE_LIGHT"];
-  expect([map.size, types.filter((type) => !map.has(type))]).toEqual([63, unread]);
+  expect(types.filter((type) => !map.has(type))).toEqual(unread);
   // The same instances, or the hooks that a loader sets would miss some.
-  expect([...baseSerializerMap].filter(([type, serializer]) => map.get(type) === serializer)).toHaveLength(
-    57,
-  );
+  expect([...baseSerializerMap].filter(([type, serializer]) => map.get(type) !== serializer)).toEqual([]);
 });
 
 it.each(CURRENT_KINDS)("saves a new %s the same after loading it", async (type, serializer) => {

@@ -2,6 +2,7 @@ import { Signal } from "../../core/signal";
 import { Expression } from "../../expressions/expression";
 import { Geometry } from "../../geometry/geometry";
 import { KeyframeChannel } from "../../interactions/animation/keyframeChannel";
+import { ITEM_KIND_NAMES, ITEM_KINDS } from "../../library/itemKinds";
 import type { SceneLibrary } from "../../library/sceneLibrary";
 import { HDRImage } from "../../materials/environment/hdrImage";
 import { BufferObject } from "../../scene/meshes/bufferObject";
@@ -34,18 +35,7 @@ export function describeScene(library: SceneLibrary): Record<string, unknown> {
   const items = new Set<StoredItem>([
     ...library.getAllRecursive(),
     ...library.uiLibrary.getAllRecursive(),
-    ...library.getAllUsedMaterials(),
-    ...library.getAllUsedTextures(),
-    ...library.animations.getAll(),
-    ...library.interactions.getAllGroups(),
-    ...library.interactions.getAll(),
-    ...library.pluginSelections.getAll(),
-    ...library.transformationStates.getAll(),
-    ...library.uv1Library.getAll(),
-    ...library.soundLibrary.getAll(),
-    ...library.qeltEventLibrary.getAll(),
-    ...library.variableLibrary.getAll(),
-    ...library.dataSetLibrary.getAll(),
+    ...ITEM_KIND_NAMES.flatMap((kind): StoredItem[] => ITEM_KINDS[kind].getUsed(library)),
   ]);
 
   const describe = (value: unknown, path: readonly unknown[]): unknown => {
