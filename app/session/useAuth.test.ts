@@ -183,6 +183,20 @@ it.each([
   expect([state().isAuthenticated, useAuthStore.getState().isLoading]).toEqual([id !== undefined, false]);
 });
 
+it("lets the last user in as soon as a network that never answers has used up one wait", async () => {
+  const waits: (() => void)[] = [];
+  const giveUp = (result: unknown) => () => new Promise((end) => waits.push(() => end(result)));
+  const { auth, api } = fakePlatform();
+  const platform = {
+    auth: { ...auth, checkSession: giveUp(null) },
+    api: { ...api, probeReachable: giveUp(false) },
+  } as PlatformBridge;
+  stored.set(SNAPSHOT, snapshot);
+  const start = authOn(platform).initSession({ isOnline: true });
+  for (const end of waits.splice(0)) end();
+  expect((await start)?.id).toBe("u1");
+});
+
 it("keeps the downloads of an expired session for its user, and from everybody else", async () => {
   const platform = fakePlatform();
   const auth = authOn(platform);

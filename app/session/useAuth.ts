@@ -89,9 +89,11 @@ export function createAuth(platform: PlatformBridge, queryClient: QueryClient) {
 
   async function revalidateSession({ isOnline }: Connection): Promise<SessionVerdict> {
     if (!isOnline) return "deferred";
+    // Together, or a network that never answers would hold up the start for the time of both.
+    const isReachable = platform.api.probeReachable().catch(() => false);
     const { status } = await checkSession();
     if (status === "authenticated") return "valid";
-    if (status === "none" && !(await isSessionOver(platform))) return "deferred";
+    if (status === "none" && !((await isReachable) && (await isSessionOver(platform)))) return "deferred";
     clearAuth();
     return "invalid";
   }
