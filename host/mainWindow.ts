@@ -90,7 +90,7 @@ export class MainWindow {
       this.mayRecover = true;
     });
     window.on("newWindow", (url) => this.openOutside(url));
-    window.on("fileSaved", (succeeded) => this.send("fileSaved", succeeded));
+    window.on("fileSaved", (folder) => this.send("fileSaved", folder));
     window.on("loadFailed", (code, description, url) =>
       bootLog(`did-fail-load code=${code} desc=${description} url=${url}`),
     );

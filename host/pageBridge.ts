@@ -10,8 +10,8 @@ export interface BridgeEvents {
   maximizedChanged: boolean;
   /** The URL that no browser was found for. */
   browserMissing: string;
-  /** Whether it succeeded. */
-  fileSaved: boolean;
+  /** The name of the folder, or null if the file could not be saved. */
+  fileSaved: string | null;
 }
 
 /**

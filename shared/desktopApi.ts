@@ -47,8 +47,8 @@ export interface DesktopApi {
     setKeepAwake(enabled: boolean): Promise<void>;
     /** Gets each URL that the user has to open by hand. */
     onBrowserMissing(callback: (url: string) => void): Unsubscribe;
-    /** Learns of each file that the page saves to the user's downloads, and whether that succeeded. */
-    onFileSaved(callback: (succeeded: boolean) => void): Unsubscribe;
+    /** Gets, for each file that the page saves, the name of its folder, or null if it could not be saved. */
+    onFileSaved(callback: (folder: string | null) => void): Unsubscribe;
   };
   readonly db: {
     getAll(): Promise<DownloadedProject[]>;

@@ -21,9 +21,9 @@ it("names a project's pictures, keeps other names, and reports what was saved", 
     names.push((event.target as HTMLAnchorElement).download);
   };
   document.addEventListener("click", save);
-  let report: ((succeeded: boolean) => void) | undefined;
+  let report: ((folder: string | null) => void) | undefined;
   const system = {
-    onFileSaved(callback: (succeeded: boolean) => void) {
+    onFileSaved(callback: (folder: string | null) => void) {
       report = callback;
       return () => {};
     },
@@ -40,8 +40,8 @@ it("names a project's pictures, keeps other names, and reports what was saved", 
   downloadBlob(picture);
   downloadBlob(picture, "named");
   expect(names).toEqual(["Watch 1.2 2026-05-11.png", "named.png"]);
-  report?.(true);
-  report?.(false);
+  report?.("Downloads");
+  report?.(null);
   expect(notices).toEqual([null, "Saved to Downloads", "The file could not be saved."]);
 
   root.unmount();

@@ -20,8 +20,8 @@ export function useSavedFiles(projectName: string, setNotice: (text: string | nu
 
   useEffect(
     () =>
-      system.onFileSaved?.((succeeded) =>
-        setNotice(succeeded ? "Saved to Downloads" : "The file could not be saved."),
+      system.onFileSaved?.((folder) =>
+        setNotice(folder === null ? "The file could not be saved." : `Saved to ${folder}`),
       ),
     [system, setNotice],
   );

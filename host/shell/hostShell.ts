@@ -130,8 +130,8 @@ export interface ShellWindowEvents {
   gesture(): void;
   /** The page requested a new window; the shell never opens one. */
   newWindow(url: string): void;
-  /** A file of the page has been saved to the user's downloads, or could not be. */
-  fileSaved(succeeded: boolean): void;
+  /** A file of the page is saved in the folder of this name, usually the user's downloads; null if it could not be. */
+  fileSaved(folder: string | null): void;
   loadFailed(code: number, description: string, url: string): void;
   unresponsive(): void;
   pageProcessGone(reason: string, exitCode: number): void;

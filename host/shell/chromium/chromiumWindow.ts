@@ -1,3 +1,4 @@
+import { basename, dirname } from "node:path";
 import { pathToFileURL } from "node:url";
 import { Events } from "../events";
 import type { ShellWindow, ShellWindowEvents, WindowOptions } from "../hostShell";
@@ -268,8 +269,10 @@ export class ChromiumWindow implements ShellWindow {
     browser.on("Target.targetCrashed", ({ targetId, status, errorCode }) => {
       if (targetId === mainTarget) this.events.emit("pageProcessGone", status, errorCode);
     });
-    browser.on("Browser.downloadProgress", ({ state }) => {
-      if (state !== "inProgress") this.events.emit("fileSaved", state === "completed");
+    browser.on("Browser.downloadProgress", ({ state, filePath = "Downloads/file" }) => {
+      const folder = dirname(filePath);
+      if (state === "completed") this.events.emit("fileSaved", basename(folder) || folder);
+      else if (state === "canceled") this.events.emit("fileSaved", null);
     });
     page.on("Page.frameRequestedNavigation", ({ frameId, url, disposition }) => {
       // The sandbox blocks external protocols, so the host is only notified. Http(s) URLs go through the guard.

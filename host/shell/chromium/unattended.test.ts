@@ -143,8 +143,10 @@ beforeAll(async () => {
       keyCommands: [{ key: "F12", run: () => received.push("F12") }],
     },
     prepare({ app, session }, folder) {
-      vi.stubEnv("HOME", folder); // the browser saves files to its Downloads folder
-      mkdirSync(join(folder, "Downloads"));
+      vi.stubEnv("HOME", folder);
+      vi.stubEnv("XDG_CONFIG_HOME", folder);
+      writeFileSync(join(folder, "user-dirs.dirs"), 'XDG_DOWNLOAD_DIR="$HOME/Descargas"');
+      mkdirSync(join(folder, "Descargas"));
       const userData = new UserData(app.userData);
       registerPrivilegedSchemes(session);
       registerRendererAssetProtocols(session, {
@@ -207,15 +209,15 @@ test.each([
 });
 
 test.runIf(process.platform === "linux")("all files of an export are saved without a prompt", async () => {
-  const outcomes: boolean[] = [];
-  const stopListening = opened.window.on("fileSaved", (succeeded) => outcomes.push(succeeded));
+  const folders: (string | null)[] = [];
+  const stopListening = opened.window.on("fileSaved", (folder) => folders.push(folder));
   await run("exportFiles");
-  await eventually(() => readdirSync(join(opened.folder, "Downloads")).sort()).toEqual([
+  await eventually(() => readdirSync(join(opened.folder, "Descargas")).sort()).toEqual([
     "a.txt",
     "b.txt",
     "c.txt",
   ]);
-  await eventually(() => outcomes).toEqual([true, true, true]);
+  await eventually(() => folders).toEqual(["Descargas", "Descargas", "Descargas"]);
   stopListening();
 });
 
