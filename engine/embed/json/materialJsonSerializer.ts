@@ -7,6 +7,7 @@ import type { MaterialInterface } from "../../materials/materialInterface";
 import { MaterialPBR } from "../../materials/materialPbr";
 import type { ConfigName } from "../../materials/textureSlots";
 import { GradientTexture } from "../../textures/gradients/gradientTexture";
+import type { QeltTexture } from "../../textures/qeltTexture";
 import type { TextureConfig, WrapMode } from "../../textures/settings/textureConfig";
 import type { TextureFilterSettings } from "../../textures/settings/textureFilterSettings";
 import type { TextureMapSettings } from "../../textures/settings/textureMapSettings";
@@ -164,14 +165,16 @@ export class MaterialJsonSerializer {
   /** Leaves what is absent as it is. */
   deserialize(material: MaterialPBR, json: ApiMaterialChanges): void {
     const { baseColor, emission, opacity, clearcoat, refraction, subsurface, baked } = json;
-    if (typeof json.name === "string") material.setName(json.name);
-
     const slots: (readonly [TextureConfig, Partial<SlotJson & { color: ColorJson }>?])[] = [
       [material.colorConfig, baseColor],
       ...SLOT_PARTS.map(({ name, part }) => [material[name], json[part]] as const),
       [material.ambientOcclusionConfig, baked?.ambientOcclusion],
       [material.lightmapConfig, baked?.lightmap],
     ];
+    // An edit that fails changes nothing.
+    for (const [, part] of slots) this.findTexture(part?.textureConfig?.id);
+
+    if (typeof json.name === "string") material.setName(json.name);
     for (const [config, part] of slots) {
       if (part?.textureConfig) this.deserializeTextureConfig(config, part.textureConfig);
       else if (part?.textureConfig === null) config.texture = null;
@@ -216,12 +219,14 @@ export class MaterialJsonSerializer {
       assignGiven(config.filters, { hue, saturation, brightness, contrast, invert });
     }
     if (json.mapping) writeMapping(config.mapping, json.mapping);
-    assignGiven(config, { wrapping: json.wrapping });
-    if (json.id) {
-      const texture = this.library.textures.getById(json.id);
-      if (!texture) throw new Error(`Texture with id ${json.id} not found`);
-      config.texture = texture;
-    }
+    assignGiven(config, { wrapping: json.wrapping, texture: this.findTexture(json.id) });
     if (json.name) config.texture?.setName(json.name);
+  }
+
+  private findTexture(id?: string): QeltTexture | null {
+    if (!id) return null;
+    const texture = this.library.textures.getById(id);
+    if (!texture) throw new Error(`Texture with id ${id} not found`);
+    return texture;
   }
 }
