@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from "vitest";
-import { DEFAULT_RENDER_REQUESTS, FrameLoop, STATIC_FRAME_COUNT } from "./frameLoop";
+import { DEFAULT_RENDER_REQUESTS, FrameLoop, type FrameSteps, STATIC_FRAME_COUNT } from "./frameLoop";
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -8,8 +8,8 @@ function createLoop() {
   vi.stubGlobal("requestAnimationFrame", (callback: FrameRequestCallback) => callbacks.push(callback));
   vi.stubGlobal("cancelAnimationFrame", () => callbacks.pop());
   const state = { displayFrame: 0, drawnIn: [] as number[] };
-  const draw = () => state.drawnIn.push(state.displayFrame);
-  const steps = { beginFrame() {}, drawRequestedFrame: draw, drawStaticFrame: draw };
+  const draw = () => void state.drawnIn.push(state.displayFrame);
+  const steps: FrameSteps = { beginFrame() {}, drawRequestedFrame: draw, drawStaticFrame: draw };
   const loop = new FrameLoop(steps);
   const showFrame = () => {
     callbacks.shift()?.(performance.now());
@@ -60,4 +60,17 @@ it("keeps its budget while it is suspended, and rests once it has been stopped",
   showFrame();
   loop.requestRender(1);
   expect([loop.isRunning, loop.isAtRest, state.drawnIn]).toEqual([false, true, [0]]);
+});
+
+it("takes no pause for a slow frame, even one that begins within a frame", () => {
+  const { loop, steps, showFrame } = createLoop();
+  loop.start();
+  showFrame();
+  const draw = vi.spyOn(steps, "drawRequestedFrame");
+  vi.spyOn(steps, "beginFrame").mockImplementationOnce(() => loop.suspend(true));
+  showFrame();
+  loop.suspend(false);
+  showFrame();
+  showFrame();
+  expect(draw.mock.calls).toEqual([[true], [false], [true]]);
 });

@@ -89,7 +89,6 @@ export class FrameLoop {
     cancelAnimationFrame(this.frameRequest);
     this.state = "resting";
     this.previousTime = null;
-    this.wasRequestedFrame = false;
   }
 
   private readonly runFrame = (time: number): void => {
@@ -100,13 +99,13 @@ export class FrameLoop {
       return;
     }
     this.state = "drawing";
+    const isContinuous = this.wasRequestedFrame && this.previousTime !== null;
     const elapsed = Math.max(time - (this.previousTime ?? time), 0);
     this.previousTime = time;
     this.sigFrame.emit(elapsed);
     if (this.isAtRest) return; // stopped by a listener
     this.steps.beginFrame();
 
-    const isContinuous = this.wasRequestedFrame;
     this.wasRequestedFrame = this.rendersRequested > 0;
     if (this.rendersRequested > -STATIC_FRAME_COUNT) {
       if (this.wasRequestedFrame) this.steps.drawRequestedFrame(isContinuous);
