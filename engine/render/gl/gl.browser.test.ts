@@ -122,6 +122,15 @@ describe("programs", () => {
     gl.getError();
     new RenderLog();
   });
+
+  it("report a uniform that they read but don't list", () => {
+    const log = new RenderLog(false);
+    const fragment = `uniform float uA, uB[2];
+      DECL_OUTPUT_COLOR void main() { OUTPUT_COLOR = vec4(uA, uB[0], uB[1], 1.0); }`;
+    new ShaderProgram(webGL, { fragment, uniforms: ["uB"] }).use();
+    expect(log.buffer).toEqual([expect.stringContaining("uniform uA ")]);
+    new RenderLog();
+  });
 });
 
 it("has a trilinear sampler for each wrap mode", () => {

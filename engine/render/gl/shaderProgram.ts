@@ -94,6 +94,10 @@ export class ShaderProgram<Name extends string = never> {
     this.deleteShaders();
     webGL.state.useProgram(program);
     const active = isLinked ? this.findActiveUniforms() : null;
+    for (const name of active?.keys() ?? []) {
+      if (!this.uniformNames.includes(name as Name))
+        logRender(`The uniform ${name} isn't listed, so nothing sets it`, LogType.ERROR);
+    }
     const entries = this.uniformNames.map((name) => [name, new Uniform(webGL, active?.get(name) ?? null)]);
     return Object.fromEntries(entries);
   }
