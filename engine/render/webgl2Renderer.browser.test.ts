@@ -174,6 +174,13 @@ describe("a frame", () => {
     expect(image.at(2, 2)).toEqual(GREY);
   });
 
+  it("caps nothing where a plane passes in front of an open mesh that is seen from behind", () => {
+    const turned = new Matrix4().makeRotationX(Math.PI).setPosition(0, 0, -50);
+    const stage = new TestStage(renderer).addMesh(square(120), glowing([1, 0, 0]), turned);
+    stage.add((scene) => scene.addClippingPlane(new Matrix4(), glowing([0, 1, 0]), null));
+    expect(stage.render().at()).toEqual(GREY);
+  });
+
   it("reports points behind opaque surfaces and outside the view as hidden", async () => {
     const stage = new TestStage(renderer).addMesh(square(200), pbr());
     const points = [

@@ -1,4 +1,4 @@
-import { Box3, type Matrix4, Plane, Vector3, type Vector4 } from "../../core/math";
+import { type Matrix4, Vector3 } from "../../core/math";
 import { getColorFromIndex } from "../../core/math/pickingColor";
 import type { RenderInfoSelector } from "../frame/renderInfo";
 import type { Uniforms } from "../gl/shaderProgram";
@@ -34,8 +34,6 @@ const UNIFORMS = [
 ] as const;
 
 const color = new Vector3();
-const box = new Box3();
-const section = new Plane();
 
 /** A cap is part of an object, but none of its elements. */
 function setIdentity(
@@ -46,14 +44,6 @@ function setIdentity(
   getColorFromIndex(kind === "object" ? objectIndex : kind === "none" ? -1 : selectSubIndex, color);
   uniforms.uObjectIndex_priority.set(color.x, color.y, color.z, (selectPriority + 0.01) / 255);
   uniforms.uUseObjectIndex.set(kind !== "element" || isHandle);
-}
-
-/** Whether a mesh may have a section. Its box doesn't know what deforms it. */
-function isCutOpen(item: RenderTrianglesItemSelector, { x, y, z, w }: Vector4): boolean {
-  if (item.jointMatrices || item.morphWeights?.length) return true;
-  return section
-    .setComponents(x, y, z, w)
-    .intersectsBox(box.copy(item.geometry.getBBox()).applyMatrix4(item.worldMatrix));
 }
 
 /** Draws a picking scene with indices for colours and priorities for alpha. */
@@ -119,14 +109,11 @@ export class SelectIndexShader {
    * `DepthPass.renderClippingPlaneMask`). What shows there is given to the solid whose back lies behind it, and then
    * gets the depth of the cap. Comes before all else, so that nothing hides those backs.
    */
-  private renderCap(
-    { plane, objects, itemPBR: cap }: SelectClippingPlane,
-    { viewProjMatrix }: Info,
-    kind: IndexKind | "none",
-  ): void {
+  private renderCap(plane: SelectClippingPlane, { viewProjMatrix }: Info, kind: IndexKind | "none"): void {
+    const { objects, itemPBR: cap } = plane;
+    if (!plane.opensAny) return;
     const { state } = this.webGL;
-    const cutOpen = new Set(objects.filter((item) => isCutOpen(item, plane)));
-    if (cutOpen.size === 0) return;
+    const cutOpen = new Set(objects.filter((item) => plane.cutsOpen(item)));
     const drawAll = (items: Iterable<RenderTrianglesItemSelector>) => {
       for (const item of items) this.draw(item, viewProjMatrix, item.identity, kind);
     };

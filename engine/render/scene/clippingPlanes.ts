@@ -1,11 +1,11 @@
-import { type Matrix4, Vector3, Vector4 } from "../../core/math";
+import { Box3, type Matrix4, Plane, Vector3, Vector4 } from "../../core/math";
 import { UV_TYPE } from "../../geometry/geometry";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import type { MaterialInterface } from "../../materials/materialInterface";
 import { MaterialPBR } from "../../materials/materialPbr";
 import { beginMeshTask } from "../../scene/meshTask";
 import type { RenderInfoBase } from "../frame/renderInfo";
-import { RenderTrianglesItemPBR } from "./renderItems";
+import { type BaseRenderTrianglesItem, RenderTrianglesItemPBR } from "./renderItems";
 
 /** Caps are only drawn inside the cut solids, so they just have to be larger than any section. */
 const CAP_HALF_SIZE = 10000;
@@ -18,12 +18,13 @@ const EDGE_ON = 1e-6;
 const axis = new Vector3();
 const origin = new Vector3();
 const viewer = new Vector4();
+const box = new Box3();
+const section = new Plane();
 
 type CameraView = Pick<RenderInfoBase, "orthographic" | "viewMatrix" | "cameraPosition">;
 
 /** What planes can cut. */
-interface CutItem {
-  readonly material: MaterialInterface;
+interface CutItem extends BaseRenderTrianglesItem {
   readonly geometryInstanceId: string;
   readonly clippingPlanes: { readonly plane: Vector4 }[];
 }
@@ -35,6 +36,8 @@ export class RenderClippingPlane<Item extends CutItem = RenderTrianglesItemPBR> 
   /** The geometry instances to cut; null for all. */
   objectsIds: readonly string[] | null = null;
   readonly objects: Item[] = [];
+  /** Otherwise there is nothing to cap, though open meshes that are seen from behind look like cut solids. */
+  opensAny = false;
   readonly itemPBR = new RenderTrianglesItemPBR();
 
   init(worldMatrix: Matrix4, material: MaterialPBR, caps: CapGeometries): this {
@@ -43,6 +46,7 @@ export class RenderClippingPlane<Item extends CutItem = RenderTrianglesItemPBR> 
     axis.setFromMatrixColumn(worldMatrix, 2).normalize();
     this.plane.set(axis.x, axis.y, axis.z, -axis.dot(origin.setFromMatrixPosition(worldMatrix)));
     this.objects.length = 0;
+    this.opensAny = false;
     const task = beginMeshTask(worldMatrix, caps.get(tilingX, tilingY));
     task.ssr = true;
     this.itemPBR.init(task, material).worldMatrixDeterminant = 1;
@@ -59,6 +63,16 @@ export class RenderClippingPlane<Item extends CutItem = RenderTrianglesItemPBR> 
   cut(item: Item): void {
     this.objects.push(item);
     item.clippingPlanes.push(this);
+    this.opensAny ||= this.cutsOpen(item);
+  }
+
+  /** Whether the plane may pass through a mesh. The box of a mesh doesn't know what deforms it. */
+  cutsOpen({ geometry, worldMatrix, material, jointMatrices, morphWeights }: Item): boolean {
+    const isDisplaced = material instanceof MaterialPBR && material.heightConfig.texture !== null;
+    if (isDisplaced || jointMatrices || morphWeights?.length) return true;
+    const { x, y, z, w } = this.plane;
+    box.copy(geometry.getBBox()).applyMatrix4(worldMatrix);
+    return section.setComponents(x, y, z, w).intersectsBox(box);
   }
 }
 

@@ -63,7 +63,7 @@ export class DepthPass {
     this.webGL.state.clearStencil();
     drawer.refDepth = null;
     drawer.normalView = normal ? info.viewMatrix : null;
-    drawer.draw(plane.objects, info.viewProjMatrix, ALL_FACES);
+    if (plane.opensAny) drawer.draw(plane.objects, info.viewProjMatrix, ALL_FACES);
   }
 
   dispose(): void {
