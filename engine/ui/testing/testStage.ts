@@ -1,6 +1,6 @@
 import "@fontsource-variable/inter/wght.css";
 import { onTestFinished } from "vitest";
-import { cdp, page } from "vitest/browser";
+import { cdp, page, server } from "vitest/browser";
 import { AppContext } from "../../core/settings/appContext";
 import { registerWebConponents } from "../elements/register";
 import type { Component } from "../framework/component";
@@ -109,5 +109,5 @@ export async function swipe(...points: Point[]): Promise<void> {
 /** Leaves a screenshot in `e2e/shots/`, to be judged by eye. */
 export async function saveScreenshot(name: string): Promise<void> {
   await document.fonts.ready;
-  await page.screenshot({ path: `../../../e2e/shots/${name}.png` });
+  await page.screenshot({ path: `${server.config.root}/e2e/shots/${name}.png` });
 }
