@@ -105,7 +105,7 @@ export default function kettle(sample: Sample): Studio {
   sample.on("ON_MOUSE_ENTER", lid, move(lid, [0, 0, 9]));
   sample.on("ON_MOUSE_EXIT", lid, move(lid, [0, 0, 0]));
   sample.hotspot([-82, -94, 66], "Gooseneck spout", "Narrows to 6 mm, for a slow and even stream.");
-  sample.hotspot([30, -118, 46], "Thick base", "Three layers spread the heat, on gas or induction.");
+  sample.hotspot([30, -123, 16], "Thick base", "Three layers spread the heat, on gas or induction.");
   sample.panel("Kelda", "Pour-over kettle, 0.9 litres.", () => [swatches("Finish", steelParts)]);
   return {
     backdrop: "#adbaaf",
