@@ -143,7 +143,18 @@ it("says what is wrong with a file that can't be read, and keeps that on the scr
   useAppStore.setState({ mode: "upload" });
   mount(<PopupProvider />);
   await page.getByRole("button", { name: "Close" }).click();
-  await expect.element(page.getByText("Select click to browse")).toBeVisible();
+  const picker = vi.spyOn(HTMLInputElement.prototype, "click").mockImplementation(function (
+    this: HTMLInputElement,
+  ) {
+    if (!this.isConnected) return; // as on iOS
+    const choice = new DataTransfer();
+    choice.items.add(files[1]);
+    this.files = choice.files;
+    this.dispatchEvent(new Event("change"));
+  });
+  await page.getByText("Select click to browse").click();
+  await expect.element(page.getByText("Not a real .glb file.")).toBeVisible();
+  picker.mockRestore();
   useAppStore.setState(useAppStore.getInitialState(), true);
 });
 

@@ -1,5 +1,6 @@
 import { processImportedData } from "../../core/files/files";
 import { FILE_FORMATS_IMAGE_SVG } from "../../core/files/fileTypes";
+import { pickFiles } from "../../core/files/pickFiles";
 import { BrowserInfo } from "../../core/page/browserInfo";
 import type { MaterialPBR } from "../../materials/materialPbr";
 import { createTextureFromFile } from "../../textures/createTextureFromFile";
@@ -36,18 +37,9 @@ export async function actionToUploadImage(
   }
 }
 
-/** Opens the browser's file picker. Resolves to nothing when the user closes it. */
-export function pickImageFile(): Promise<File | undefined> {
-  const input = document.createElement("input");
-  input.type = "file";
-  input.accept = FILE_FORMATS_IMAGE_SVG.array.map((extension) => `.${extension}`).join(",");
-  input.hidden = true;
-  document.body.append(input); // iOS reports no choice of an input outside the page
-  return new Promise<File | undefined>((resolve) => {
-    input.addEventListener("change", () => resolve(input.files?.[0]));
-    input.addEventListener("cancel", () => resolve(undefined));
-    input.click();
-  }).finally(() => input.remove());
+/** Lets the user choose an image. Resolves to nothing when the user closes the picker. */
+export async function pickImageFile(): Promise<File | undefined> {
+  return (await pickFiles(FILE_FORMATS_IMAGE_SVG.array))[0];
 }
 
 async function createTexture(

@@ -1,5 +1,6 @@
 import { CloudUpload } from "lucide-react";
 import { useEffect, useState } from "react";
+import { pickFiles } from "../../core/files/pickFiles";
 import { Listeners } from "../../core/listeners";
 import { useAppStore } from "../appStore";
 import { UPLOAD_EXTENSIONS, uploadFiles } from "./uploadFiles";
@@ -22,11 +23,8 @@ export function UploadPopup() {
     return () => listeners.removeAll();
   }, [uploaded]);
 
-  function browse(): void {
-    const accept = UPLOAD_EXTENSIONS.map((extension) => `.${extension}`).join(",");
-    const input = Object.assign(document.createElement("input"), { type: "file", multiple: true, accept });
-    input.onchange = () => uploadFiles([...(input.files ?? [])], setUploaded);
-    input.click();
+  async function browse(): Promise<void> {
+    await uploadFiles(await pickFiles(UPLOAD_EXTENSIONS, { multiple: true }), setUploaded);
   }
 
   if (!isOpen) return null;
