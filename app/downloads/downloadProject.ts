@@ -61,7 +61,9 @@ export async function downloadProject(
     }
   });
 
-  const [ar, xrButtonImage, thumbnailImage] = await extras;
+  const [ar, xrButtonImage, earlyImage] = await extras;
+  // The archive outlasts a longer pause of the network than a picture does.
+  const thumbnailImage = earlyImage ?? (await fetchThumbnailImage(project.thumbnail));
   const arButtonImage = ar.buttonImage && (await fetchArButtonImageAsDataUrl(ar.buttonImage));
   const arOfflineReady = ar.enabled ? await prewarmArOffline() : undefined;
   const downloadedAt = new Date().toISOString();

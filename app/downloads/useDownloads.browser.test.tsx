@@ -141,6 +141,18 @@ it("requests the archive while the picture is still on its way", async () => {
   expect(stored[0].thumbnailImage).toBe("data:image/png;base64,eA==");
 });
 
+it("asks again for a picture that the network has lost by the time the archive is there", async () => {
+  const respond = vi.fn().mockRejectedValueOnce(new TypeError("Failed to fetch"));
+  vi.stubGlobal(
+    "fetch",
+    respond.mockImplementation(async () => new Response("x")),
+  );
+  downloadProject.mockImplementation(async (id) => `projects/${id}.qelt3`);
+  const project = { ...request.project, thumbnail: "https://a.example/p.png" };
+  await act(() => manager.download.mutateAsync({ ...request, project }));
+  expect(stored[0].thumbnailImage).toBe("data:image/png;base64,eA==");
+});
+
 it("doesn't log the signature of a failed URL", async () => {
   const warned = vi.spyOn(console, "warn").mockImplementation(() => {});
   downloadProject.mockRejectedValue(new Error("offline"));
