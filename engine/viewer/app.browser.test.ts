@@ -106,6 +106,10 @@ describe("frames", () => {
     renderer.canvas.width = 7; // as a host that draws with the same context may
     renderer.render();
     expect(presented).toEqual([100, 100]);
+    const { gl } = renderer;
+    gl.pixelStorei(gl.UNPACK_FLIP_Y_WEBGL, true);
+    renderer.getTextureCache(); // for uploads between frames
+    expect(gl.getParameter(gl.UNPACK_FLIP_Y_WEBGL)).toBe(false);
     expect([renderer.getCanvasRect().height, renderer.getCameraAspectFromMainViewport()]).toEqual([50, 2]);
     expect([renderer.getSharedSurfaceInputElement()?.className, renderer.canvas.className]).toEqual([
       "grabbing",

@@ -174,6 +174,19 @@ describe.each([
       }
     });
 
+    it("keeps its light when other code has used the context", async () => {
+      await filter(() => [0, 0, 0]);
+      const { gl } = webGL;
+      gl.useProgram(null);
+      gl.activeTexture(gl.TEXTURE5);
+      gl.viewport(0, 0, 1, 1);
+      gl.enable(gl.BLEND);
+      gl.blendFunc(gl.ZERO, gl.ZERO);
+      const { specular, maxIntensity } = await filter(() => [1, 1, 1]);
+      webGL.state.reset();
+      expect(lookUp(specular, "1, 0, 0", 0, maxIntensity)).toBeCloseTo(1, 1);
+    });
+
     it("has z up and turns clockwise with u", async () => {
       const isLit = (u: number, v: number) => Math.abs(u - 0.25) < 0.06 && Math.abs(v - 0.25) < 0.1;
       const { specular, highestPDFdirection } = await filter((u, v) => [isLit(u, v) ? 1 : 0, 0, 0]);

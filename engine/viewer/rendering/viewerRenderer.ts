@@ -266,6 +266,11 @@ export class ViewerRenderer implements ImageRenderer {
     if (this.gl.isContextLost()) return null;
     updateRenderViewport(this.renderViewport, this.viewport);
     this.renderViewport.showAspectRatioBars = this.showAspectRatioBars;
+    return this.takeContext();
+  }
+
+  /** The renderer, with the context in the state that it expects: a host may have drawn with it since. */
+  private takeContext(): RendererBase | null {
     if (this.sharedSurfacePresenter) this.glRenderer?.resetSharedContextState();
     return this.glRenderer;
   }
@@ -362,11 +367,11 @@ export class ViewerRenderer implements ImageRenderer {
 
   /** Undefined while the context is lost. */
   getTextureCache(): RendererBase["resources"]["textureCache"] | undefined {
-    return this.glRenderer?.resources.textureCache;
+    return this.takeContext()?.resources.textureCache;
   }
 
   getGeometryCache(): RendererBase["resources"]["geometryCache"] | undefined {
-    return this.glRenderer?.resources.geometryCache;
+    return this.takeContext()?.resources.geometryCache;
   }
 
   getCanvasRect(): DOMRect {

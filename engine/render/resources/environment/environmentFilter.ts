@@ -64,8 +64,10 @@ export class EnvironmentFilter {
     this.webGL.gl.deleteTexture(specular);
   }
 
+  /** To be called between frames: a host may have drawn with the same context since the last one. */
   filter(image: HDRData, minRoughness: number): EnvironmentCubemap {
     const { webGL } = this;
+    webGL.state.reset();
     const { gl, gl2 } = webGL;
     const samples = sampleEnvironment(image);
     const { maxIntensity, highestPDFdirection } = samples;
