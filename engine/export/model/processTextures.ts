@@ -40,7 +40,8 @@ export async function processTextures(
   await Promise.allSettled([...sources.values()].map((texture) => texture.load()));
   const { packed, separate } = await packMaterialTextures(materials, sources, options);
 
-  const names = new UniqueNames();
+  // Many file systems ignore the case, so one file would replace the other there.
+  const names = new UniqueNames(undefined, (name) => name.toLowerCase());
   const process = async (id: string, sourceName: string, getFile: () => Blob | Promise<Blob>) => {
     const name = names.take(replaceWhitespace(toFileName(sourceName)) || "texture");
     const file = await queueFile(async () => prepareFile(new NamedBlob(await getFile(), name), options));

@@ -2,13 +2,18 @@ import { expect, test } from "vitest";
 import { Vector3 } from "../../core/math";
 import { UV_TYPE } from "../../geometry/geometry";
 import { makeMaterial, makeTexture } from "../../loading/testing/everyKind";
-import type { MaterialPBR } from "../../materials/materialPbr";
+import { MaterialPBR } from "../../materials/materialPbr";
 import { box } from "../../render/testing/testModels";
 import { Camera } from "../../scene/cameras/camera";
 import { createExportCameraData } from "../../scene/cameras/exportCameraData";
 import { ExportMeshData } from "../../scene/plugin/exportObjectData";
+import type { QeltTexture } from "../../textures/qeltTexture";
+import { TestTexture } from "../../textures/testing/testTexture";
+import { DestinationAR } from "../exportSettings";
 import { bakeTextureTransformation } from "./bakeRecords";
+import { convertMaterialToExportData } from "./convertMaterial";
 import { ExportMaterialDataPBR, type ExportTextureConfig } from "./exportMaterialData";
+import { processTextures } from "./processTextures";
 
 test("a clone of a mesh record shares only the geometry and the material", () => {
   const mesh = new ExportMeshData("id", "Door", box(1), makeMaterial("Oak"), new Vector3(1, 2, 3));
@@ -54,4 +59,21 @@ test("all textures can be moved to the first UV set", () => {
     true,
     false,
   ]);
+});
+
+test("textures get files of their own, even where file systems ignore the case of names", async () => {
+  const material = new MaterialPBR();
+  const slots = [material.colorConfig, material.ambientOcclusionConfig, material.lightmapConfig];
+  for (const [i, name] of ["Baked", "baked", "baked"].entries()) slots[i].texture = new TestTexture({ name });
+  const sources = new Map<string, QeltTexture>();
+  const data = convertMaterialToExportData(material, sources, DestinationAR.NONE);
+  const files = await processTextures([data], sources, {
+    maxSize: -1,
+    qualityLevel: 1,
+    bakeValue: false,
+    combineColorOpacity: false,
+    combineMetalRough: false,
+    getTextureCache: () => undefined,
+  });
+  expect(Array.from(files.values(), ({ name }) => name)).toEqual(["Baked", "baked 1", "baked 2"]);
 });

@@ -6,14 +6,17 @@ export class UniqueNames {
   /** Numbering continues from the last result; otherwise thousands of clones would each start from 1. */
   private readonly lastResults = new Map<string, string>();
 
-  /** Names count as equal when their normal forms are. */
-  constructor(private readonly normalize = (name: string) => name) {}
+  /** Hands out the normal forms. Names count as equal when their keys are. */
+  constructor(
+    private readonly normalize = (name: string) => name,
+    private readonly toKey = normalize,
+  ) {}
 
   take(name: string): string {
-    const isTaken = { has: (candidate: string) => this.taken.has(this.normalize(candidate)) };
+    const isTaken = { has: (candidate: string) => this.taken.has(this.toKey(candidate)) };
     const unique = nextAvailableName(this.lastResults.get(name) ?? name, isTaken);
     this.lastResults.set(name, unique);
-    this.taken.add(this.normalize(unique));
+    this.taken.add(this.toKey(unique));
     return this.normalize(unique);
   }
 }
