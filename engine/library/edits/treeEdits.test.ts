@@ -57,6 +57,10 @@ describe("tree edits", () => {
       null,
       false,
     ]);
+    const unsought = group("Gone before any lookup");
+    scene.add(unsought);
+    scene.remove(unsought);
+    expect(scene.getById(unsought.databaseId)).toBeNull();
   });
 
   it("moves without changing the place in the world, and never into itself", () => {
