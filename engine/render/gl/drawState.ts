@@ -31,9 +31,9 @@ export type Cull = "back" | "front";
 
 /**
  * Caps of clipping planes take two steps: "count" sums back faces minus front faces of the cut solids, and "inside"
- * draws only where that sum is 1.
+ * draws only where that sum is 1. "mark" does the same, and "marked" then draws only where that passed the depth test.
  */
-export type Stencil = "count" | "inside";
+export type Stencil = "count" | "inside" | "mark" | "marked";
 
 /** The fixed-function state of a draw. What is missing is off, except for depth writes. */
 export interface DrawState {

@@ -195,9 +195,11 @@ export class GLState {
     const counts = mode === "count";
     const front = counts ? gl.DECR_WRAP : gl.KEEP;
     const back = counts ? gl.INCR_WRAP : gl.KEEP;
-    gl.stencilFunc(counts ? gl.ALWAYS : gl.EQUAL, 1, 0xff);
-    gl.stencilOpSeparate(gl.FRONT, front, front, front);
-    gl.stencilOpSeparate(gl.BACK, back, back, back);
+    const marks = mode === "mark";
+    // The mark is the highest bit, which no count reaches.
+    gl.stencilFunc(counts ? gl.ALWAYS : gl.EQUAL, marks || mode === "marked" ? 0x81 : 1, marks ? 0x7f : 0xff);
+    gl.stencilOpSeparate(gl.FRONT, front, front, marks ? gl.REPLACE : front);
+    gl.stencilOpSeparate(gl.BACK, back, back, marks ? gl.REPLACE : back);
   }
 
   setColorWrite(write: boolean | "alpha"): void {

@@ -1,10 +1,12 @@
 import { type Matrix4, Vector3 } from "../../core/math";
 import { getColorFromIndex } from "../../core/math/pickingColor";
 import type { RenderInfoSelector } from "../frame/renderInfo";
+import type { DrawState } from "../gl/drawState";
 import type { Uniforms } from "../gl/shaderProgram";
 import { ShaderVariants } from "../gl/shaderVariants";
 import { packClippingPlanes } from "../gl/uniformHelpers";
 import type { WebGLContext } from "../gl/webglContext";
+import { ClearDepthPass } from "../passes/depth/clearDepthPass";
 import { drawGeometry, setMatrixProduct } from "../passes/drawGeometry";
 import { bindMorphTargets, MESH_UNIFORMS, MeshDefines, placeMesh } from "../passes/meshUniforms";
 import type { GeometryCache } from "../resources/geometryCache";
@@ -50,6 +52,7 @@ function setIdentity(
 export class SelectIndexShader {
   private readonly shader;
   private readonly shaderLines;
+  private readonly clearDepthPass: ClearDepthPass;
   private readonly defines = new MeshDefines();
   private readonly linesDefines = { CLIPPING_PLANE_COUNT: 0 };
 
@@ -60,6 +63,7 @@ export class SelectIndexShader {
     const sources = { fragment, uniforms: UNIFORMS, chunks: { selectIndex } };
     this.shader = new ShaderVariants(webGL, { ...sources, vertex: TRIANGLES_VERTEX_SHADER });
     this.shaderLines = new ShaderVariants(webGL, { ...sources, vertex: LINES_VERTEX_SHADER });
+    this.clearDepthPass = new ClearDepthPass(webGL);
   }
 
   /** Faces are pushed back, so that the edges on them win. Gizmos cover everything. */
@@ -92,6 +96,7 @@ export class SelectIndexShader {
   dispose(): void {
     this.shader.dispose();
     this.shaderLines.dispose();
+    this.clearDepthPass.dispose();
   }
 
   private renderTriangles({ scene, viewProjMatrix }: Info, kind: IndexKind, gizmos: boolean): void {
@@ -106,8 +111,8 @@ export class SelectIndexShader {
 
   /**
    * Draws the cap where the frame has it: where one looks into the solids that the plane has cut open (see
-   * `DepthPass.renderClippingPlaneMask`). What shows there is given to the solid whose back lies behind it, and then
-   * gets the depth of the cap. Comes before all else, so that nothing hides those backs.
+   * `DepthPass.renderClippingPlaneMask`), and no other cap is nearer. What shows there is given to the solid whose back
+   * lies behind it, and then gets the depth of the cap. Comes before all else, so that nothing hides those backs.
    */
   private renderCap(plane: SelectClippingPlane, { viewProjMatrix }: Info, kind: IndexKind | "none"): void {
     const { objects, itemPBR: cap } = plane;
@@ -117,26 +122,24 @@ export class SelectIndexShader {
     const drawAll = (items: Iterable<RenderTrianglesItemSelector>) => {
       for (const item of items) this.draw(item, viewProjMatrix, item.identity, kind);
     };
+    const drawCap = (more: DrawState) => {
+      state.setColorWrite(false);
+      state.apply({ cull: cap.doubleSided ? null : "back", polygonOffset: 1, ...more });
+      this.draw(cap, viewProjMatrix, objects[0].identity, kind);
+      state.setColorWrite(true);
+    };
     state.setColorWrite(false);
     state.apply({ stencil: "count" });
     state.clearStencil();
     drawAll(objects);
+    drawCap({ stencil: "mark", depthTest: "less", depthWrite: false });
 
-    state.setColorWrite(true);
-    state.apply({ stencil: "inside", cull: "front", depthTest: "less", depthWrite: false });
+    this.clearDepthPass.render("marked");
+    state.apply({ stencil: "marked", cull: "front", depthTest: "less", depthWrite: false });
     drawAll(objects.filter((item) => !cutOpen.has(item))); // the back of a solid may be an object of its own
     state.setDepthWrite(true);
     drawAll(cutOpen);
-
-    state.setColorWrite(false);
-    state.apply({
-      stencil: "inside",
-      cull: cap.doubleSided ? null : "back",
-      depthTest: "less",
-      polygonOffset: 1,
-    });
-    this.draw(cap, viewProjMatrix, objects[0].identity, kind);
-    state.setColorWrite(true);
+    drawCap({ stencil: "marked", depthTest: "always" });
   }
 
   private draw(

@@ -184,6 +184,14 @@ describe.each(await createBothRenderers())("WebGL $version", ({ version, rendere
       expect(counts[1]).toBe(counts[0]);
     });
 
+    it("finds the nearest of two caps", () => {
+      const [outer, inner] = [createSolid("outer", box(60)), createSolid("inner", box(20))];
+      const planes = [outer, inner].map((solid) => cut(solid, CUTS_ABOVE));
+      planes[0].changePosition(new Vector3(0, 0, 20));
+      const { hit } = createPicker(renderer, [outer, inner, ...planes]);
+      expect(hit(0, 0).getFirstAddedObject()?.name).toBe(version === 2 ? "outer" : undefined);
+    });
+
     it("looks past a wall that shows no cap, as there is a floor behind it", () => {
       const wall = createSolid("wall", square(20), [0, 0, -5]);
       const floor = createSolid("floor", square(40), [0, 0, -9]);

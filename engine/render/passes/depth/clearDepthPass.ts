@@ -4,9 +4,7 @@ import type { WebGLContext } from "../../gl/webglContext";
 import { NO_DEFINES } from "../defines";
 import fragment from "./clearDepth.frag.glsl?raw";
 
-const OVERWRITE: DrawState = { depthTest: "always" };
-
-/** Resets the bound multisampled depth to the far plane by drawing, which doesn't depend on the driver's fast clear. */
+/** Resets the bound depth to the far plane by drawing, which heeds the stencil and needs no fast clear of the driver. */
 export class ClearDepthPass {
   private readonly shader: ShaderVariants;
 
@@ -14,10 +12,10 @@ export class ClearDepthPass {
     this.shader = new ShaderVariants(webGL, { fragment });
   }
 
-  render(): void {
+  render(stencil: DrawState["stencil"] = null): void {
     const { state } = this.webGL;
     this.shader.use(NO_DEFINES);
-    state.apply(OVERWRITE);
+    state.apply({ depthTest: "always", stencil });
     state.setColorWrite(false);
     this.webGL.drawFullscreen();
     state.setColorWrite(true);
