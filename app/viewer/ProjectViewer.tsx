@@ -91,7 +91,7 @@ function ProjectView({ projectId, fullscreen, lastPreparedId }: ProjectViewProps
   useOpenProjectMark(title);
   const [isLoaded, setLoaded] = useState(false);
   const [notice, setNotice] = useState<string | null>(null);
-  useSavedFiles(title, setNotice);
+  const savedFile = useSavedFiles(title);
   const scene = useRef<{ halt(): void } | null>(null);
 
   function goBack(): void {
@@ -142,6 +142,11 @@ function ProjectView({ projectId, fullscreen, lastPreparedId }: ProjectViewProps
           <NativeScene {...sceneProps} {...{ navState, lastPreparedId, isLoaded, setNotice }} />
         )}
         {hint && <p className={styles.hint}>{HINTS[hint]}</p>}
+        {savedFile && !hint && (
+          <p className={styles.hint} role="status">
+            {savedFile}
+          </p>
+        )}
         {notice && <FloatingNotice text={notice} onDismiss={() => setNotice(null)} />}
       </main>
     </div>

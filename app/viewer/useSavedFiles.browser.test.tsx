@@ -5,15 +5,11 @@ import type { PlatformBridge } from "../platform/platformBridge";
 import { PlatformContext } from "../platform/usePlatform";
 import { useSavedFiles } from "./useSavedFiles";
 
-const notices: (string | null)[] = [];
-const setNotice = (text: string | null) => void notices.push(text);
-
 function Viewer() {
-  useSavedFiles("Watch 1.2", setNotice);
-  return null;
+  return <p id="note">{useSavedFiles("Watch 1.2")}</p>;
 }
 
-it("names a project's pictures, keeps other names, and reports what was saved", async () => {
+it("names a project's pictures, keeps other names, and says for some seconds what was saved", async () => {
   vi.useFakeTimers({ now: new Date(2026, 4, 11, 23, 59), toFake: ["Date"] });
   const names: string[] = [];
   const save = (event: MouseEvent) => {
@@ -40,9 +36,12 @@ it("names a project's pictures, keeps other names, and reports what was saved", 
   downloadBlob(picture);
   downloadBlob(picture, "named");
   expect(names).toEqual(["Watch 1.2 2026-05-11.png", "named.png"]);
+  const readNote = () => document.querySelector("#note")?.textContent;
   report?.("Downloads");
+  await expect.poll(readNote).toBe("Saved to Downloads");
   report?.(null);
-  expect(notices).toEqual([null, "Saved to Downloads", "The file could not be saved."]);
+  await expect.poll(readNote).toBe("The file could not be saved.");
+  await expect.poll(readNote, { timeout: 15_000 }).toBe("");
 
   root.unmount();
   document.removeEventListener("click", save);

@@ -1,28 +1,41 @@
-import { useEffect } from "react";
+import { useEffect, useState } from "react";
 import { usePlatform } from "../platform/usePlatform";
 
 const UNNAMED_FILE = 'a[download=""][href^="blob:"]';
+const NOTE_MS = 4000;
 
-/** Names the pictures that a project takes, which the engine saves without a name, and reports saved files. */
-export function useSavedFiles(projectName: string, setNotice: (text: string | null) => void): void {
+/**
+ * Names the pictures that a project takes, which the engine saves without a name. Returns what to say of a file for some
+ * seconds after it was saved.
+ */
+export function useSavedFiles(projectName: string): string | null {
   const { system } = usePlatform();
+  const [note, setNote] = useState<{ readonly text: string } | null>(null);
 
   useEffect(() => {
     const nameFile = ({ target }: MouseEvent) => {
       if (!(target instanceof HTMLAnchorElement && target.matches(UNNAMED_FILE))) return;
       const day = new Date().toLocaleDateString("sv"); // as in 2026-05-11
       target.download = `${projectName} ${day}.png`;
-      setNotice(null); // one from the last picture would hide that this one is saved too
+      setNote(null); // one from the last picture would hide that this one is saved too
     };
     document.addEventListener("click", nameFile, true);
     return () => document.removeEventListener("click", nameFile, true);
-  }, [projectName, setNotice]);
+  }, [projectName]);
 
   useEffect(
     () =>
       system.onFileSaved?.((folder) =>
-        setNotice(folder === null ? "The file could not be saved." : `Saved to ${folder}`),
+        setNote({ text: folder === null ? "The file could not be saved." : `Saved to ${folder}` }),
       ),
-    [system, setNotice],
+    [system],
   );
+
+  useEffect(() => {
+    if (!note) return;
+    const timer = setTimeout(() => setNote(null), NOTE_MS);
+    return () => clearTimeout(timer);
+  }, [note]);
+
+  return note?.text ?? null;
 }
