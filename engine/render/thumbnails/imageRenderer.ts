@@ -20,6 +20,8 @@ export interface RenderedImage {
 
 /** What thumbnailers need of the viewer's renderer. */
 export interface ImageRenderer {
+  /** While it is set, no image can be rendered. */
+  readonly isContextLost: boolean;
   renderToImage(request: ImageRequest): RenderedImage;
   /** Resolves when the environment can light an image. */
   cacheCubemap(image: HDRImage): Promise<void>;

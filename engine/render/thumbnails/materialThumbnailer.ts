@@ -64,7 +64,7 @@ export class MaterialThumbnailer {
     this.sigInit.emit();
   }
 
-  /** Waits for `init`, the material's textures and the environment: what is drawn without them would stay cached. */
+  /** Waits for `init`, the material's textures, the environment and the graphics context: what is drawn without them would stay cached. */
   async createRender(material: MaterialInterface): Promise<MaterialThumbnail> {
     await Promise.allSettled(material.getTextures().map((texture) => texture.load()));
     const objects = await this.waitForObjects();
@@ -88,7 +88,13 @@ export class MaterialThumbnailer {
   }
 
   private async waitForObjects(): Promise<readonly Plugin[]> {
-    for (let polls = 0; !this.objects || !this.settings.background.hdrOptions.hdrImage?.isLoaded(); polls++) {
+    const { hdrOptions } = this.settings.background;
+    for (let polls = 0; ; polls++) {
+      if (this.objects && hdrOptions.hdrImage?.isLoaded()) {
+        await this.renderer.cacheCubemap(hdrOptions.hdrImage);
+        if (!this.objects) throw new Error("The material thumbnailer has been disposed");
+        if (!this.renderer.isContextLost) return this.objects;
+      }
       if (polls === MAX_POLLS) {
         throw new Error(
           "Maximum wait time (20s) for material thumbnail exceeded (thumbnailer not initialized)",
@@ -96,9 +102,6 @@ export class MaterialThumbnailer {
       }
       await sleep(POLL_MS);
     }
-    await this.renderer.cacheCubemap(this.settings.background.hdrOptions.hdrImage);
-    if (!this.objects) throw new Error("The material thumbnailer has been disposed");
-    return this.objects;
   }
 
   private render(material: MaterialInterface, objects: readonly Plugin[]): RenderedImage {

@@ -22,13 +22,19 @@ const createEnvironment = () =>
 
 let requests: ImageRequest[];
 let thumbnailers: Thumbnailers;
+let isContextLost: boolean;
 
 beforeEach(() => {
   vi.useFakeTimers();
   requests = [];
+  isContextLost = false;
   thumbnailers = new Thumbnailers({
+    get isContextLost() {
+      return isContextLost;
+    },
     cacheCubemap: async () => {},
     renderToImage(request) {
+      if (isContextLost) throw new Error("The context is lost");
       requests.push(request);
       return { blob: new Blob() } as RenderedImage;
     },
@@ -73,6 +79,17 @@ it("lets a swatch wait twenty seconds for its environment", async () => {
   swatches.init(VIEW, createEnvironment(), [createCube()]);
   await vi.advanceTimersByTimeAsync(100);
   expect((await late).format).toBe("jpeg");
+});
+
+it("renders a swatch once the lost context is back", async () => {
+  const swatches = thumbnailers.materialThumbnailer;
+  swatches.init(VIEW, createEnvironment(), [createCube()]);
+  isContextLost = true;
+  const swatch = expect(swatches.createRender(new MaterialPBR())).resolves.toMatchObject({ format: "jpeg" });
+  await vi.advanceTimersByTimeAsync(1000);
+  isContextLost = false;
+  await vi.advanceTimersByTimeAsync(100);
+  await swatch;
 });
 
 it("frames an object from the front, with its own material", () => {

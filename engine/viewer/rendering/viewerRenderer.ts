@@ -136,6 +136,11 @@ export class ViewerRenderer implements ImageRenderer {
     return this.renderers.current;
   }
 
+  get isContextLost(): boolean {
+    // The loss is reported a moment after it happens.
+    return this.glRenderer === null || this.gl.isContextLost();
+  }
+
   dispose(): void {
     if (this.connections.isEmpty()) return;
     this.loop.stop();
@@ -262,8 +267,7 @@ export class ViewerRenderer implements ImageRenderer {
 
   /** Brings `renderViewport` up to date and returns the renderer, ready to draw; null while the context is lost. */
   prepareView(): RendererBase | null {
-    // The loss is reported a moment after it happens.
-    if (this.gl.isContextLost()) return null;
+    if (this.isContextLost) return null;
     updateRenderViewport(this.renderViewport, this.viewport);
     this.renderViewport.showAspectRatioBars = this.showAspectRatioBars;
     return this.takeContext();
