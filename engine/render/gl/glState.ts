@@ -196,7 +196,7 @@ export class GLState {
     const front = counts ? gl.DECR_WRAP : gl.KEEP;
     const back = counts ? gl.INCR_WRAP : gl.KEEP;
     const marks = mode === "mark";
-    // The mark is the highest bit, which no count reaches.
+    // A marked 1 has the highest bit too, which no sum of faces comes to.
     gl.stencilFunc(counts ? gl.ALWAYS : gl.EQUAL, marks || mode === "marked" ? 0x81 : 1, marks ? 0x7f : 0xff);
     gl.stencilOpSeparate(gl.FRONT, front, front, marks ? gl.REPLACE : front);
     gl.stencilOpSeparate(gl.BACK, back, back, marks ? gl.REPLACE : back);
