@@ -64,7 +64,10 @@ export class MaterialThumbnailer {
     this.sigInit.emit();
   }
 
-  /** Waits for `init`, the material's textures, the environment and the graphics context: what is drawn without them would stay cached. */
+  /**
+   * Waits for `init`, the material's textures, the environment and the graphics context: what is drawn without them
+   * would stay cached.
+   */
   async createRender(material: MaterialInterface): Promise<MaterialThumbnail> {
     await Promise.allSettled(material.getTextures().map((texture) => texture.load()));
     const objects = await this.waitForObjects();
