@@ -1,6 +1,7 @@
 import { strToU8, zipSync } from "fflate";
 import { afterEach, expect, it, vi } from "vitest";
 import { TestProject } from "../../engine/loading/testing/testProject";
+import { Text3D } from "../../engine/objects/text/text3D";
 import { listSharedProjectArchiveEntries } from "../../shared/qelt3/fromSharedProject";
 import { getBinary } from "./binaries";
 import { readScene } from "./scenes";
@@ -46,3 +47,13 @@ it.each(projects.filter(({ picture }) => picture))(
     expect(warn.mock.calls).toEqual([]);
   },
 );
+
+it("engraves the sample bottle with names in Latin, Greek and Cyrillic letters", async () => {
+  const project = new TestProject();
+  await project.import(new Uint8Array(getBinary("bottles.qelt3").bytes));
+  const engraving = project.library.getAllRecursive().find((object) => object instanceof Text3D);
+  const font = await engraving?.getFont()?.getPromiseFont();
+  expect([..."RondaneŁukaszČeněkNguyễnГеоргійΓιώργος"].filter((letter) => !font?.hasChar(letter))).toEqual(
+    [],
+  );
+});

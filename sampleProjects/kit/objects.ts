@@ -42,9 +42,14 @@ export function mesh(name: string, materials: Materials, ...surfaces: Surface[])
 }
 
 /** Stands upright and faces the front. */
-export function lettering(text: string, materials: Materials, settings: StoredTextSettings): Text3D {
+export function lettering(
+  text: string,
+  materials: Materials,
+  settings: StoredTextSettings,
+  font = BOLD,
+): Text3D {
   return painted(
-    new Text3D(new Text3DSettings().applySettings(settings, BOLD), text),
+    new Text3D(new Text3DSettings().applySettings(settings, font), text),
     "Lettering",
     materials,
   );

@@ -3,6 +3,7 @@ import { SVGObject } from "../../engine/objects/svg/svgObject";
 import { SVGObjectSettings } from "../../engine/objects/svg/svgObjectSettings";
 import { SVGShapes } from "../../engine/objects/svg/svgShapes";
 import { oval, path, profile, SMOOTH } from "../kit/curves";
+import { ENGRAVING_FONT } from "../kit/engravingFont";
 import { matte, palette, satin, steel, wood } from "../kit/materials";
 import { around, at, group, lettering, mesh, variants } from "../kit/objects";
 import type { Sample } from "../kit/sample";
@@ -61,12 +62,13 @@ export default function bottles(sample: Sample): Studio {
 
   const large = flask(colors, 37, 222);
   const caps = variants("Cap", loopCap(), mesh("Oak", wood("Oak", "#e8be88", 1.6), disc(24, 2, 30, 5)));
-  // biome-ignore lint/suspicious/noTemplateCurlyInString: the engine evaluates it
-  const engraving = lettering("${engraving}", matte("Engraving", "#f4efe6"), {
-    fontSize: 20,
-    amount: 2,
-    textAlign: "LEFT",
-  });
+  const engraving = lettering(
+    // biome-ignore lint/suspicious/noTemplateCurlyInString: the engine evaluates it
+    "${engraving}",
+    matte("Engraving", "#f4efe6"),
+    { fontSize: 20, amount: 2, textAlign: "LEFT" },
+    ENGRAVING_FONT,
+  );
   // Long names are set smaller, to stay on the bottle.
   for (const axis of ["scale_x", "scale_z"])
     engraving.setScaleComponentFromExp("IF(LEN(engraving) > 8, 8 / LEN(engraving), 1)", axis);
