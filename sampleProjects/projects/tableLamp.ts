@@ -6,20 +6,20 @@ import { brass, glowing, lacquer, material, matte, palette } from "../kit/materi
 import { at, mesh, rgb } from "../kit/objects";
 import type { Sample } from "../kit/sample";
 import type { Studio } from "../kit/studio";
-import { disc, lathe } from "../kit/surfaces";
+import { disc, lathe, place } from "../kit/surfaces";
 import { slider, swatches } from "../kit/widgets";
 
 const BOARD = 16;
 
 /** The lightest project, which the end-to-end tests open. A slider or a click on the shade dims it. */
 export default function tableLamp(sample: Sample): Studio {
-  const brightness = sample.variable("brightness", 70);
+  const brightness = sample.variable("brightness", 80);
 
   const lacquers = palette(lacquer, {
     Rowan: "#c2452a",
     Pine: "#27493f",
     Honey: "#dba13a",
-    Chalk: "#e9e4da",
+    Chalk: "#e2dccf",
   });
   const stand = mesh(
     "Stand",
@@ -38,7 +38,7 @@ export default function tableLamp(sample: Sample): Studio {
       48,
     ),
   );
-  const opal = glowing(material("Opal glass", "#b5b1ac", { roughness: 42 }), "#ffe2bb", "brightness * 0.8");
+  const opal = glowing(material("Opal glass", "#b5b1ac", { roughness: 42 }), "#ffe2bb", "brightness * 0.74");
   const shade = mesh(
     "Shade",
     opal,
@@ -56,12 +56,19 @@ export default function tableLamp(sample: Sample): Studio {
   );
 
   const bulb = at(new PointLight(undefined, "Bulb"), [0, 0, 276]);
-  Object.assign(bulb.settings, { intensityInput: "brightness * 1.5", color: rgb("#ffcf94"), radius: 40 });
-  // Shows how much light falls on it.
+  Object.assign(bulb.settings, { intensityInput: "brightness * 0.66", color: rgb("#ffe0bc"), radius: 40 });
+  // Both show how much light falls on them. The wall has no back, so that it never hides the lamp.
   const board = mesh("Board", matte("Plaster", "#c4b3a2"), disc(240, -BOARD, 0, 3, 96));
-  for (const part of [board, stand, shade, fittings, bulb])
-    part.setPosition(part.getPosition().add(new Vector3(0, 0, BOARD)));
-  sample.add(board, stand, shade, fittings, bulb);
+  const wallPlaster = matte("Wall plaster", "#bfad9c");
+  wallPlaster.doubleSided = false;
+  const wall = mesh(
+    "Wall",
+    wallPlaster,
+    place(lathe(profile([0, 0], [225, 0]), 96), [-30, 210, 225], [-90, 0, 10]),
+  );
+  const parts = [board, wall, stand, shade, fittings, bulb];
+  for (const part of parts) part.setPosition(part.getPosition().add(new Vector3(0, 0, BOARD)));
+  sample.add(...parts);
 
   sample.onClick(shade, set(brightness, "IF(brightness > 90, 0, IF(brightness > 40, 100, 50))"));
   sample.panel("Solveig", "Touch the shade to dim it.", () => [
@@ -69,9 +76,10 @@ export default function tableLamp(sample: Sample): Studio {
     slider("Brightness · {brightness} %", brightness, { min: 0, max: 100, step: 5 }),
   ]);
   return {
-    backdrop: "#a8917f",
+    backdrop: "#95806f",
+    brightness: 0.65,
     environment: "apartment",
     reflectionDetail: 128,
-    view: { target: [0, 0, 190], height: 540, azimuth: 20, elevation: 7 },
+    view: { target: [0, 0, 205], height: 600, azimuth: 20, elevation: 7 },
   };
 }
