@@ -137,8 +137,7 @@ it("requests the archive while the picture is still on its way", async () => {
   await settle();
   expect([downloadProject.mock.calls.length, stored]).toEqual([1, []]);
   sendPicture(new Response("x"));
-  await settle();
-  expect(stored[0].thumbnailImage).toBe("data:image/png;base64,eA==");
+  await expect.poll(() => stored[0]?.thumbnailImage).toBe("data:image/png;base64,eA==");
 });
 
 it("asks again for a picture that the network has lost by the time the archive is there", async () => {
