@@ -133,11 +133,15 @@ it("requests the archive while the picture is still on its way", async () => {
   vi.stubGlobal("fetch", () => new Promise((resolve) => (sendPicture = resolve)));
   downloadProject.mockImplementation(async (id) => `projects/${id}.qelt3`);
   const project = { ...request.project, thumbnail: "https://a.example/p.png" };
-  await act(async () => manager.download.mutate({ ...request, project }));
+  let download: Promise<DownloadedProject> | undefined;
+  await act(async () => {
+    download = manager.download.mutateAsync({ ...request, project });
+  });
   await settle();
   expect([downloadProject.mock.calls.length, stored]).toEqual([1, []]);
   sendPicture(new Response("x"));
-  await expect.poll(() => stored[0]?.thumbnailImage).toBe("data:image/png;base64,eA==");
+  await act(async () => void (await download));
+  expect(stored[0].thumbnailImage).toBe("data:image/png;base64,eA==");
 });
 
 it("asks again for a picture that the network has lost by the time the archive is there", async () => {
