@@ -231,3 +231,22 @@ it("runs hover interactions and animations, and reports input to the API", async
     );
   expect([isConsumed(true), isConsumed(false)]).toEqual([true, false]);
 });
+
+it("ends the hover of an object when the pointer leaves it and clicks elsewhere within one frame", async () => {
+  const scene = new TestScene();
+  const hide = new InteractionAction("VISIBILITY_HIDE", ref("PLUGIN", scene.green));
+  scene.on("WHILE_HOVERING", ref("PLUGIN", scene.red), hide);
+  const viewer = await TestApp.open(scene);
+  const { canvas } = viewer.app.renderer;
+  await viewer.settle();
+  await viewer.input.hover(viewer.locate("Red"));
+  await viewer.settle();
+  expect(viewer.get("Green").isVisible()).toBe(false);
+
+  const { left, top } = canvas.getBoundingClientRect();
+  const at = { pointerType: "mouse", clientX: left + SKY.x, clientY: top + SKY.y };
+  for (const type of ["pointermove", "pointerdown", "pointerup"])
+    canvas.dispatchEvent(new PointerEvent(type, at));
+  await viewer.settle();
+  expect(viewer.get("Green").isVisible()).toBe(true);
+});

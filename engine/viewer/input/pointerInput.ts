@@ -60,8 +60,11 @@ export class PointerInput {
   private installMouseHover(connections: Listeners): void {
     const { app } = this;
     const { mouseController: mouse, orbitControls: orbit, interactionsController: interactions } = app;
+    // `highlightedSet` may be ahead of it: clicks and the wheel look for themselves.
+    let reported: { object: Plugin | null; handle: Selectable | null } = { object: null, handle: null };
     const reportHover = (object: Plugin | null, event: MouseEvent) => {
-      app.gizmoController.updateHandleHighlight(this.getHoveredHandle());
+      reported = { object, handle: this.getHoveredHandle() };
+      app.gizmoController.updateHandleHighlight(reported.handle);
       app.eventManager?.reportHover(object?.getName() ?? null);
       const normalizedCoordinates = this.getMousePoint(event);
       app.lastPointerCoordinates.copy(normalizedCoordinates);
@@ -75,9 +78,9 @@ export class PointerInput {
       const event = this.lastMove;
       if (!event) return;
       this.lastMove = null;
-      const [formerObject, formerHandle] = [app.highlightedSet.getLastAddedObject(), this.getHoveredHandle()];
       const object = this.hoverMouse(event, "cached");
-      if (object !== formerObject || this.getHoveredHandle() !== formerHandle) reportHover(object, event);
+      if (object !== reported.object || this.getHoveredHandle() !== reported.handle)
+        reportHover(object, event);
     });
 
     mouse.onEnter = (event) =>
