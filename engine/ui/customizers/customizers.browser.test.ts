@@ -273,7 +273,7 @@ it("plays animated images, keeps a project's SVG to itself, and leaves nothing b
   expect(document.getElementById("qelt-font-faces")).toBeNull();
 });
 
-it("paints the option that the arrow keys have reached like one under the pointer", async () => {
+it("paints the option that the arrow keys have reached like one under the pointer, also after a rebuild", async () => {
   await open();
   const list = element<ObjectSwitcherData>("shape");
   list.settings.backgroundHoverEnabled = true;
@@ -286,6 +286,9 @@ it("paints the option that the arrow keys have reached like one under the pointe
   await expect.poll(marked).toEqual(options().map((_, i) => i === 0));
   await userEvent.keyboard("{ArrowDown}");
   await expect.poll(marked).toEqual(options().map((_, i) => i === 1));
+
+  await Promise.all(app.customizersController.renderAllCustomizers());
+  expect(marked()).toEqual(options().map((_, i) => i === 1));
 });
 
 it("shows only the selected panel in edit mode", async () => {

@@ -101,6 +101,7 @@ export class FuiController {
       onCreate: (created) => this.addPopup(customizer, created),
       mode: this.options.getOperationMode(),
     });
+    this.binder.repaintHover();
     this.setOrder(order);
     popup.setAttribute("selectedchild", "update");
     setCssFontFaces(this, this.builder.cssFontFaceSet);

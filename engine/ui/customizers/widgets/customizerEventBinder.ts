@@ -40,6 +40,8 @@ const refer = (item: SwitcherOption) => ({ name: item.getName(), databaseId: ite
 export class CustomizerEventBinder {
   /** The size of a popup's content may have changed. */
   readonly sigRequestPositionUpdate = new Signal<{ customizer: Customizer; floatingUi: WebCompPopup }>();
+  /** What paints the widgets that are hovered, which may lie in one another. */
+  private readonly hoverPaints = new Map<WebComp, () => void>();
 
   constructor(
     private readonly library: SceneLibrary,
@@ -57,6 +59,14 @@ export class CustomizerEventBinder {
       if (widget) this.onWidgetEvent(widget, element, event);
       if (event.type === "UPDATE") this.sigRequestPositionUpdate.emit({ customizer, floatingUi: popup });
     }, "change");
+  }
+
+  /** A rebuild gives every widget its plain colours, and the pointer that rests on one enters no more. */
+  repaintHover(): void {
+    for (const [widget, paint] of this.hoverPaints) {
+      if (widget.element().isConnected) paint();
+      else this.hoverPaints.delete(widget);
+    }
   }
 
   onBackgroundHover(widget: WebComp, settings: WidgetSettings, { type, data, self }: WebCompChange): void {
@@ -119,17 +129,23 @@ export class CustomizerEventBinder {
   }
 
   private onWidgetEvent(widget: WebComp, element: UserInterface, event: WebCompChange): void {
-    if (element instanceof ObjectSwitcherData) {
-      this.onObjectSwitcherChange(element, event);
-      this.onArrowHover(widget, element, event);
-    } else if (element instanceof MaterialSwitcherData) {
+    if (element instanceof ObjectSwitcherData) this.onObjectSwitcherChange(element, event);
+    else if (element instanceof MaterialSwitcherData) {
       if (element.settings.isSwatch() && event.data === event.self) return;
       this.onMaterialSwitcherChange(element, event);
-      this.onArrowHover(widget, element, event);
     }
+    const paint = () => this.paintHover(widget, element, event);
+    if (event.type === "MOUSE_ENTER") this.hoverPaints.set(widget, paint);
+    if (event.type === "MOUSE_LEAVE") this.hoverPaints.delete(widget);
+    paint();
+    this.onInput(element, event);
+  }
+
+  private paintHover(widget: WebComp, element: UserInterface, event: WebCompChange): void {
+    if (element instanceof ObjectSwitcherData || element instanceof MaterialSwitcherData)
+      this.onArrowHover(widget, element, event);
     this.onBackgroundHover(widget, element.settings, event);
     this.onFontHover(widget, element.settings, event);
-    this.onInput(element, event);
   }
 
   private onArrowHover(widget: WebComp, { settings }: SwitcherElement, { type }: WebCompChange): void {
