@@ -6,7 +6,7 @@ import { brass, glowing, lacquer, material, matte, palette } from "../kit/materi
 import { at, mesh, rgb } from "../kit/objects";
 import type { Sample } from "../kit/sample";
 import type { Studio } from "../kit/studio";
-import { disc, lathe, place } from "../kit/surfaces";
+import { disc, lathe } from "../kit/surfaces";
 import { slider, swatches } from "../kit/widgets";
 
 const BOARD = 16;
@@ -56,17 +56,10 @@ export default function tableLamp(sample: Sample): Studio {
   );
 
   const bulb = at(new PointLight(undefined, "Bulb"), [0, 0, 276]);
-  Object.assign(bulb.settings, { intensityInput: "brightness * 0.66", color: rgb("#ffe0bc"), radius: 40 });
-  // Both show how much light falls on them. The wall has no back, so that it never hides the lamp.
+  Object.assign(bulb.settings, { intensityInput: "brightness", color: rgb("#ffd6a8"), radius: 40 });
+  // Shows how much light falls on it.
   const board = mesh("Board", matte("Plaster", "#c4b3a2"), disc(240, -BOARD, 0, 3, 96));
-  const wallPlaster = matte("Wall plaster", "#bfad9c");
-  wallPlaster.doubleSided = false;
-  const wall = mesh(
-    "Wall",
-    wallPlaster,
-    place(lathe(profile([0, 0], [225, 0]), 96), [-30, 210, 225], [-90, 0, 10]),
-  );
-  const parts = [board, wall, stand, shade, fittings, bulb];
+  const parts = [board, stand, shade, fittings, bulb];
   for (const part of parts) part.setPosition(part.getPosition().add(new Vector3(0, 0, BOARD)));
   sample.add(...parts);
 
@@ -77,9 +70,9 @@ export default function tableLamp(sample: Sample): Studio {
   ]);
   return {
     backdrop: "#95806f",
-    brightness: 0.65,
+    brightness: 0.7,
     environment: "apartment",
     reflectionDetail: 128,
-    view: { target: [0, 0, 205], height: 600, azimuth: 20, elevation: 7 },
+    view: { target: [0, 0, 190], height: 540, azimuth: 20, elevation: 7 },
   };
 }
