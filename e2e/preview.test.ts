@@ -121,6 +121,19 @@ it("reports a failed save, and saves the model once when it is dropped again", a
   expect(names.filter((name) => /^(Seat$|Orange paint)/.test(name)).sort()).toEqual(["Orange paint", "Seat"]);
 });
 
+it("says that the device has no WebGL", async () => {
+  const plain = await browser.newPage({
+    baseURL: page.url(),
+    storageState: await page.context().storageState(),
+  });
+  await plain.addInitScript(() => {
+    HTMLCanvasElement.prototype.getContext = () => null;
+  });
+  await plain.goto("/preview/");
+  await plain.getByText("3D graphics (WebGL) are not available on this device.").waitFor();
+  await plain.close();
+});
+
 it("asks before it leaves a model that isn't shared yet, since nothing else would show it", async () => {
   const question = page.waitForEvent("dialog");
   await page.evaluate(() => void setTimeout(() => location.reload()));

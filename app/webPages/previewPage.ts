@@ -7,6 +7,7 @@ import type { PreviewEvent } from "../../engine/preview/previewSignal";
 import type { PreviewProjectMessage } from "../../engine/preview/projectSetup";
 import { renderApp } from "../../engine/preview/renderApp";
 import { App, bindAll } from "../../engine/viewer";
+import { errorMessage } from "../../shared/errorMessage";
 import { CONTEXT_LOST_MESSAGE } from "../viewer/viewerMessages";
 import { adoptPageHosts } from "./adoptPageHosts";
 import { showProblem } from "./showProblem";
@@ -24,10 +25,17 @@ host.style.height = "100%";
 if (project) host.setAttribute("model", uuidToUuidBase62(project));
 else host.setAttribute("mode", mode);
 document.body.append(host);
-const app = new App(host.attachShadow({ mode: "open" }), host, location.origin, {
-  deferLoad: true,
-  fullPage: true,
-});
+
+function openViewer(): App {
+  try {
+    const options = { deferLoad: true, fullPage: true };
+    return new App(host.attachShadow({ mode: "open" }), host, location.origin, options);
+  } catch (error) {
+    showProblem(errorMessage(error));
+    throw error;
+  }
+}
+const app = openViewer();
 app.renderer.sigContextLost.connect((isLost) => showProblem(isLost ? CONTEXT_LOST_MESSAGE : null));
 bindAll(app);
 app.parameters.ownerId = workspace; // a new project has no other way to tell whose it is
