@@ -341,13 +341,17 @@ it.each([
   ["ada", null],
   ["vera", "/verify-email/"],
   ["hugo", "/usercheck/country/"],
-])("responds to the gate probe of %s with %s", async (name, path) => {
+])("responds to the gate probe of %s with %s, and closes the preview page alike", async (name, path) => {
   const client = await new Client().signedIn(name);
   const probe = async () => {
     const { status, headers } = await client.fetch("/dashboard/", { method: "HEAD" });
     return parseGateProbe({ status, location: headers.get("location") }, PRODUCTION_ORIGIN);
   };
   expect(await probe()).toEqual(path ? { blocked: true, url: PRODUCTION_ORIGIN + path } : { blocked: false });
+  const preview = await client.fetch("/preview/");
+  expect(preview.headers.get("location")).toBe(
+    path && (await client.fetch("/dashboard/")).headers.get("location"),
+  );
   if (name !== "hugo") return;
   await client.submit("/usercheck/country/", { country: "Norway" });
   expect(await probe()).toEqual({ blocked: false });

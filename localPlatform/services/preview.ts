@@ -4,13 +4,15 @@ import { ICON, page } from "../pages/page";
 import { POLICY, PROBLEM } from "../pages/viewerPage";
 import type { Platform } from "../platform";
 import type { Folder } from "../sample/workspaces";
-import { toSignIn } from "./accounts/gates";
+import { toOpenStep, toSignIn } from "./accounts/gates";
 
 /** The page that hosts the preview module: of a published `?project=`, or else for an upload into a `?folder=`. */
 export function showPreview(platform: Platform, request: PlatformRequest): PlatformResponse {
   const { library } = platform;
   const account = platform.accountOf(request);
   if (account === null) return toSignIn(request);
+  const step = toOpenStep(account);
+  if (step !== null) return step;
   const query = request.url.searchParams;
   const found = library.project(query.get("project") ?? "");
   const project = found?.item;

@@ -3,6 +3,7 @@ import { type PlatformRequest, type PlatformResponse, redirect } from "../../htt
 import { html } from "../../pages/html";
 import { page } from "../../pages/page";
 import type { Platform } from "../../platform";
+import type { Account } from "../../state/account";
 
 const COUNTRY_PATH = `${USERCHECK_PATH}country/`;
 const COUNTRIES = [
@@ -22,12 +23,18 @@ export const signInUrl = ({ url }: PlatformRequest): string =>
 
 export const toSignIn = (request: PlatformRequest): PlatformResponse => redirect(signInUrl(request));
 
+/** Leads to the page of the first step that the account has not finished; null if there is none. */
+export function toOpenStep({ verificationToken, country }: Account): PlatformResponse | null {
+  if (verificationToken !== null) return redirect(`${VERIFY_EMAIL_PATH}/`);
+  return country === null ? redirect(COUNTRY_PATH) : null;
+}
+
 /** The page behind all account gates: the app requests it to detect a closed gate. */
 export function showDashboard(platform: Platform, request: PlatformRequest): PlatformResponse {
   const account = platform.accountOf(request);
   if (account === null) return toSignIn(request);
-  if (account.verificationToken !== null) return redirect(`${VERIFY_EMAIL_PATH}/`);
-  if (account.country === null) return redirect(COUNTRY_PATH);
+  const step = toOpenStep(account);
+  if (step !== null) return step;
   return page(
     "Your account",
     html`<h1>Hello, ${account.firstName || account.username}</h1><p>You are signed in as <b>${account.email}</b>. Your projects are in Orbiden Manager.</p>

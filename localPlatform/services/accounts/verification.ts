@@ -32,8 +32,8 @@ function isFromLetter(request: PlatformRequest): boolean {
 export function verify(platform: Platform, request: PlatformRequest): PlatformResponse {
   const account = platform.accounts.byVerificationToken(request.params.token);
   if (account === null) {
-    const text = html`<h1>This link has been used</h1><p>If your address isn't confirmed yet, send yourself a new letter from the app.</p>`;
-    return page("Link used", text, { status: 404 });
+    const text = html`<h1>This link no longer works</h1><p>It has been used, or a newer letter has replaced it. If your address isn't confirmed yet, open the newest letter, or send yourself another one from the app.</p>`;
+    return page("Link out of date", text, { status: 404 });
   }
   const current = platform.accountOf(request) ?? account;
   platform.accounts.update(account, { verificationToken: null });
