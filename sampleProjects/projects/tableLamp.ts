@@ -11,7 +11,7 @@ import { slider, swatches } from "../kit/widgets";
 
 const BOARD = 16;
 
-/** The lightest project, which the end-to-end tests open. A slider or a click on the shade dims it. */
+/** The lightest project, which the end-to-end tests open. A slider or a click on the shade changes its light. */
 export default function tableLamp(sample: Sample): Studio {
   const brightness = sample.variable("brightness", 80);
 
@@ -64,7 +64,7 @@ export default function tableLamp(sample: Sample): Studio {
   sample.add(...parts);
 
   sample.onClick(shade, set(brightness, "IF(brightness > 90, 0, IF(brightness > 40, 100, 50))"));
-  sample.panel("Solveig", "Touch the shade to dim it.", () => [
+  sample.panel("Solveig", "Touch the shade to change its light.", () => [
     swatches("Lacquer", stand),
     slider("Brightness · {brightness} %", brightness, { min: 0, max: 100, step: 5 }),
   ]);
