@@ -15,7 +15,9 @@ import { createTextureFromFile } from "../../textures/createTextureFromFile";
 import { readTestFile } from "../../textures/testing/testFile";
 import type { App } from "../../viewer/app";
 import { TestApp } from "../../viewer/testing/testApp";
+import { enableTouch } from "../../viewer/testing/testInput";
 import type { UserInterface } from "../model/userInterface";
+import type { ButtonData } from "../model/widgets/buttonData";
 import type { Customizer } from "../model/widgets/customizer";
 import type { ImageData } from "../model/widgets/imageData";
 import type { ObjectSwitcherData } from "../model/widgets/objectSwitcherData";
@@ -289,6 +291,21 @@ it("paints the option that the arrow keys have reached like one under the pointe
 
   await Promise.all(app.customizersController.renderAllCustomizers());
   expect(marked()).toEqual(options().map((_, i) => i === 1));
+});
+
+it("gives a rebuilt panel no hover colours after a tap", async () => {
+  await enableTouch();
+  await open();
+  const { settings } = element<ButtonData>("button");
+  settings.backgroundHoverEnabled = true;
+  settings.backgroundHover = "#ff0000";
+  const button = find("button", "button");
+  const plain = button.style.background;
+  button.dispatchEvent(new MouseEvent("mouseenter")); // as browsers do after a tap
+  expect(button.style.background).toBe("rgb(255, 0, 0)");
+
+  await Promise.all(app.customizersController.renderAllCustomizers());
+  expect(button.style.background).toBe(plain);
 });
 
 it("shows only the selected panel in edit mode", async () => {

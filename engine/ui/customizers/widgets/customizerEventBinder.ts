@@ -61,10 +61,10 @@ export class CustomizerEventBinder {
     }, "change");
   }
 
-  /** A rebuild gives every widget its plain colours, and the pointer that rests on one enters no more. */
+  /** A rebuild gives every widget its plain colours, and a pointer that rests on one doesn't enter it again. */
   repaintHover(): void {
     for (const [widget, paint] of this.hoverPaints) {
-      if (widget.element().isConnected) paint();
+      if (widget.getElement()?.isConnected) paint();
       else this.hoverPaints.delete(widget);
     }
   }
@@ -135,7 +135,9 @@ export class CustomizerEventBinder {
       this.onMaterialSwitcherChange(element, event);
     }
     const paint = () => this.paintHover(widget, element, event);
-    if (event.type === "MOUSE_ENTER") this.hoverPaints.set(widget, paint);
+    // After a tap, the browser reports that a mouse enters, but not that the finger is gone.
+    if (event.type === "MOUSE_ENTER" && !matchMedia("(hover: none)").matches)
+      this.hoverPaints.set(widget, paint);
     if (event.type === "MOUSE_LEAVE") this.hoverPaints.delete(widget);
     paint();
     this.onInput(element, event);
