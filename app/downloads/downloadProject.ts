@@ -22,11 +22,6 @@ export interface DownloadRequest {
 /** The registry is written whole on every change, so it keeps small images only. */
 const MAX_THUMBNAIL_LENGTH = 256 * 1024;
 
-async function fetchThumbnailImage(url: string | undefined): Promise<string | undefined> {
-  const image = await fetchImageAsDataUrl(url ?? null);
-  return image && image.length <= MAX_THUMBNAIL_LENGTH ? image : undefined;
-}
-
 /** Downloads a project's archive and offline data, and returns its registry entry. */
 export async function downloadProject(
   { project, workspaceId, folderId }: DownloadRequest,
@@ -37,11 +32,12 @@ export async function downloadProject(
   if (!id) throw new Error("Missing project id");
   const signal = downloadSignal();
   const { graphql } = platform.api;
+  const fetchThumbnail = () => fetchImageAsDataUrl(project.thumbnail ?? null);
   // These never reject, and the archive doesn't wait for them.
   const extras = Promise.all([
     fetchArMeta(graphql, id, project),
     fetchXrButtonImageDataUrl(graphql, id),
-    fetchThumbnailImage(project.thumbnail),
+    fetchThumbnail(),
   ]);
   const fileUrls = await fetchProjectFileUrlsCached(queryClient, platform, id);
   const candidates = getDownloadCandidates(project.sharedProjectId, fileUrls, project.sharedUrl);
@@ -61,9 +57,9 @@ export async function downloadProject(
     }
   });
 
-  const [ar, xrButtonImage, earlyImage] = await extras;
+  const [ar, xrButtonImage, earlyThumbnail] = await extras;
   // The archive outlasts a longer pause of the network than a picture does.
-  const thumbnailImage = earlyImage ?? (await fetchThumbnailImage(project.thumbnail));
+  const thumbnail = earlyThumbnail ?? (await fetchThumbnail());
   const arButtonImage = ar.buttonImage && (await fetchArButtonImageAsDataUrl(ar.buttonImage));
   const arOfflineReady = ar.enabled ? await prewarmArOffline() : undefined;
   const downloadedAt = new Date().toISOString();
@@ -76,7 +72,7 @@ export async function downloadProject(
     sharedUrl: project.sharedUrl || "",
     sharedProjectId: project.sharedProjectId,
     thumbnailUrl: project.thumbnail,
-    thumbnailImage,
+    thumbnailImage: thumbnail && thumbnail.length <= MAX_THUMBNAIL_LENGTH ? thumbnail : undefined,
     localFilePath: localPath,
     remoteVersion: version,
     localVersion: version,

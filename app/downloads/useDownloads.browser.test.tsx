@@ -156,6 +156,15 @@ it("asks again for a picture that the network has lost by the time the archive i
   expect(stored[0].thumbnailImage).toBe("data:image/png;base64,eA==");
 });
 
+it("asks once for a picture that is too large to keep", async () => {
+  const respond = vi.fn(async () => new Response(new Uint8Array(256 * 1024)));
+  vi.stubGlobal("fetch", respond);
+  downloadProject.mockImplementation(async (id) => `projects/${id}.qelt3`);
+  const project = { ...request.project, thumbnail: "https://a.example/p.png" };
+  await act(() => manager.download.mutateAsync({ ...request, project }));
+  expect([stored[0].thumbnailImage, respond.mock.calls.length]).toEqual([undefined, 1]);
+});
+
 it("doesn't log the signature of a failed URL", async () => {
   const warned = vi.spyOn(console, "warn").mockImplementation(() => {});
   downloadProject.mockRejectedValue(new Error("offline"));
