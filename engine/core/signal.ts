@@ -74,6 +74,14 @@ export class Signal<T = void> {
     return !this.enabled;
   }
 
+  /** Whether the callback is connected, with or without a receiver. */
+  has(callback: SignalCallback<T>): boolean {
+    const slots = this.slots;
+    if (slots === null) return false;
+    for (let i = 0; i < slots.length; i++) if (slots[i].callback === callback) return true;
+    return false;
+  }
+
   connNo(): number {
     return this.slots?.length ?? 0;
   }

@@ -123,7 +123,8 @@ export class SceneLibrary extends EditorOperations {
   readonly copiedFaces = new SceneBudget("copied faces");
   readonly tree = new ObjectTree(
     (object) => {
-      this.expHelper.adopt(object);
+      // The many objects of a loaded project have been adopted when they were read.
+      if (object.interpreter !== this.expHelper.interpreter) this.expHelper.adopt(object);
       object.copiedFaces = this.copiedFaces;
       if (object instanceof Text3D) object.joinBudget(this.letters);
     },

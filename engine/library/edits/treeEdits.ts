@@ -89,9 +89,11 @@ function addAssetsOf(library: SceneLibrary, object: Plugin): void {
   const { materials, fonts, textures } = library;
   if (object.canHaveMaterial()) {
     completeMaterial(library, object);
-    for (const material of [object.getActiveMaterial(), ...object.getMaterialList()]) materials.add(material);
+    materials.add(object.getActiveMaterial());
+    for (const material of object.getMaterialList()) materials.add(material);
   }
-  fonts.addFont(object.getFont());
+  const font = object.getFont();
+  if (font) fonts.addFont(font);
   if (isHotspot(object)) textures.add(object.settings.textureConfig.texture);
 }
 

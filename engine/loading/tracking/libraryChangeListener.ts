@@ -27,7 +27,11 @@ import type { UIChange, UserInterface } from "../../ui/model/userInterface";
 import { UIChangeType } from "../../ui/model/vocabulary";
 
 interface Item {
-  readonly sigChange: { connect(callback: unknown): void; disconnect(callback: unknown): void };
+  readonly sigChange: {
+    connect(callback: unknown): void;
+    disconnect(callback: unknown): void;
+    has(callback: unknown): boolean;
+  };
 }
 
 /** What an item emits on its `sigChange`. */
@@ -36,30 +40,27 @@ export type ChangeOf<T extends { sigChange: unknown }> =
 
 /** The bound items of one kind, which reports their changes and their coming and going. */
 class Tracked<T extends Item> {
-  private readonly items = new Set<T>();
-
   constructor(
     private readonly types: { readonly ADD: unknown; readonly REMOVE: unknown },
     readonly report: (change: ChangeOf<T>) => void,
   ) {}
 
   has(item: T): boolean {
-    return this.items.has(item);
+    return item.sigChange.has(this.report);
   }
 
   readonly bind = (item: T): void => {
-    if (!this.items.has(item)) this.add(item, undefined);
+    if (!this.has(item)) this.add(item, undefined);
   };
 
   /** Takes an item that isn't bound. */
   add(item: T, data: unknown): void {
     item.sigChange.connect(this.report);
-    this.items.add(item);
     this.report({ self: item, type: this.types.ADD, data } as ChangeOf<T>);
   }
 
   readonly unbind = (item: T): void => {
-    if (!this.items.delete(item)) return;
+    if (!this.has(item)) return;
     item.sigChange.disconnect(this.report);
     this.report({ self: item, type: this.types.REMOVE, data: undefined } as ChangeOf<T>);
   };
