@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { existsSync, mkdirSync, readFileSync, rmSync } from "node:fs";
-import { join } from "node:path";
+import { join, relative } from "node:path";
 import { build } from "./build.mjs";
 import { installPackages, provideChromium, root } from "./setup.mjs";
 
@@ -77,12 +77,22 @@ const results = await Promise.all([
 results.push(await tests("node"), await tests("browser"), (await isBuilt) && (await tests("e2e")));
 
 const counts = { passed: 0, failed: 0 };
+/** @type {string[]} */
+const failures = [];
 for (const project of ["engine", "node", "browser", "e2e"]) {
   const report = join(reports, `${project}.json`);
   if (!existsSync(report)) continue;
-  const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, "utf8"));
+  const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(report, "utf8"));
   counts.passed += numPassedTests;
   counts.failed += numFailedTests;
+  for (const { name, message, assertionResults } of testResults) {
+    if (message) failures.push(`${relative(root, name)}\n${message}`);
+    for (const { status, fullName, failureMessages } of assertionResults)
+      if (status === "failed")
+        failures.push(`${relative(root, name)}: ${fullName}\n${failureMessages.join("\n")}`);
+  }
 }
+// Once more at the end, where a long log is read first.
+for (const failure of failures) console.log(`FAIL ${failure.replaceAll(/\n.*node_modules.*/g, "")}`);
 console.log(`\n${counts.passed} passed, ${counts.failed} failed`);
 process.exit(results.every(Boolean) ? 0 : 1);
