@@ -183,6 +183,16 @@ it.each([
   expect([state().isAuthenticated, useAuthStore.getState().isLoading]).toEqual([id !== undefined, false]);
 });
 
+it("keeps the user whose requests were lost, though the platform is reachable again", async () => {
+  const platform = fakePlatform();
+  const lose = async () => {
+    throw new TypeError("fetch failed");
+  };
+  Object.assign(platform.auth, { checkSession: lose });
+  Object.assign(platform.api, { graphql: lose });
+  expect(await authOn(platform).revalidateSession({ isOnline: true })).toBe("deferred");
+});
+
 it("lets the last user in as soon as a network that never answers has used up one wait", async () => {
   const waits: (() => void)[] = [];
   const giveUp = (result: unknown) => () => new Promise((end) => waits.push(() => end(result)));

@@ -44,11 +44,11 @@ async function fetchSession({ auth }: PlatformBridge): Promise<SessionCheck> {
   return { status: "authenticated", user: { id, username, picture } };
 }
 
-/** Whether the platform confirms that nobody is signed in. A server error or a missing response confirms nothing. */
+/** Whether the platform confirms that nobody is signed in. A server error or a lost request confirms nothing. */
 async function isSessionOver({ api }: PlatformBridge): Promise<boolean> {
   const isOver = api.graphql(MINIMAL_SESSION_USER_QUERY).then(
     (response) => parseSessionUser(response) === null,
-    (error) => !/API error: 5\d\d/.test(String(error)),
+    (error) => /API error: 4\d\d/.test(String(error)),
   );
   return (await api.probeReachable().catch(() => false)) && isOver; // the probe gives up first
 }
