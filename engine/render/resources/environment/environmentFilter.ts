@@ -28,7 +28,8 @@ const INPUTS = [
   "sEquirectangularHDR",
   "sEquirectangularPDF",
   "sHdrImportanceSampleDirections",
-  "sHalton2",
+  "sHalfVectors",
+  "sSampleLight",
 ] as const;
 const UNIFORMS = [...INPUTS, "uRoughness", "uMaxIntensity", "uFace"] as const;
 type UniformName = (typeof UNIFORMS)[number];
@@ -76,7 +77,7 @@ export class EnvironmentFilter {
     );
     const use = (REFLECTION: boolean) => {
       const uniforms = this.shaders.use({ REFLECTION, HDR_FILTER_SAMPLES });
-      for (const [i, name] of INPUTS.entries()) uniforms[name].bind(inputs[i]);
+      for (const [i, input] of inputs.entries()) uniforms[INPUTS[i]].bind(input);
       uniforms.uMaxIntensity.set(maxIntensity);
       return uniforms;
     };
@@ -116,29 +117,35 @@ export class EnvironmentFilter {
     this.shaders.dispose();
   }
 
-  /** The densities, the directions and the Halton points as textures. */
-  private encodeSamples({ width, height }: HDRData, samples: EnvironmentSamples): TextureData[] {
+  /** All inputs but the image, as textures. On WebGL 1, the shader looks up the light of the samples itself. */
+  private encodeSamples({ width, height }: HDRData, environment: EnvironmentSamples): TextureData[] {
     const { gl2 } = this.webGL;
-    const { densities } = samples;
+    const { densities, samples } = environment;
     const row = { width: HDR_FILTER_SAMPLES, height: 1 };
-    const directions = samples.directions.flatMap(({ x, y, z }) => [x, y, z, 0]);
-    const halton = samples.halton.flatMap(({ x, y }) => [x, y, 0, 0]);
+    const directions = samples.flatMap(({ direction: { x, y, z } }) => [x, y, z, 0]);
+    const halfVectors = environment.halfVectors.flatMap(({ x, y, z }) => [x, y, z, 0]);
     if (gl2 !== null) {
       // Full floats: the density of a small sun overflows half floats.
       const format = [gl2.RGBA32F, gl2.RGBA, gl2.FLOAT] as const;
       return [
         { width, height, data: densities, format: [gl2.R32F, gl2.RED, gl2.FLOAT] },
         { ...row, data: Float32Array.from(directions), format },
-        { ...row, data: Float32Array.from(halton), format },
+        { ...row, data: Float32Array.from(halfVectors), format },
+        {
+          ...row,
+          data: Float32Array.from(samples.flatMap(({ light, density }) => [...light, density])),
+          format,
+        },
       ];
     }
     const rgbe = new Uint8Array(4 * densities.length);
     for (let i = 0; i < densities.length; i++)
       linearToRGBE(densities[i], densities[i], densities[i], rgbe, 4 * i);
+    const toByte = (value: number) => Math.round((value * 0.5 + 0.5) * 255);
     return [
       { width, height, data: rgbe },
-      { ...row, data: Uint8Array.from(directions, (value) => Math.round((value * 0.5 + 0.5) * 255)) },
-      { ...row, data: Uint8Array.from(halton, (value) => Math.round(value * 255)) },
+      { ...row, data: Uint8Array.from(directions, toByte) },
+      { ...row, data: Uint8Array.from(halfVectors, toByte) },
     ];
   }
 

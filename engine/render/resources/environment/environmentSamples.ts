@@ -1,4 +1,4 @@
-import { type Vector2, Vector3 } from "../../../core/math";
+import { Vector3 } from "../../../core/math";
 import { getHaltonPoints } from "../../../core/math/halton";
 import type { HDRData } from "../../../core/math/hdrData";
 import { linearToRGBE, RGBEToLinear } from "../../../textures/hdr/rgbe";
@@ -10,14 +10,21 @@ const HDR_MAX_VALUE = 10000;
 const MAX_INTENSITY_CAP = 32;
 const MIN_DENSITY = 1e-8;
 
-/** Where the light of an environment comes from. Directions have z up. */
+/** A direction that was drawn by the densities, with z up. */
+interface EnvironmentSample {
+  readonly direction: Vector3;
+  readonly density: number;
+  readonly light: Vector3;
+}
+
+/** Where the light of an environment comes from. */
 export interface EnvironmentSamples {
   readonly maxIntensity: number;
   /** Of every texel. */
   readonly densities: Float32Array;
-  readonly halton: readonly Vector2[];
-  /** One for each Halton point, drawn by the densities. */
-  readonly directions: readonly Vector3[];
+  readonly samples: readonly EnvironmentSample[];
+  /** As many half vectors of a GGX lobe of roughness 1 around z, which smoother ones squeeze. */
+  readonly halfVectors: readonly Vector3[];
   readonly highestPDFdirection: Vector3;
 }
 
@@ -27,20 +34,24 @@ export function sampleEnvironment(image: HDRData): EnvironmentSamples {
   const table = createEnvironmentImportance(image);
   const halton = getHaltonPoints(HDR_FILTER_SAMPLES);
   const samples = halton.map((point) => {
-    const { x, y, pdf } = table.sampleContinuous(point.x, point.y);
+    const { x, y, pdf, texel } = table.sampleContinuous(point.x, point.y);
     const azimuth = (1 - x) * 2 * Math.PI;
     const elevation = (0.5 - y) * Math.PI;
     const across = Math.cos(elevation);
     return {
       direction: new Vector3(across * Math.cos(azimuth), across * Math.sin(azimuth), Math.sin(elevation)),
       density: Math.max(pdf / (2 * Math.PI ** 2 * Math.abs(across)), MIN_DENSITY),
+      light: RGBEToLinear(image.data, 4 * texel, new Vector3()),
     };
   });
   return {
     maxIntensity,
     densities: table.getDensities(),
-    halton,
-    directions: samples.map(({ direction }) => direction),
+    samples,
+    halfVectors: halton.map(({ x, y }) => {
+      const [across, azimuth] = [Math.sqrt(x), 2 * Math.PI * y];
+      return new Vector3(across * Math.cos(azimuth), across * Math.sin(azimuth), Math.sqrt(1 - x));
+    }),
     highestPDFdirection: samples.reduce((best, sample) => (sample.density > best.density ? sample : best))
       .direction,
   };

@@ -57,7 +57,7 @@ export class ImportanceTable2D {
 
   constructor(
     private readonly values: Float32Array,
-    width: number,
+    private readonly width: number,
     height: number,
   ) {
     this.conditionals = Array.from(
@@ -69,10 +69,12 @@ export class ImportanceTable2D {
     );
   }
 
-  sampleContinuous(u: number, v: number): { x: number; y: number; pdf: number } {
+  /** With the index of the texel there. */
+  sampleContinuous(u: number, v: number): { x: number; y: number; pdf: number; texel: number } {
     const row = this.marginal.sampleContinuous(v);
     const column = this.conditionals[row.offset].sampleContinuous(u);
-    return { x: column.remapped, y: row.remapped, pdf: row.pdf * column.pdf };
+    const texel = row.offset * this.width + column.offset;
+    return { x: column.remapped, y: row.remapped, pdf: row.pdf * column.pdf, texel };
   }
 
   /** The density of every texel; 0 everywhere for a black image. */
