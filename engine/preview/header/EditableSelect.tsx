@@ -14,6 +14,12 @@ interface Props {
 
 const takeFocus = (input: HTMLInputElement | null) => input?.focus();
 
+/** Puts the name back into an emptied field, which stays open. */
+function restore(input: HTMLInputElement, name: string): void {
+  input.value = name;
+  setTimeout(() => input.focus()); // it is losing the focus just now
+}
+
 /** The project's name: the opener of a menu, or a text field. */
 export function EditableSelect({ options, editValue, editing, disabled, onInputSubmit }: Props) {
   const menuId = useId();
@@ -40,9 +46,14 @@ export function EditableSelect({ options, editValue, editing, disabled, onInputS
           aria-label="Edit project name"
           defaultValue={editValue}
           maxLength={100}
+          autoComplete="off"
           onFocus={({ target }) => target.select()}
           onKeyDown={onKeyDown}
-          onBlur={({ target }) => target.value.trim() && onInputSubmit(target.value.trim())}
+          onBlur={({ target }) => {
+            const name = target.value.trim();
+            if (name) onInputSubmit(name);
+            else restore(target, editValue);
+          }}
         />
       ) : (
         <button ref={takeFocusBack} type="button" className="name" title={editValue} {...opener}>
