@@ -24,7 +24,7 @@ it.each([
   expect([isQuickDrawing(svg), ...urls.map(isQuickImageUrl)]).toEqual([isQuick, isQuick, isQuick, isQuick]);
 });
 
-it("judges a file of megabytes in time", { timeout: 10_000 }, () => {
+it("judges a file of megabytes in time", () => {
   const parts = ["<", "<use ", "&#x", "data:"];
   expect(parts.map((part) => isQuickDrawing(part.repeat(4e6)))).toEqual([false, false, true, false]);
 });
