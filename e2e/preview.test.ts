@@ -134,11 +134,11 @@ it("says that the device has no WebGL", async () => {
   await plain.close();
 });
 
-it("asks before it leaves a model that isn't shared yet, since nothing else would show it", async () => {
-  const question = page.waitForEvent("dialog");
-  await page.evaluate(() => void setTimeout(() => location.reload()));
-  await (await question).dismiss();
-  expect(await button("Chair.v2").isVisible()).toBe(true);
+it("leads back to a model that isn't shared yet", async () => {
+  await button("Exit preview").click();
+  await page.getByRole("link", { name: "Chair.v2" }).click();
+  await button("Chair.v2").waitFor();
+  await shot(page, "preview-unshared");
 });
 
 it("renames and shares it by keyboard, with AR, for a visitor without an account", async () => {
@@ -146,6 +146,11 @@ it("renames and shares it by keyboard, with AR, for a visitor without an account
   await page.locator("[role=menuitem]:focus").waitFor();
   await shot(page, "preview-menu");
   await page.keyboard.press("Enter");
+  const nameField = page.getByLabel("Edit project name");
+  await nameField.fill("");
+  await nameField.press("Enter");
+  await expect.poll(() => nameField.inputValue()).toBe("Chair.v2");
+  await page.locator("#project-name:focus").waitFor();
   await page.keyboard.type(" Stool \n");
   await button("Stool").waitFor();
 

@@ -262,10 +262,19 @@ it("leads members from a private link through the sign-in to the project", async
   expect(new URL(signedIn.headers.get("Location")!).pathname).toBe(link);
   expect((await client.fetch(link)).status).toBe(200);
   expect(await (await client.fetch(`${link}?kavrel=true`)).text()).toContain("There is no editor here");
+});
 
-  const unshared = projects.find(({ publications }) => publications === 0)!;
-  const page = await (await client.fetch(`/p/${uuidToShortId(unshared.id)}`)).text();
-  expect(page).toContain(`“${unshared.name}” isn't shared yet`);
+it("shows a project that is saved and not shared to members only", async () => {
+  const draft = projects.find(({ publications }) => publications === 0)!;
+  const visits = (client: Client) =>
+    Promise.all(
+      [`/p/${uuidToShortId(draft.id)}`, `/p/${uuidToShortId(draft.id)}/download`].map(
+        async (path) => (await client.fetch(path)).status,
+      ),
+    );
+  expect(await visits(await ada())).toEqual([200, 200]);
+  expect(await visits(new Client())).toEqual([404, 404]);
+  expect(await (await (await ada()).fetch("/dashboard/")).text()).toContain(`?project=${draft.id}`);
 });
 
 it("refuses requests that would multiply its data", { timeout: 60_000 }, async () => {
@@ -425,12 +434,11 @@ it("gives visitors only so much room for configurations and usage records", asyn
   expect(JSON.parse(readFileSync(join(dataFolder, "usage.jsonl"), "utf8")).record).toEqual({ info: "first" });
 });
 
-it("previews only shared projects, and only for the members of their workspace", async () => {
+it("previews projects only for the members of their workspace", async () => {
   const client = await ada();
   const preview = async (id: string, who = client) => (await who.fetch(`/preview/?project=${id}`)).status;
   const { id } = projectNamed("Solveig");
-  const unshared = projectNamed("Halden footstool").id;
-  expect([await preview(id), await preview(unshared), await preview("x")]).toEqual([200, 404, 404]);
+  expect([await preview(id), await preview("x")]).toEqual([200, 404]);
   expect(await preview(id, new Client())).toBe(302);
 });
 

@@ -5,6 +5,7 @@ import { uuidToUuidBase62 } from "../../engine/core/uuid";
 import { isBusy, useAppStore } from "../../engine/preview/appStore";
 import type { PreviewEvent } from "../../engine/preview/previewSignal";
 import type { PreviewProjectMessage } from "../../engine/preview/projectSetup";
+import { useProjectStore } from "../../engine/preview/projectStore";
 import { renderApp } from "../../engine/preview/renderApp";
 import { App, bindAll } from "../../engine/viewer";
 import { errorMessage } from "../../shared/errorMessage";
@@ -16,7 +17,7 @@ const START_FAILED = "The preview could not be loaded. Check your connection.";
 /** The module reports no failure of its start, only its success. */
 const START_TIMEOUT_MS = 20_000;
 
-const { user = "", workspace = "", folder, project, name } = document.documentElement.dataset;
+const { user = "", workspace = "", folder, project, name, draft } = document.documentElement.dataset;
 const mode = project ? "preview" : "upload";
 adoptPageHosts();
 
@@ -45,6 +46,7 @@ let startTimeout: ReturnType<typeof setTimeout> | undefined;
 async function start(): Promise<void> {
   await app.loadProject();
   await app.assetManager.defaultScenePromise; // or a quick drop would be saved without the stage
+  if (draft) useProjectStore.setState({ isPublished: false }); // the module takes a stored project for a published one
   startTimeout = setTimeout(() => showProblem(START_FAILED), START_TIMEOUT_MS);
   sigInput.emit({
     projectId: project,
@@ -54,20 +56,15 @@ async function start(): Promise<void> {
   });
 }
 
-let isOnlySaved = false;
-
-/** Once a new project is shared, a reload shows it again. The viewer can't open one that is only saved. */
-function keepInUrl({ uuid, access }: ShareView): void {
-  isOnlySaved = access === "private";
+/** Once a new project is saved, a reload shows it again. */
+function keepInUrl({ uuid }: ShareView): void {
   const url = new URL(location.href);
-  if (isOnlySaved) url.searchParams.delete("project");
-  else url.searchParams.set("project", uuid);
+  url.searchParams.set("project", uuid);
   history.replaceState(history.state, "", url);
 }
 
-/** The app lists only shared projects, so a user who left now would not find the new one again. */
 window.addEventListener("beforeunload", (event) => {
-  if (isOnlySaved || isBusy(useAppStore.getState().savingStatus)) event.preventDefault();
+  if (isBusy(useAppStore.getState().savingStatus)) event.preventDefault();
 });
 
 /** Lets the user choose the folder for as long as nothing is uploaded. */
@@ -92,7 +89,7 @@ sigOutput.connect((event) => {
   } else if (event.action === "initialized") {
     clearTimeout(startTimeout);
     showProblem(null);
-  } else if (event.action === "arEnabled" && event.data.uuid !== project) keepInUrl(event.data);
+  } else if (event.action === "arEnabled") keepInUrl(event.data);
   else if (event.action === "exit") location.assign("/dashboard/");
 });
 renderApp(document.body.appendChild(document.createElement("div")), {

@@ -32,7 +32,7 @@ export class QeltSearchParams {
   /** The project's id. */
   model = "";
   apiId = "";
-  /** The id of the project's published copy. */
+  /** The id of the project's published copy, or its own, by which members may get it before it is published. */
   published = "";
   /** The id of a stored configuration. */
   config = "";
@@ -97,7 +97,7 @@ export class QeltSearchParams {
     try {
       const { published, view, settings, folder } = await this.getProjectInfo(this.model);
       const { id, name, picture, permissions } = folder.workspace;
-      this.published = published?.[0] ?? "";
+      this.published = published?.[0] ?? this.model;
       this.ownerId = id;
       this.link = view ? resourceViewToOldView(view, this.model) : undefined;
       this.settings = settings?.whitelistingSettings ?? {};

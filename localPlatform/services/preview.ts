@@ -4,9 +4,10 @@ import { ICON, page } from "../pages/page";
 import { POLICY, PROBLEM } from "../pages/viewerPage";
 import type { Platform } from "../platform";
 import type { Folder } from "../sample/workspaces";
+import { isDraft } from "../state/storedProject";
 import { toOpenStep, toSignIn } from "./accounts/gates";
 
-/** The page that hosts the preview module: of a published `?project=`, or else for an upload into a `?folder=`. */
+/** The page that hosts the preview module: of a `?project=`, or else for an upload into a `?folder=`. */
 export function showPreview(platform: Platform, request: PlatformRequest): PlatformResponse {
   const { library } = platform;
   const account = platform.accountOf(request);
@@ -16,9 +17,9 @@ export function showPreview(platform: Platform, request: PlatformRequest): Platf
   const query = request.url.searchParams;
   const found = library.project(query.get("project") ?? "");
   const project = found?.item;
-  if (query.has("project") && (!project?.published.length || project.deleted)) {
-    const words = html`<h1>This project isn't shared</h1><p>Only shared projects have a preview. You can <a href="/preview/">upload a model</a> instead.</p>`;
-    return page("Not shared", words, { status: 404 });
+  if (query.has("project") && (!project || project.deleted)) {
+    const words = html`<h1>There is no such project</h1><p>It may have been deleted. You can <a href="/preview/">upload a model</a> instead.</p>`;
+    return page("No project", words, { status: 404 });
   }
   const folder = library.folder(found?.item.folderId ?? query.get("folder") ?? "");
   const workspace = folder?.workspace ?? library.workspacesOf(account).at(0);
@@ -34,10 +35,10 @@ export function showPreview(platform: Platform, request: PlatformRequest): Platf
     .workspacesOf(account)
     .map(({ name, folders }) => html`<optgroup label="${name}">${folders.map(option)}</optgroup>`);
   const destination = platform.may(request, workspace, "project_create")
-    ? html`Save to the folder <select>${destinations}</select>`
+    ? html`Save to the folder <select>${destinations}</select><br>Orbiden Manager shows it there once it is shared.`
     : html`Your role doesn't include saving projects. To upload a model, ask the owner of ${workspace.name} for another role.`;
   const { text } = html`<!doctype html>
-<html lang="en" data-content-host="${request.urlOf("cloudfront", "")}" data-user="${account.id}" data-workspace="${workspace.id}" data-folder="${folder?.item.id ?? ""}" data-project="${project?.id ?? ""}" data-name="${project?.name ?? ""}">
+<html lang="en" data-content-host="${request.urlOf("cloudfront", "")}" data-user="${account.id}" data-workspace="${workspace.id}" data-folder="${folder?.item.id ?? ""}" data-project="${project?.id ?? ""}" data-name="${project?.name ?? ""}" data-draft="${project && isDraft(project) ? "true" : ""}">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">
 <title>Preview · Orbiden</title>

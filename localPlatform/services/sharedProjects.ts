@@ -13,6 +13,7 @@ import { LIVELY_SAMPLE, publicationId } from "../sample/storedSamples";
 import type { Workspace } from "../sample/workspaces";
 import { isHash } from "../state/binaryStore";
 import {
+  isDraft,
   isPublic,
   type StoredProject as Project,
   type StoredFile,
@@ -45,11 +46,14 @@ export function buildPayload({ library }: Platform, version: Version, request: P
   } satisfies SharedProjectPayload;
 }
 
-function snapshotPayload(platform: Platform, id: string, request: PlatformRequest) {
-  const found = platform.library.snapshot(id);
+function findSnapshot({ library }: Platform, id: string): Version {
+  const found = library.snapshot(id);
   if (found === undefined) throw new Error(`The snapshot ${id} is listed but not stored`);
-  return buildPayload(platform, found, request);
+  return found;
 }
+
+const snapshotPayload = (platform: Platform, id: string, request: PlatformRequest) =>
+  buildPayload(platform, findSnapshot(platform, id), request);
 
 function buildArchive({ binaries }: Platform, payload: SharedProjectPayload): Uint8Array {
   const { nodeFiles, binaryUrls } = listSharedProjectArchiveEntries(payload);
@@ -99,8 +103,11 @@ function payloadResponse(
 export const publicSnapshot = (platform: Platform, request: PlatformRequest): PlatformResponse =>
   payloadResponse(platform, request, publicProject(platform, request, 403));
 
-/** What the share page loads, so members get private projects too. */
+/** What the share page loads, so members get private projects too, and by the project's own id what is only saved. */
 export function snapshot(platform: Platform, request: PlatformRequest): PlatformResponse {
+  const saved = platform.library.project(request.params.id);
+  if (saved && isDraft(saved.item) && isMember(platform, request, saved.workspace))
+    return json(buildPayload(platform, saved.item, request));
   const found = platform.library.projectOfSnapshot(request.params.id);
   const isOwn = found !== undefined && isMember(platform, request, found.workspace);
   return payloadResponse(platform, request, isOwn ? found.item : publicProject(platform, request, 404));
@@ -132,41 +139,39 @@ export function memberDownload(platform: Platform, request: PlatformRequest): Pl
   return text(archiveUrl(found.item, request));
 }
 
+/** The project of a share link as it was last published; while it never was, members get it as it is saved. */
 function sharedProject(
   platform: Platform,
   request: PlatformRequest,
-): { project: Project; id: string } | PlatformResponse {
+): { project: Project; version: Version } | PlatformResponse {
   const found = platform.library.projectOfShortId(request.params.shortId);
-  const id = found?.item.published[0];
-  if (found === undefined || id === undefined) return missing();
-  if (!isPublic(found.item) && !isMember(platform, request, found.workspace)) return missing(403);
-  return { project: found.item, id };
+  if (found === undefined) return missing();
+  const { item: project, workspace } = found;
+  const id = project.published.at(0);
+  if (!isPublic(project) && !isMember(platform, request, workspace)) return missing(id ? 403 : 404);
+  return { project, version: id ? findSnapshot(platform, id) : project };
 }
 
 /** The archive itself. */
 export function shareDownload(platform: Platform, request: PlatformRequest): PlatformResponse {
   const shared = sharedProject(platform, request);
   if ("status" in shared) return shared;
-  const { project, id } = shared;
+  const { project, version } = shared;
   return {
     status: 200,
     headers: {
       "Content-Type": "application/octet-stream",
       "Content-Disposition": `attachment; filename*=UTF-8''${encodeURIComponent(project.name)}.qelt3`,
     },
-    body: buildArchive(platform, snapshotPayload(platform, id, request)),
+    body: buildArchive(platform, buildPayload(platform, version, request)),
   };
 }
 
-/** What to do about a link that shows nothing. Only members read the name of the project. */
-function explainRefusal(platform: Platform, request: PlatformRequest): Html {
-  if (platform.accountOf(request) === null)
-    return html`<h1>This project isn't open to everyone</h1><p>If it belongs to your workspace, sign in to see it.</p><div class="stack"><a class="button" href="${signInUrl(request)}">Sign in</a></div>`;
-  const found = platform.library.projectOfShortId(request.params.shortId);
-  return found && isMember(platform, request, found.workspace)
-    ? html`<h1>“${found.item.name}” isn't shared yet</h1><p>It is stored in your workspace. Press Share on its preview page, and this link will open it.</p>`
+/** What to do about a link that shows nothing. */
+const explainRefusal = (platform: Platform, request: PlatformRequest): Html =>
+  platform.accountOf(request) === null
+    ? html`<h1>This project isn't open to everyone</h1><p>If it belongs to your workspace, sign in to see it.</p><div class="stack"><a class="button" href="${signInUrl(request)}">Sign in</a></div>`
     : html`<h1>This project isn't shared</h1><p>Ask whoever sent you the link to share it again.</p>`;
-}
 
 /** Where "Edit project" on the preview page leads. */
 function missingEditor({ name }: Project, { url }: PlatformRequest): PlatformResponse {

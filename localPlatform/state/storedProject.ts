@@ -58,6 +58,9 @@ export interface StoredProject extends Version {
   readonly deleted?: boolean;
 }
 
+/** Whether it is saved and was never published, so that the app doesn't list it. */
+export const isDraft = ({ published, deleted }: StoredProject): boolean => !deleted && published.length === 0;
+
 /** Whether anyone may open its link. */
 export function isPublic({ view, published, deleted }: StoredProject): boolean {
   const isShared = Object.keys(view).length > 0 && view.access !== "private";
