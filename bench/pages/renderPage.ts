@@ -100,8 +100,7 @@ function createTheirs(setup: Setup): Contender {
   const renderer = new three.WebGLRenderer({ canvas: gl.canvas, context: gl });
   const materials = Array.from({ length: MATERIAL_COUNT }, (_, i) => {
     const { color, ...look } = getLook(i);
-    const side = three.DoubleSide; // as ours are by default
-    return new three.MeshStandardMaterial({ color: new three.Color(...color), side, ...look });
+    return new three.MeshStandardMaterial({ color: new three.Color(...color), ...look });
   });
   const geometries = Array.from({ length: GEOMETRY_COUNT }, () => {
     const { vertices, normals, uvs } = setup.createGeometry();
