@@ -26,14 +26,16 @@ export async function readEXR(file: ArrayBuffer): Promise<EXRData> {
 /** The image with its rows reversed, in four channels. */
 export function flipImageEXR({ data, width, height, channels }: EXRData): EXRData {
   const flipped = new Float32Array(width * height * 4);
-  let from = 0;
-  for (let y = height - 1; y >= 0; y--) {
-    const end = 4 * width * (y + 1);
-    for (let to = end - 4 * width; to < end; to += 4, from += channels) {
-      flipped[to] = data[from];
-      flipped[to + 1] = data[from + 1];
-      flipped[to + 2] = data[from + 2];
-      flipped[to + 3] = channels === 4 ? data[from + 3] : 1;
+  for (let y = 0; y < height; y++) {
+    const row = data.subarray(y * width * channels, (y + 1) * width * channels);
+    const start = 4 * width * (height - 1 - y);
+    if (channels === 4) {
+      flipped.set(row, start);
+      continue;
+    }
+    for (let x = 0; x < width; x++) {
+      flipped.set(row.subarray(3 * x, 3 * x + 3), start + 4 * x);
+      flipped[start + 4 * x + 3] = 1;
     }
   }
   return new EXRData(flipped, width, height, 4);

@@ -15,12 +15,6 @@ export function getMaxValue({ data }: FloatImage): number {
   return max;
 }
 
-function toFloatImage(source: HDRData | EXRData): { image: FloatImage; max: number } {
-  if (source instanceof HDRData) return decodeRGBEImage(source);
-  const image = flipImageEXR(source);
-  return { image, max: getMaxValue(image) };
-}
-
 /**
  * A decoded image at a resolution, which is that of its width and -1 for its own, and with its colours adjusted
  * unless `resizeOnly` is set. Returns the source itself when there is nothing to change.
@@ -36,9 +30,10 @@ export function getProcessedRGBEData(
   const { hue, saturation } = resizeOnly ? new HDRFilterSettings() : filters;
   const hasOwnColors = hue === 0 && saturation === 1;
   if (hasOwnColors && scale === 1 && source instanceof HDRData) return source;
-  const { image, max } = toFloatImage(source);
+  const image = source instanceof HDRData ? decodeRGBEImage(source).image : flipImageEXR(source);
   const scaled = downScaleImage(image, validateAndClampScale(scale));
-  return hasOwnColors || max === 0 ? encodeRGBEImage(scaled) : adjustColors(scaled, max, hue, saturation);
+  const max = hasOwnColors ? 0 : getMaxValue(image);
+  return max === 0 ? encodeRGBEImage(scaled) : adjustColors(scaled, max, hue, saturation);
 }
 
 /** Turns hues and scales saturations, with `max` for full lightness. */
