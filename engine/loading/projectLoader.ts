@@ -227,8 +227,11 @@ export class ProjectLoader {
       throw new Error("Loader could not find the scene node.");
 
     const isProject = root !== undefined && isProjectNodeType(root.type);
-    // First, since its image takes longest to get ready for a frame.
-    if (isProject) await load.visitEnvironment(root);
+    if (isProject) {
+      // First, since its image takes longest to get ready for a frame. Within the turn it is unpacked and goes to a worker.
+      await load.visitEnvironment(root);
+      await yieldToPage();
+    }
     deserializer.inflateGeometries(options.signal);
     let result: LoadResult;
     if (isProject) {

@@ -1,3 +1,4 @@
+import type { BinaryData } from "../../core/files/binary";
 import { createHDRZip } from "../../core/files/zip";
 import type { HDRData } from "../../core/math/hdrData";
 import { Signal } from "../../core/signal";
@@ -18,6 +19,7 @@ const DEFAULT_NAME = "HDR";
 export class HDRImage {
   readonly sigChange = new Signal();
   readonly filters = new HDRFilterSettings();
+  private readonly archive: Blob;
   private readonly databaseId: string;
   private readonly name: string;
   private readonly loading: Promise<void>;
@@ -27,17 +29,19 @@ export class HDRImage {
   private revision = 0;
   private isReady = false;
 
+  /** Bytes are unpacked at once. Those of a blob come with a later turn of the page, which may be busy. */
   constructor(
-    private readonly archive: Blob,
+    archive: BinaryData,
     name?: string | null,
     databaseId?: string | null,
     resolution?: number | null,
   ) {
+    this.archive = archive instanceof Blob ? archive : new Blob([archive], { type: "application/zip" });
     this.name = name || DEFAULT_NAME;
     this.databaseId = databaseId || getUuidV4String();
     this.pResolution = resolution || ORIGINAL_SIZE;
     this.filters.sigChange.connect(this.updateFilters, this);
-    this.loading = this.decode();
+    this.loading = this.decode(archive);
     this.loading.catch(() => {}); // callers that await the image get the error
   }
 
@@ -120,8 +124,8 @@ export class HDRImage {
     this.sigChange.emit();
   }
 
-  private async decode(): Promise<void> {
-    const data = await promiseHDRData(this.archive);
+  private async decode(archive: BinaryData): Promise<void> {
+    const data = await promiseHDRData(archive);
     if (data === null) throw new Error("The archive holds no HDR image");
     this.original = data;
     this.updateProcessedData();

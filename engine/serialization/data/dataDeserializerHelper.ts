@@ -282,7 +282,7 @@ export class DataDeserializerHelper {
     const [id, data] = [names[index], binaries[index]];
     const cache = this.deserializedHDRDataCache;
     if (!id || !data) return cache.get(id) ?? this.missingBinary(LibraryType.HDR, index);
-    return getOrAdd(cache, id, () => new HDRImage(toBlob(data), name, id));
+    return getOrAdd(cache, id, () => new HDRImage(data, name, id));
   }
 
   // Fonts, sounds and data sets

@@ -1,6 +1,6 @@
 import { decode } from "fast-png";
 import { strFromU8, Unzlib } from "fflate";
-import { concatUint8Arrays } from "../../core/files/binary";
+import { type BinaryData, concatUint8Arrays } from "../../core/files/binary";
 import { getExtensionFromFileName } from "../../core/files/fileNames";
 import { unzipEntries } from "../../core/files/zip";
 import { FileBudget } from "../../core/limits/fileBudget";
@@ -9,7 +9,7 @@ import { type EXRData, readEXR } from "./exr";
 import { readHDR } from "./radiance";
 
 /** Decodes the image that an archive begins with; nothing when it is of a kind without a high dynamic range. */
-export async function promiseHDRData(archive: Blob): Promise<HDRData | EXRData | null> {
+export async function promiseHDRData(archive: BinaryData): Promise<HDRData | EXRData | null> {
   for await (const { name, arrayBuffer } of unzipEntries(archive)) {
     const extension = getExtensionFromFileName(name);
     return extension === "exr" ? readEXR(arrayBuffer) : parseHDRData(new Uint8Array(arrayBuffer), extension);
