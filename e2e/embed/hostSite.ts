@@ -8,7 +8,6 @@ import type { QeltModelApi } from "../../engine/embed/host/qeltModelApi";
 import { WORKSPACES } from "../../localPlatform/sample/workspaces";
 import { startPlatform } from "../../localPlatform/server";
 import { findChromium } from "../../scripts/chromium.mjs";
-import { PLATFORM_DOMAIN } from "../../shared/platformDomain";
 import { uuidToShortId } from "../../shared/shortId";
 
 const isLamp = ({ name }: { name: string }) => name === "Solveig table lamp";
@@ -63,10 +62,6 @@ export async function startHostSite() {
       `<!doctype html>${markup.replaceAll("PLATFORM", platform.url).replaceAll("PROJECT", LAMP.shortId)}`,
     );
     const page = await browser.newPage({ viewport: { width: 400, height: 300 } });
-    await page.route(`https://www.${PLATFORM_DOMAIN}/**`, async (route) => {
-      const { pathname } = new URL(route.request().url());
-      await route.fulfill({ response: await route.fetch({ url: platform.url + pathname }) });
-    });
     await prepare?.(page);
     await page.goto(url);
     return page;

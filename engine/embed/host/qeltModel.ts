@@ -1,5 +1,6 @@
 import type { App } from "../../viewer/app";
 import type { QeltApi } from "../qeltApi";
+import { PLATFORM_ORIGIN } from "./platformOrigin";
 
 const STYLE =
   ":host { display: block; position: relative; height: 400px; overflow: hidden; } :host([hidden]) { display: none; }";
@@ -50,7 +51,7 @@ export class QeltModel extends ElementBase {
       import("../../viewer/wiring/bindAll"),
     ]);
     if (!this.isConnected || this.app) return;
-    const app = new App(this.root, this, new URL(import.meta.url).origin, { deferLoad: true });
+    const app = new App(this.root, this, PLATFORM_ORIGIN, { deferLoad: true });
     this.app = app;
     bindAll(app);
     app.connections.connect(app.sigApiReady, () => {
