@@ -12,9 +12,15 @@ function synchronizeRing(overlay: HTMLElement | null): void {
   for (const animation of overlay?.getAnimations({ subtree: true }) ?? []) animation.startTime = 0;
 }
 
-export function ViewerLoadingOverlay({ step }: { readonly step: keyof typeof LABELS }) {
+interface ViewerLoadingOverlayProps {
+  readonly step: keyof typeof LABELS;
+  /** It fades out, and what it covered has to be there by then. */
+  readonly isOver?: boolean;
+}
+
+export function ViewerLoadingOverlay({ step, isOver = false }: ViewerLoadingOverlayProps) {
   return (
-    <div ref={synchronizeRing} className={styles.overlay} role="status">
+    <div ref={synchronizeRing} className={styles.overlay} data-over={isOver} role="status">
       <Spinner className={styles.ring} />
       <p>{LABELS[step]}</p>
       <p className={styles.detail}>

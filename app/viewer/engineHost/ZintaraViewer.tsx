@@ -174,8 +174,13 @@ export default function ZintaraViewer(props: ZintaraViewerProps) {
       onDrop={(event) => event.preventDefault()}
     >
       <div ref={host} className={styles.host} inert={!isShown} data-scene-shown={isShown} />
-      {status === "loading" && <ViewerLoadingOverlay step={isFirstStart ? "firstStart" : "loadingScene"} />}
-      {isShown && loadingDrops > 0 && <ViewerLoadingOverlay step="loadingScene" />}
+      {/* It fades over the scene: if the scene faded in instead, nothing would show until the browser has its picture. */}
+      {typeof status === "string" && (
+        <ViewerLoadingOverlay
+          step={isFirstStart && loadingDrops === 0 ? "firstStart" : "loadingScene"}
+          isOver={status === "loaded" && loadingDrops === 0}
+        />
+      )}
       {(typeof status === "object" || isContextLost) && (
         <ViewerMessage
           icon={<CircleAlert />}

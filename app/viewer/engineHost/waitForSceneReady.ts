@@ -33,12 +33,24 @@ async function waitForTextures({ library: { textures } }: App, signal: AbortSign
   console.warn("[zintara] revealing scene with textures still loading", { count: names.length, names });
 }
 
+/** The page is done with a frame long before a slow GPU is. */
+async function waitForGpu({ renderer: { gl } }: App, signal: AbortSignal): Promise<void> {
+  if (!("fenceSync" in gl)) return;
+  const fence = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0); // null while the context is lost
+  gl.flush();
+  while (fence && gl.clientWaitSync(fence, 0, 0) === gl.TIMEOUT_EXPIRED) {
+    await sleep(POLL_INTERVAL_MS);
+    signal.throwIfAborted();
+  }
+  gl.deleteSync(fence);
+}
+
 /** Resolves when a complete first frame is on the screen. Rejects only when aborted. */
 export async function waitForSceneReady(app: App, signal: AbortSignal): Promise<void> {
   await waitForTextures(app, signal);
   await warnOnFailure("caching project cubemap failed", () => app.sceneManager.cacheBackground());
   signal.throwIfAborted();
-  // The load has drawn a frame, and what arrived later has requested another: either shows now.
   await nextFrame();
+  await waitForGpu(app, signal);
   signal.throwIfAborted();
 }
