@@ -140,64 +140,85 @@ function addUVSet(
 /** The triangle arrays of a polygon mesh, with one polygon group per face. Edges without faces don't carry over. */
 export function structuredGeometryToBuffer(sg: StructuredGeometry, id?: string | null): QeltBufferGeometry {
   const bg = new QeltBufferGeometry(id, sg.getRevision());
-  const triangulations = Array.from(sg.facesSet, (face) => face.getTriangulatedIndices());
   let triangleCount = 0;
-  bg.triangulations = triangulations.map((triangles) => triangles.map(() => triangleCount++));
-
-  /** Calls back for every corner of the triangle arrays with what its face has there. */
-  const forEachCorner = (
-    getLoop: (face: Face) => readonly Vertex[],
-    callback: (vertex: Vertex, corner: number, face: Face, place: number) => void,
-  ) => {
-    let polygon = 0;
-    let corner = 0;
-    for (const face of sg.facesSet) {
-      const loop = getLoop(face);
-      for (const triangle of triangulations[polygon++]) {
-        for (const place of triangle) callback(loop[place], corner++, face, place);
-      }
-    }
-  };
-
-  // All arrays at once: growing memory starts a garbage collection, which visits every element of the mesh.
-  const vertices = new Float32Array(9 * triangleCount);
-  const normals = new Float32Array(9 * triangleCount);
-  const vertexIndices = new Uint32Array(3 * triangleCount);
-  const uvSets = Array.from(sg.textureGeometries, ([type, uvMesh]) => ({
-    type,
-    uvMesh,
-    uvs: new Float32Array(6 * triangleCount),
-    uvIndices: new Uint32Array(3 * triangleCount),
-  }));
-  if (sg.hasUVs(UV_TYPE.TEXCOORD0)) bg.tangents = new Float32Array(12 * triangleCount);
+  for (const { vertices } of sg.facesSet) triangleCount += Math.max(vertices.length - 2, 0);
+  const hasTangents = sg.hasUVs(UV_TYPE.TEXCOORD0);
+  const valuesPerCorner = 7 + 3 * sg.textureGeometries.size + (hasTangents ? 4 : 0);
+  const arrays = new CornerArrays(3 * triangleCount, valuesPerCorner);
+  const uvSets = Array.from(sg.textureGeometries, ([type, uvMesh]) => {
+    const uvs = arrays.addFloats(2);
+    const uvIndices = arrays.addIndices();
+    bg.uvs.set(type, uvs);
+    bg.uvIndices.set(type, uvIndices);
+    return { type, uvs, uvIndices, uvNumbers: new VertexNumbers(uvMesh) };
+  });
+  if (hasTangents) bg.tangents = arrays.addFloats(4);
+  const vertices = arrays.addFloats(3);
+  const normals = arrays.addFloats(3);
+  const vertexIndices = arrays.addIndices();
+  const triangulations: number[][] = [];
+  Object.assign(bg, { vertices, normals, vertexIndices, triangulations });
 
   const vertexNumbers = new VertexNumbers(sg);
   const normal = new Vector3();
-  forEachCorner(
-    (face) => face.vertices,
-    (vertex, corner, face, place) => {
-      writeVector(vertices, 3 * corner, vertex);
-      writeVector(normals, 3 * corner, face.getCornerNormal(place, normal));
-      vertexIndices[corner] = vertexNumbers.get(vertex);
-    },
-  );
-  Object.assign(bg, { vertices, normals, vertexIndices });
-
-  for (const { type, uvMesh, uvs, uvIndices } of uvSets) {
-    const uvNumbers = new VertexNumbers(uvMesh);
-    forEachCorner(
-      (face) => face.getAssociatedFace(type)?.vertices ?? face.getDefaultUvs().map((uv) => uv.clone()),
-      (uv, corner) => {
-        uvs[2 * corner] = uv.x;
-        uvs[2 * corner + 1] = uv.y;
-        uvIndices[corner] = uvNumbers.get(uv);
-      },
-    );
-    bg.uvs.set(type, uvs);
-    bg.uvIndices.set(type, uvIndices);
+  let start = 0;
+  for (const face of sg.facesSet) {
+    const triangles = face.getTriangulatedIndices();
+    triangulations.push(triangles.map((_, i) => start / 3 + i));
+    let corner = start;
+    for (const triangle of triangles) {
+      for (const place of triangle) {
+        const vertex = face.vertices[place];
+        writeVector(vertices, 3 * corner, vertex);
+        writeVector(normals, 3 * corner, face.getCornerNormal(place, normal));
+        vertexIndices[corner++] = vertexNumbers.get(vertex);
+      }
+    }
+    for (const { type, uvs, uvIndices, uvNumbers } of uvSets) {
+      const loop = face.getAssociatedFace(type)?.vertices ?? face.getDefaultUvs().map((uv) => uv.clone());
+      corner = start;
+      for (const triangle of triangles) {
+        for (const place of triangle) {
+          uvs[2 * corner] = loop[place].x;
+          uvs[2 * corner + 1] = loop[place].y;
+          uvIndices[corner++] = uvNumbers.get(loop[place]);
+        }
+      }
+    }
+    start += 3 * triangles.length;
   }
   bg.computeTangents(false);
   return bg;
+}
+
+/**
+ * Arrays with values for every corner, cut from one buffer. Large buffers make V8 start a garbage collection beside the
+ * running code. More buffers make it finish the collection at once, which takes a second for a large polygon mesh.
+ */
+class CornerArrays {
+  private readonly buffer: ArrayBuffer;
+  private offset = 0;
+
+  constructor(
+    private readonly cornerCount: number,
+    valuesPerCorner: number,
+  ) {
+    this.buffer = new ArrayBuffer(4 * cornerCount * valuesPerCorner);
+  }
+
+  addFloats(width: number): Float32Array<ArrayBuffer> {
+    return new Float32Array(this.buffer, this.take(width), width * this.cornerCount);
+  }
+
+  addIndices(): Uint32Array<ArrayBuffer> {
+    return new Uint32Array(this.buffer, this.take(1), this.cornerCount);
+  }
+
+  private take(width: number): number {
+    const { offset } = this;
+    this.offset += 4 * width * this.cornerCount;
+    return offset;
+  }
 }
 
 /** `toArray` sees every kind of array in the engine, which makes it slow in loops like these. */
