@@ -51,10 +51,17 @@ export function showArFiles(platform: Platform, request: PlatformRequest): Platf
     const path = `${id}/${format.folder}/${baseName}.${format.extension}`;
     return { ...format, path, isStored: platform.staticFiles.isFile("ar", path) };
   });
+  const hasAr = view.ar?.enabled === true;
   // Only the viewer that made a configuration knows it, but anyone can export the project as it is published.
-  const canExport = !identifier && view.ar?.enabled === true && published.length > 0;
+  const canExport = !identifier && hasAr && published.length > 0;
   const offered = files.filter(({ isStored }) => isStored || canExport);
-  if (offered.length === 0) return nothingToShow("Open the project and press its AR button again.");
+  if (offered.length === 0) {
+    return nothingToShow(
+      hasAr
+        ? "Open the project and press its AR button again."
+        : "Augmented reality is switched off for this project.",
+    );
+  }
 
   const links = offered.map(({ extension, label, path, isStored }) => {
     const isApple = extension === "usdz";

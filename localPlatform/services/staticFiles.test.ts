@@ -155,6 +155,14 @@ it("links the file for the phone that has scanned a QR code", async () => {
   expect([await show(`${query}other`), await show("model=..")]).toEqual([[404], [404]]);
 });
 
+it("says on the AR page of a project whose augmented reality is off that it is", async () => {
+  const flat = SAMPLE_PROJECTS.find((project) => isPublic(project) && !project.view.ar?.enabled)?.id;
+  const explain = async (query: string) => (await fetch(`${platform.url}/viewer-ar/v1/?${query}`)).text();
+  const reason = "Augmented reality is switched off for this project.";
+  expect(await explain(`model=${flat}`)).toContain(reason);
+  expect(await explain(`model=${open}&identifier=unknown`)).not.toContain(reason);
+});
+
 it("uploads, lists, measures and removes a member's files", async () => {
   const send = await connectAs(platform.url, "ada");
   const direct = fetch;
