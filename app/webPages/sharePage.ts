@@ -4,7 +4,7 @@ import { findApiId } from "../../engine/embed/apiMessages";
 import { postLoadFailure } from "../../engine/embed/messageServer";
 import { App, bindAll } from "../../engine/viewer";
 import { errorMessage } from "../../shared/errorMessage";
-import { CONTEXT_LOST_MESSAGE } from "../viewer/viewerMessages";
+import { CONTEXT_LOST_MESSAGE, LOAD_FAILED_MESSAGE } from "../viewer/viewerMessages";
 import { adoptPageHosts } from "./adoptPageHosts";
 import { showProblem } from "./showProblem";
 
@@ -31,5 +31,6 @@ async function showProject(): Promise<void> {
 
 showProject().catch((error) => {
   console.error("[SharePage] failed to load the project", error);
-  showProblem(errorMessage(error));
+  // The page names a refusal itself, so what has a cause is a request that failed.
+  showProblem(error.cause ? LOAD_FAILED_MESSAGE : errorMessage(error));
 });

@@ -2,6 +2,8 @@ import { readFileSync } from "node:fs";
 import type { Page } from "playwright";
 import { afterAll, afterEach, beforeAll, describe, expect, expectTypeOf, it } from "vitest";
 import type { ApiMessage } from "../../engine/embed/messageProtocol";
+import { SAMPLE_PROJECTS } from "../../localPlatform/sample/storedSamples";
+import { uuidToShortId } from "../../shared/shortId";
 import {
   closePage,
   ELEMENT,
@@ -73,13 +75,30 @@ it("explains why it can't find a viewer", async () => {
 it.each([
   ["a frame", FRAME],
   ["an element", ELEMENT],
-  ["a frame that isn't shared", FRAME.replace("PROJECT", "7n42DGM5Tflk9n8mt7Fhc7")],
 ])("says why the project of %s can't be shown", async (_, markup) => {
   page = await site.open(markup);
   await page.route("**/shared_project/*", (route) => route.fulfill({ status: 404 }));
   await page.reload();
   await site.loadClient(page);
   await expect(api.init()).rejects.toThrow("Project is not published.");
+  if (markup !== FRAME) return;
+  const frame = page.frameLocator("#viewer");
+  await frame.getByText("This project could not be opened.").waitFor();
+  await frame.getByRole("link", { name: "Retry" }).waitFor();
+});
+
+it("leads from the frame of a private project to a tab where members can see it", async () => {
+  const [{ id }] = SAMPLE_PROJECTS.filter(({ view }) => view.restricted);
+  page = await site.visit(FRAME.replace("PROJECT", uuidToShortId(id)));
+  await site.loadClient(page);
+  await expect(api.init()).rejects.toThrow("Project is not published.");
+  const frame = page.frameLocator("#viewer");
+  await frame.getByRole("heading", { name: "This project isn't open to everyone" }).waitFor();
+  expect(await frame.getByRole("link", { name: "Retry" }).count()).toBe(0);
+  const link = frame.getByRole("link", { name: "Open in a new tab" });
+  const [tab] = await Promise.all([page.waitForEvent("popup"), link.dispatchEvent("click")]);
+  await tab.getByRole("link", { name: "Sign in" }).waitFor();
+  await tab.close();
 });
 
 it.each([

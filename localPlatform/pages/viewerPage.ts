@@ -1,20 +1,27 @@
 import type { PlatformResponse } from "../http";
-import { html } from "./html";
+import { type Html, html } from "./html";
 import { ICON } from "./page";
 
 /** Projects bring styles, images, fonts and frames of their own, but never script. */
 export const POLICY =
   "script-src 'self' 'wasm-unsafe-eval'; worker-src 'self' blob:; object-src 'none'; base-uri 'none'";
 
-/** Hidden until the page's script has a failure to show. */
-export const PROBLEM = html`<style>
-#problem:not([hidden]) { position: fixed; inset: 0; z-index: 2147483647; display: grid; place-content: center; justify-items: center; gap: 24px; padding: 24px; background: #0f1117; color: #eef0f6; font: 600 17px "Inter Variable", system-ui, sans-serif; text-align: center; }
-#problem a { padding: 9px 16px; border-radius: 9px; background: #1d212c; color: inherit; font-size: 14px; text-decoration: none; }
-</style>
-<div id="problem" role="alert" hidden><span></span><a href="">Retry</a></div>`;
+const PROBLEM_STYLE = html`<style>
+.problem:not([hidden]) { position: fixed; inset: 0; z-index: 2147483647; display: grid; place-content: center; justify-items: center; gap: 24px; padding: 24px; background: #0f1117; color: #eef0f6; font: 600 17px "Inter Variable", system-ui, sans-serif; text-align: center; }
+.problem h1, .problem p { margin: 0; font-size: inherit; }
+.problem p { margin-top: -16px; color: #a9afbf; font-weight: 400; font-size: 14px; }
+.problem a { padding: 9px 16px; border-radius: 9px; background: #1d212c; color: inherit; font-size: 14px; text-decoration: none; }
+</style>`;
 
-/** The page that the engine fills with a shared project. Unlike the others, it may be framed. */
-export function viewerPage(title: string): PlatformResponse {
+/** Hidden until the page's script has a failure to show. */
+export const PROBLEM = html`${PROBLEM_STYLE}
+<div id="problem" class="problem" role="alert" hidden><span></span><a href="">Retry</a></div>`;
+
+/**
+ * The page that the engine fills with a shared project. Unlike the others, it may be framed. A refusal covers it, and its
+ * script then only tells the page around it that there is nothing to show.
+ */
+export function viewerPage(title: string, refusal?: Html): PlatformResponse {
   const { text } = html`<!doctype html>
 <html lang="en">
 <meta charset="utf-8">
@@ -27,7 +34,7 @@ html, body, #root { height: 100%; margin: 0; overflow: hidden; }
 body:not(:has(#mainCanvas.transparent)) { background: #0f1117; }
 </style>
 <body>
-${PROBLEM}
+${refusal ? html`${PROBLEM_STYLE}<div class="problem">${refusal}</div>` : PROBLEM}
 <script type="module" src="/share.js"></script>
 </body>
 </html>`;

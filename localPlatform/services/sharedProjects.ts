@@ -173,13 +173,16 @@ const explainRefusal = (platform: Platform, request: PlatformRequest): Html =>
     ? html`<h1>This project isn't open to everyone</h1><p>If it belongs to your workspace, sign in to see it.</p><div class="stack"><a class="button" href="${signInUrl(request)}">Sign in</a></div>`
     : html`<h1>This project isn't shared</h1><p>Ask whoever sent you the link to share it again.</p>`;
 
+/** Browsers send no session with frames on other sites, so there even members are refused. */
+const FRAME_REFUSAL = html`<h1>This project isn't open to everyone</h1><p>Members of its workspace can see it in a tab of its own.</p><a href="" target="_blank">Open in a new tab</a>`;
+
 /** Where "Edit project" on the preview page leads. */
 function missingEditor({ name }: Project, { url }: PlatformRequest): PlatformResponse {
   const words = html`<h1>There is no editor here</h1><p>The sample platform stores and shows projects, but can't edit them.</p><div class="stack"><a class="button" href="${url.pathname}">View “${name}”</a></div>`;
   return page("No editor", words, { status: 404 });
 }
 
-/** The page that a share link opens. In a frame, the viewer tells the page around it that it gets no project. */
+/** The page that a share link opens. */
 export function sharePage(platform: Platform, request: PlatformRequest): PlatformResponse {
   const shared = sharedProject(platform, request);
   if (!("status" in shared)) {
@@ -188,6 +191,6 @@ export function sharePage(platform: Platform, request: PlatformRequest): Platfor
     return isForEditor ? missingEditor(project, request) : viewerPage(project.name);
   }
   return request.header("sec-fetch-dest") === "iframe"
-    ? viewerPage("Not shared")
+    ? viewerPage("Not shared", FRAME_REFUSAL)
     : page("Not shared", explainRefusal(platform, request), { status: shared.status });
 }
