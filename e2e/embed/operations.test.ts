@@ -6,6 +6,7 @@ import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { ApiEvents } from "../../engine/embed/apiMessages";
 import type { QeltModel } from "../../engine/embed/host/qeltModel";
 import { QeltModelApi } from "../../engine/embed/host/qeltModelApi";
+import { toEuler, toVector } from "../../engine/embed/json/values";
 import {
   closePage,
   ELEMENT,
@@ -29,6 +30,25 @@ const near = (x: number, y: number, z: number) => ({
   z: expect.closeTo(z),
 });
 const names = (items: readonly ({ name: string } | null)[] | null) => items?.map((item) => item?.name);
+const DOCUMENTATION = readFileSync("docs/embedding.md", "utf8");
+
+const CORNERS = Buffer.from(Float32Array.of(0, 0, 0, 0.1, 0, 0, 0, 0.1, 0).buffer).toString("base64");
+/** A turned model of one part, in metres with Y up. */
+const FAN = JSON.stringify({
+  asset: { version: "2.0" },
+  scenes: [{ nodes: [0] }],
+  nodes: [
+    { name: "Fan", children: [1], translation: [1, 2, 3], rotation: [0, 0.6, 0, 0.8] },
+    { name: "Blade", mesh: 0, translation: [0, 0.1, 0] },
+  ],
+  meshes: [{ primitives: [{ attributes: { POSITION: 0 } }] }],
+  accessors: [
+    { bufferView: 0, componentType: 5126, count: 3, type: "VEC3", min: [0, 0, 0], max: [0.1, 0.1, 0] },
+  ],
+  bufferViews: [{ buffer: 0, byteLength: 36 }],
+  buffers: [{ byteLength: 36, uri: `data:application/octet-stream;base64,${CORNERS}` }],
+});
+
 const FRONT = { position: xyz(0, -500, 0), target: xyz(0, 0, 0), upVector: xyz(0, 0, 1) };
 const METHODS = Object.getOwnPropertyNames(QeltModelApi.prototype).filter(
   (name) => !["constructor", "projectInfo", "send", "setShopify", "setWebflowEcommerce"].includes(name),
@@ -206,6 +226,22 @@ describe.each([
       name: expect.stringMatching(/Chair|Stool/),
     });
     expect(await api.raycastAll(false, high)).toMatchObject({ name: "Model" });
+  });
+
+  it("moves a part of a model to where a ray hits, as the documentation does", async () => {
+    await api.importFiles(site.serve("fan.gltf", Buffer.from(FAN)));
+    await api.createBox({ name: "Wall", rotation: xyz(20, 30, 40), scale: xyz(3, 4, 5) });
+    const ray = { start: xyz(30, -900, 15), direction: xyz(0, 1, 0) };
+    const hit = await api.raycastObject("Wall", ray);
+    const [, code] = /```js\n(async function getMatrix.*?)```/s.exec(DOCUMENTATION) ?? [];
+    await page.evaluate(`(async () => { ${code}; await movePart("Blade", ${JSON.stringify(ray)}) })()`);
+    await api.moveObjects("Blade", undefined, undefined, true); // to the top of the scene, where it stands
+    const { x, y, z } = toVector(hit?.position ?? xyz(0, 0, 0))
+      .multiply(xyz(3, 4, 5))
+      .applyEuler(toEuler(xyz(20, 30, 40)));
+    expect([x, z]).toEqual([expect.closeTo(30), expect.closeTo(15)]);
+    expect(await api.getPosition("Blade")).toEqual(near(x, y, z));
+    await api.removeObjects(["Wall", "Blade", "Fan"]);
   });
 
   it("selects, copies, moves and removes objects", async () => {
