@@ -26,11 +26,22 @@ it.each([
   await app.isAt(start);
 });
 
-it("starts with the downloads while the platform is unreachable", async () => {
+const rememberAda = () =>
   localStorage.setItem(
     "orbiden_auth_snapshot",
     JSON.stringify({ user: { id: "ada" }, isAuthenticated: true }),
   );
+
+it("starts with the downloads when only the session check has found the platform unreachable", async () => {
+  rememberAda();
+  app.isReachable = false;
+  app.hasFocus = false; // so the connection isn't probed
+  await app.start();
+  await app.isAt("/downloads");
+});
+
+it("starts with the downloads while the device has no network", async () => {
+  rememberAda();
   vi.spyOn(navigator, "onLine", "get").mockReturnValue(false);
   await app.start();
   await app.isAt("/downloads");

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from "react";
 import { useLocation, useNavigate } from "react-router";
 import { useConnectionState } from "../../platform/connection";
+import { useAuthStore } from "../../session/authStore";
 import { readEndedProject } from "./endedProject";
 import { clearViewerRestore, peekViewerRestore } from "./viewerRestore";
 
@@ -24,7 +25,8 @@ export function useStartRoute(isNarrow: boolean): void {
     }
     if (readEndedProject() !== null) return; // the host has chosen the page
     if (isNarrow || !START_PAGES.includes(pathname)) return; // the narrow layout opens on its menu
-    const startPage = isOnline ? "/" : "/downloads";
+    // The session check may find out before the connection's own probe does.
+    const startPage = isOnline && !useAuthStore.getState().isFromSnapshot ? "/" : "/downloads";
     if (pathname !== startPage) void navigate(startPage, { replace: true });
   });
 
