@@ -285,6 +285,17 @@ it("reaches every control with Tab and moves it with the arrow keys", async () =
   expect(reported).toMatchObject(["blue", "a", 0.25, 1, { brightness: 2 }, { hue: 2 }]);
 });
 
+it("moves sliders by pages and to their ends", async () => {
+  const { take } = await show(
+    widget("SLIDER", { step: 0.0625, progress: 0.5 }),
+    widget("COLOR_PICKER", {}, [], "132px"),
+  );
+  await userEvent.keyboard("{Tab}{PageUp}{PageDown}{PageDown}{End}{Home}");
+  expect(take()).toEqual([0.625, 0.5, 0.375, 1, 0].map((progress) => ["VALUE", progress]));
+  await userEvent.keyboard("{Tab}{Tab}{End}{PageDown}{Home}{PageUp}");
+  expect(take("COLOR_PICKER")).toMatchObject([360, 324, 0, 36].map((hue) => ["VALUE", { hue }]));
+});
+
 describe("input", () => {
   it.each([
     [7, true, 0, 5, "5"],

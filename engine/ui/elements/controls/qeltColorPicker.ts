@@ -5,7 +5,7 @@ import { clamp, clamp01 } from "../../../core/math/scalars";
 import { WebCompChangeType } from "../events";
 import { QeltTargetedWebComponent } from "../qeltWebComponent";
 import { getObservedAttributes, WebCompType } from "../vocabulary";
-import { takeArrowKey } from "./arrowKeys";
+import { takeArrowKey, takeSliderKey } from "./arrowKeys";
 import { getClientPoint } from "./pointer";
 
 type PointerInput = MouseEvent | TouchEvent;
@@ -21,7 +21,7 @@ const ACTIVE = { passive: false };
 /** The share of a length, from 0 to 1; 0 when there is no length. */
 const toRatio = (offset: number, length: number) => (length > 0 ? clamp01(offset / length) : 0);
 
-const moveWithin = (value: number, steps: number, max: number) => clamp(value + steps * KEY_STEP, 0, max);
+const moveWithin = (percent: number, steps: number) => clamp(percent + steps * KEY_STEP, 0, 100);
 
 function readPoint(event: PointerInput): { x: number; y: number } {
   if ("touches" in event && event.cancelable) event.preventDefault();
@@ -141,11 +141,16 @@ export class QeltColorPicker extends QeltTargetedWebComponent {
       (event) => this.updateHueFromEvent(event),
       () => this.removeHueListeners(),
     );
-    this.listenToArrows(this.palette, (x, y) => ({
-      saturation: moveWithin(this.color.saturation, x, 100),
-      brightness: moveWithin(this.color.brightness, y, 100),
-    }));
-    this.listenToArrows(this.hueSlider, (x, y) => ({ hue: moveWithin(this.color.hue, x + y, 360) }));
+    this.connections.on(this.palette, "keydown", (event) => {
+      const arrow = takeArrowKey(event);
+      if (!arrow) return;
+      const { saturation, brightness } = this.color;
+      this.pick({ saturation: moveWithin(saturation, arrow.x), brightness: moveWithin(brightness, arrow.y) });
+    });
+    this.connections.on(this.hueSlider, "keydown", (event) => {
+      const position = takeSliderKey(event, this.color.hue / 360, KEY_STEP / 360);
+      if (position !== null) this.pick({ hue: Math.round(clamp01(position) * 360) });
+    });
     this.connections.on(document, "visibilitychange", () => this.removeAllListeners());
     this.connections.add(() => this.removeAllListeners());
   }
@@ -159,16 +164,6 @@ export class QeltColorPicker extends QeltTargetedWebComponent {
     this.updatePalette();
     this.updateHueSlider();
     this.emitColorChange();
-  }
-
-  private listenToArrows(
-    part: HTMLElement,
-    move: (x: number, y: number) => Partial<typeof this.color>,
-  ): void {
-    this.connections.on(part, "keydown", (event) => {
-      const arrow = takeArrowKey(event);
-      if (arrow) this.pick(move(arrow.x, arrow.y));
-    });
   }
 
   private listenToPresses(

@@ -3,7 +3,7 @@ import { clamp, clamp01 } from "../../../core/math/scalars";
 import { WebCompChangeType } from "../events";
 import { QeltTargetedWebComponent } from "../qeltWebComponent";
 import { getObservedAttributes, WebCompType } from "../vocabulary";
-import { takeArrowKey } from "./arrowKeys";
+import { takeSliderKey } from "./arrowKeys";
 import { getClientPoint } from "./pointer";
 
 /** How far an arrow key moves a knot that has no step. */
@@ -110,10 +110,9 @@ export class QeltSlider extends QeltTargetedWebComponent {
   }
 
   private moveByKey(event: KeyboardEvent): void {
-    const arrow = takeArrowKey(event);
-    if (!arrow) return;
-    const distance = (arrow.x + arrow.y) * (this.isStepped() ? this.step : FREE_KEY_STEP);
-    this.setProgress(this.setKnotPosition(this.progress + distance));
+    const target = takeSliderKey(event, this.progress, this.isStepped() ? this.step : FREE_KEY_STEP);
+    if (target === null) return;
+    this.setProgress(this.setKnotPosition(target));
     this.report(WebCompChangeType.VALUE, this.progress);
   }
 
