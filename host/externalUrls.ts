@@ -5,7 +5,7 @@ import { BrowserStartError, type HostShell } from "./shell/hostShell";
 export interface ExternalUrlsOptions {
   readonly shell: HostShell;
   readonly bootLog: BootLog;
-  /** Gets the URL that no browser was found for. */
+  /** Gets the URL that no browser was found for, to show it to the user. */
   onFailed(url: string): void;
 }
 
@@ -32,8 +32,8 @@ export class ExternalUrls {
     try {
       await shell.openExternal(url);
     } catch (error) {
-      if (error instanceof BrowserStartError) onFailed(error.url);
-      throw error;
+      if (!(error instanceof BrowserStartError)) throw error;
+      onFailed(error.url); // the user can still open it, so a sign-in goes on
     }
   }
 }

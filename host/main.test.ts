@@ -169,12 +169,12 @@ test.runIf(process.platform === "linux")("the page learns which URL no browser w
   writeFileSync(join(programs, "xdg-open"), "#!/bin/sh\nexit 3\n", { mode: 0o755 });
   const env = { ORBIDEN_OPEN_LOG: "", PATH: `${programs}:${process.env.PATH}` };
   const { page } = await startApp({ env });
-  const outcome = await page.evaluate(async () => {
+  const url = await page.evaluate(async () => {
     const missing = new Promise((resolve) => desktopApi.system.onBrowserMissing(resolve));
-    const failure = await desktopApi.system.openExternal("https://outside.example/").catch(String);
-    return [await missing, failure];
+    await desktopApi.auth.openHostedPage("https://outside.example/"); // no failure: the user opens the URL
+    return missing;
   });
-  expect(outcome).toEqual(["https://outside.example/", "Error: No browser could be started"]);
+  expect(url).toBe("https://outside.example/");
 });
 
 test("a sign-in started by the app completes with the deep link of a second instance", async () => {

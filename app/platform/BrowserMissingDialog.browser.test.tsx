@@ -23,10 +23,13 @@ it("gives the user the address that no browser was found for", async () => {
   await expect.poll(() => report).toBeDefined();
   report?.("https://a.example/?b=c");
   await expect.element(page.getByRole("textbox", { name: "Address" })).toHaveValue("https://a.example/?b=c");
+  const close = page.getByRole("button", { name: "Close" }).last();
+  const place = close.element().getBoundingClientRect();
   await page.getByRole("button", { name: "Copy address" }).click();
   expect(copy).toHaveBeenCalledWith("https://a.example/?b=c");
-  await page.getByRole("button", { name: "Copied" }).element();
-  await page.getByRole("button", { name: "Close" }).last().click();
+  await expect.element(page.getByRole("button", { name: "Copied" })).toBeVisible();
+  expect(close.element().getBoundingClientRect()).toEqual(place);
+  await close.click();
   await expect.poll(() => document.querySelector("dialog")).toBeNull();
   root.unmount();
 });

@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import { Button } from "../ui/controls/Button";
 import { TextField } from "../ui/controls/TextField";
 import { Dialog } from "../ui/Dialog";
+import styles from "./BrowserMissingDialog.module.css";
 import { usePlatform } from "./usePlatform";
 
 /** Shows the address of a page that should have opened in the system's browser. */
@@ -31,7 +32,10 @@ export function BrowserMissingDialog() {
         <>
           <Button onClick={close}>Close</Button>
           <Button look="primary" onClick={copy}>
-            {isCopied ? "Copied" : "Copy address"}
+            <span className={styles.labels}>
+              <span data-shown={!isCopied}>Copy address</span>
+              <span data-shown={isCopied}>Copied</span>
+            </span>
           </Button>
         </>
       }
