@@ -2,6 +2,7 @@ import { onlineManager, useQueryClient } from "@tanstack/react-query";
 import {
   createContext,
   type ReactNode,
+  useCallback,
   useContext,
   useEffect,
   useLayoutEffect,
@@ -9,6 +10,7 @@ import {
   useState,
   useSyncExternalStore,
 } from "react";
+import { flushSync } from "react-dom";
 import type { Unsubscribe } from "../../shared/desktopApi";
 import type { PlatformBridge } from "./platformBridge";
 import { PlatformContext } from "./usePlatform";
@@ -47,7 +49,7 @@ const browserNetwork = { subscribe: subscribeOnline, getSnapshot: getBrowserOnli
 // The query cache follows the connection state only, not the browser's own events.
 onlineManager.setEventListener(() => undefined);
 
-function useConnectionStateInner(platform: PlatformBridge): ConnectionState {
+function useConnectionStateInner(platform: PlatformBridge): [ConnectionState, reportUnreachable: () => void] {
   const queryClient = useQueryClient();
   const network = platform.networkStatus ?? browserNetwork;
   const hasNetwork = useSyncExternalStore(network.subscribe, network.getSnapshot);
@@ -87,20 +89,27 @@ function useConnectionStateInner(platform: PlatformBridge): ConnectionState {
     if (lastReconnectAt > 0) void queryClient.invalidateQueries();
   }, [queryClient, lastReconnectAt]);
 
-  return useMemo(
+  const state = useMemo(
     () => ({ isOnline, isAppActive, lastReconnectAt }),
     [isOnline, isAppActive, lastReconnectAt],
   );
+  const reportUnreachable = useCallback(() => flushSync(() => setOnline(false)), []);
+  return [state, reportUnreachable];
 }
 
 const ConnectionContext = createContext<ConnectionState | null>(null);
+const ReportContext = createContext(() => {});
 
 /** Tracks for the whole page whether the platform is reachable, and keeps the query cache in sync with it. */
 export function ConnectionStateProvider({ children }: { readonly children: ReactNode }) {
   const platform = useContext(PlatformContext);
   if (platform === null) throw new Error("ConnectionStateProvider must be inside PlatformContext.Provider");
-  const state = useConnectionStateInner(platform);
-  return <ConnectionContext value={state}>{children}</ConnectionContext>;
+  const [state, reportUnreachable] = useConnectionStateInner(platform);
+  return (
+    <ConnectionContext value={state}>
+      <ReportContext value={reportUnreachable}>{children}</ReportContext>
+    </ConnectionContext>
+  );
 }
 
 export function useConnectionState(): ConnectionState {
@@ -110,5 +119,8 @@ export function useConnectionState(): ConnectionState {
   }
   return state;
 }
+
+/** Takes the answer of a probe that the session check has made. The state holds as soon as the call returns. */
+export const useReportUnreachable = (): (() => void) => useContext(ReportContext);
 
 export const useOnlineStatus = (): boolean => useConnectionState().isOnline;

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from "react";
 import { useVersionCheck } from "../downloads/versions/useVersionCheck";
-import { useConnectionState } from "../platform/connection";
+import { useConnectionState, useReportUnreachable } from "../platform/connection";
 import { AuthScreen } from "../session/AuthScreen";
 import { useAuthStore } from "../session/authStore";
 import { useAuth } from "../session/useAuth";
@@ -26,11 +26,12 @@ function useNoDragAndDrop(): void {
 
 function useSession(): void {
   const { isOnline, lastReconnectAt } = useConnectionState();
+  const reportUnreachable = useReportUnreachable();
   const { initSession, revalidateSession } = useAuth();
   const isLoading = useAuthStore((session) => session.isLoading);
   const started = useRef(false); // strict mode runs effects twice
 
-  const start = useEffectEvent(() => void initSession({ isOnline }));
+  const start = useEffectEvent(() => void initSession({ isOnline, reportUnreachable }));
   useEffect(() => {
     if (started.current) return;
     started.current = true;

@@ -6,8 +6,6 @@ interface AuthStore {
   readonly user: AuthUser | null;
   /** The app's screens may be shown. */
   readonly isAuthenticated: boolean;
-  /** The platform couldn't be asked, so the last user is signed in. */
-  readonly isFromSnapshot: boolean;
   /** The first session check hasn't finished. */
   readonly isLoading: boolean;
   /** A session of the platform that is held at a gate. */
@@ -26,19 +24,18 @@ interface AuthStore {
 export const useAuthStore = create<AuthStore>((set) => ({
   user: null,
   isAuthenticated: false,
-  isFromSnapshot: false,
   isLoading: true,
   pendingSession: null,
   hostedGateUrl: null,
   setUser(user) {
     writeAuthSnapshot(user);
-    set({ user, isAuthenticated: true, isFromSnapshot: false, pendingSession: null, hostedGateUrl: null });
+    set({ user, isAuthenticated: true, pendingSession: null, hostedGateUrl: null });
   },
   setPendingSession: (pendingSession, url) =>
     set({ pendingSession, hostedGateUrl: (pendingSession && url) ?? null }),
   bootstrapOfflineAuth() {
     const user = readAuthSnapshot();
-    if (user) set({ user, isAuthenticated: true, isFromSnapshot: true });
+    if (user) set({ user, isAuthenticated: true });
     return user;
   },
   clearAuth() {

@@ -21,6 +21,7 @@ export type SessionVerdict = "valid" | "invalid" | "deferred";
 
 interface Connection {
   readonly isOnline: boolean;
+  readonly reportUnreachable?: () => void;
 }
 
 const NO_SESSION: SessionCheck = { status: "none" };
@@ -87,13 +88,17 @@ export function createAuth(platform: PlatformBridge, queryClient: QueryClient) {
     queryClient.removeQueries({ predicate: ({ queryKey }) => USER_LISTS.includes(queryKey[0]) });
   }
 
-  async function revalidateSession({ isOnline }: Connection): Promise<SessionVerdict> {
+  async function revalidateSession({ isOnline, reportUnreachable }: Connection): Promise<SessionVerdict> {
     if (!isOnline) return "deferred";
     // Together, or a network that never answers would hold up the start for the time of both.
     const isReachable = platform.api.probeReachable().catch(() => false);
     const { status } = await checkSession();
     if (status === "authenticated") return "valid";
-    if (status === "none" && !((await isReachable) && (await isSessionOver(platform)))) return "deferred";
+    if (status === "none" && !(await isReachable)) {
+      reportUnreachable?.();
+      return "deferred";
+    }
+    if (status === "none" && !(await isSessionOver(platform))) return "deferred";
     clearAuth();
     return "invalid";
   }

@@ -1,7 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from "react";
 import { useLocation, useNavigate } from "react-router";
 import { useConnectionState } from "../../platform/connection";
-import { useAuthStore } from "../../session/authStore";
 import { readEndedProject } from "./endedProject";
 import { clearViewerRestore, peekViewerRestore } from "./viewerRestore";
 
@@ -25,8 +24,7 @@ export function useStartRoute(isNarrow: boolean): void {
     }
     if (readEndedProject() !== null) return; // the host has chosen the page
     if (isNarrow || !START_PAGES.includes(pathname)) return; // the narrow layout opens on its menu
-    // The session check may find out before the connection's own probe does.
-    const startPage = isOnline && !useAuthStore.getState().isFromSnapshot ? "/" : "/downloads";
+    const startPage = isOnline ? "/" : "/downloads";
     if (pathname !== startPage) void navigate(startPage, { replace: true });
   });
 
