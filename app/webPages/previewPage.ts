@@ -88,6 +88,7 @@ sigOutput.connect((event) => {
     });
   } else if (event.action === "initialized") {
     clearTimeout(startTimeout);
+    document.body.dataset.ready = ""; // ends the page's waiting sign
     showProblem(null);
   } else if (event.action === "arEnabled") keepInUrl(event.data);
   else if (event.action === "exit") location.assign("/dashboard/");
