@@ -274,7 +274,10 @@ it("shows a project that is saved and not shared to members only", async () => {
     );
   expect(await visits(await ada())).toEqual([200, 200]);
   expect(await visits(new Client())).toEqual([404, 404]);
-  expect(await (await (await ada()).fetch("/dashboard/")).text()).toContain(`?project=${draft.id}`);
+  const dashboard = async (name: string) =>
+    (await (await new Client().signedIn(name)).fetch("/dashboard/")).text();
+  expect(await dashboard("ada")).toContain(`?project=${draft.id}`);
+  expect(await dashboard("ivar")).not.toContain(draft.name); // his role can't browse
 });
 
 it("refuses requests that would multiply its data", { timeout: 60_000 }, async () => {

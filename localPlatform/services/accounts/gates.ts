@@ -37,7 +37,7 @@ export function showDashboard(platform: Platform, request: PlatformRequest): Pla
   const step = toOpenStep(account);
   if (step !== null) return step;
   const drafts = platform.library.projects.filter(
-    ({ item, workspace }) => isDraft(item) && account.workspaceIds.includes(workspace.id),
+    ({ item, workspace }) => isDraft(item) && platform.may(request, workspace, "project_list"),
   );
   const draftLinks = drafts.map(
     ({ item }) => html`<li><a href="/preview/?project=${item.id}">${item.name}</a></li>`,
