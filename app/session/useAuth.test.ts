@@ -155,6 +155,7 @@ it.each(adapters)("signs out on a %s only when the platform says so", async (_, 
   const cases: [Responder, string][] = [
     [() => ({ status: 200, data: { data: { user: { id: "u1" } } } }), "valid"],
     [() => ({ status: 503, data: {} }), "deferred"],
+    [() => ({ status: 429, data: {} }), "deferred"],
     [noNetwork, "deferred"],
     [() => ({ status: 200, data: nobody }), "invalid"],
     [() => ({ status: 401, data: {} }), "invalid"],

@@ -45,11 +45,11 @@ async function fetchSession({ auth }: PlatformBridge): Promise<SessionCheck> {
   return { status: "authenticated", user: { id, username, picture } };
 }
 
-/** Whether the platform confirms that nobody is signed in. A server error or a lost request confirms nothing. */
+/** Whether the platform confirms that nobody is signed in. A server error, a rate limit or a lost request doesn't. */
 async function isSessionOver({ api }: PlatformBridge): Promise<boolean> {
   const isOver = api.graphql(MINIMAL_SESSION_USER_QUERY).then(
     (response) => parseSessionUser(response) === null,
-    (error) => /API error: 4\d\d/.test(String(error)),
+    (error) => /API error: 4(?!29)\d\d/.test(String(error)),
   );
   return (await api.probeReachable().catch(() => false)) && isOver; // the probe gives up first
 }
