@@ -5,16 +5,13 @@ import { waitForSceneReady } from "./waitForSceneReady";
 it("resolves once the GPU has drawn the first frame", async () => {
   vi.stubGlobal("requestAnimationFrame", setImmediate);
   const TIMEOUT_EXPIRED = 1;
-  const clientWaitSync = vi.fn(() => TIMEOUT_EXPIRED);
+  const results = [TIMEOUT_EXPIRED, TIMEOUT_EXPIRED, 2];
+  const clientWaitSync = () => results.shift();
   const app = {
     library: { textures: { awaitTextureLoad() {}, getAll: () => [] } },
     sceneManager: { cacheBackground() {} },
     renderer: { gl: { TIMEOUT_EXPIRED, clientWaitSync, fenceSync: () => ({}), flush() {}, deleteSync() {} } },
   } as unknown as App;
-  const onReady = vi.fn();
-  const ready = waitForSceneReady(app, new AbortController().signal).then(onReady);
-  await vi.waitUntil(() => clientWaitSync.mock.calls.length > 2);
-  expect(onReady).not.toHaveBeenCalled();
-  clientWaitSync.mockReturnValue(2);
-  await ready;
+  await waitForSceneReady(app, new AbortController().signal);
+  expect(results).toEqual([]);
 });
