@@ -311,11 +311,13 @@ it("turns the link of an older button into an interaction, and drops retired lig
 });
 
 describe("the default environment", () => {
-  async function openTable() {
+  async function openTable({ hasBackground = true } = {}) {
     const { getNodes } = publish(await buildEveryKind().save());
     const source = buildTable();
     source.library.rendererSettings.background.setColorFromString("#123456");
-    const archive = await source.pack();
+    const archive = await source.pack((payload) => {
+      if (!hasBackground) payload.nodes = payload.nodes.filter(({ category }) => category !== "environment");
+    });
     const project = new TestProject();
     let arrive = () => {};
     const environment = getNodes().find(({ type }) => type === "environment") ?? null;
@@ -332,6 +334,23 @@ describe("the default environment", () => {
     arrive();
     await expect.poll(() => background.hdrOptions.hdrImage).not.toBeNull();
     expect(background.getColorAsHexString()).toBe("#123456");
+  });
+
+  it("leaves the background that was chosen while it loaded", async () => {
+    const { arrive, background } = await openTable({ hasBackground: false });
+    background.setColorFromString("#ff0000");
+    arrive();
+    await expect.poll(() => background.hdrOptions.hdrImage).not.toBeNull();
+    expect(background.getColorAsHexString()).toBe("#ff0000");
+  });
+
+  it("leaves the environment that was chosen while it loaded", async () => {
+    const { arrive, background } = await openTable();
+    background.copy(buildEveryKind().library.rendererSettings.background);
+    background.hdrOptions.name = "own";
+    arrive();
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    expect(background.hdrOptions.name).toBe("own");
   });
 
   it("stays out of a project that was opened meanwhile", async () => {

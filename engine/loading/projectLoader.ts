@@ -268,9 +268,11 @@ export class ProjectLoader {
     return undefined;
   }
 
-  /** Lights a scene that has no environment image. A background that the project has chosen stays. */
+  /** Lights a scene that has no environment image. What the project has chosen stays, and what was chosen meanwhile. */
   private async loadDefaultEnvironment(load: GraphLoad, hasOwnBackground: boolean): Promise<void> {
     const project = this.installedProjects;
+    const { background } = this.library.rendererSettings;
+    const former = background.clone();
     const node = await this.fetchDefaultEnv();
     if (!node || project !== this.installedProjects) return;
     const { keepLibraryItem } = load.options;
@@ -278,8 +280,9 @@ export class ProjectLoader {
       keepLibraryItem,
     });
     if (!(loaded instanceof BGOptions) || project !== this.installedProjects) return;
-    const { background } = this.library.rendererSettings;
-    if (hasOwnBackground) background.hdrOptions.copy(loaded.hdrOptions);
+    if (background.hdrOptions.hdrImage) return;
+    if (hasOwnBackground || !background.equalsInBasicOptions(former))
+      background.hdrOptions.copy(loaded.hdrOptions);
     else background.copy(loaded);
     this.library.sigUpdateMaterialThumbnailer.emit();
   }
