@@ -152,6 +152,7 @@ export class App {
     const assetsPath = appOptions.assetsPath ?? `${domain || location.origin}/zintara/assets`;
     this.conf = { origin: domain ?? "", assetsPath };
     new AppContext(this.conf);
+    this.assetManager = new AssetManager(assetsPath); // its files arrive while the rest is built
     this.resourcesApi = new ResourcesSDK(domain);
     this.parameters = new QeltSearchParams((id) => this.getProjectInfo(id), documentRoot, webComponent);
 
@@ -223,7 +224,6 @@ export class App {
       this.serializers,
       () => this.whileAlive(this.envLoader.fetchDefaultEnvironment()),
     );
-    this.assetManager = new AssetManager(assetsPath);
     if (!appOptions.deferLoad) this.runInBackground(this.loadProject());
   }
 

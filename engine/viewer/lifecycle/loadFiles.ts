@@ -27,11 +27,14 @@ export interface ExternalProjectRequest {
 export async function loadEmptyScene(app: App): Promise<void> {
   const { assetManager, parameters } = app;
   assetManager.initDefaultScene(parameters.mode);
+  // The empty scene shows none of the default images: what is loaded next does.
   await app.whileAlive(
-    Promise.all([assetManager.initializeAssets(), parameters.mode === "upload" && app.envLoader.loadEnvs()]),
+    Promise.all([
+      assetManager.initializeAssets(),
+      parameters.mode === "upload" && app.envLoader.loadEnvs(),
+      app.sceneManager.initializeScene().then(() => app.renderer.glRenderer?.warmUp()),
+    ]),
   );
-  await app.sceneManager.initializeScene();
-  app.renderer.glRenderer?.warmUp();
   app.sigSceneLoaded.emit();
   if (parameters.url) await app.loadExternalProject({ files: parameters.url });
   app.api.isReady();
