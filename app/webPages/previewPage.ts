@@ -67,16 +67,18 @@ window.addEventListener("beforeunload", (event) => {
   if (isBusy(useAppStore.getState().savingStatus)) event.preventDefault();
 });
 
-/** Lets the user choose the folder for as long as nothing is uploaded. */
-function offerDestination(): void {
+/** Lets the user choose the folder for as long as nothing is uploaded, and shows a sign while there is nothing to see. */
+function followModule(): void {
   const label = document.querySelector<HTMLElement>("#destination")!;
   const select = label.querySelector("select"); // missing when the user may not save
   if (select) select.onchange = () => location.assign(`/preview/?folder=${select.value}`);
-  useAppStore.subscribe(({ popupOpen, isLoading }) => {
+  useAppStore.subscribe(({ mode, popupOpen, isLoading, savingStatus }) => {
     label.hidden = popupOpen !== "upload" || isLoading;
+    const isImporting = mode === "upload" && popupOpen === null && savingStatus === "INITIAL";
+    document.body.classList.toggle("waiting", isLoading || isImporting);
   });
 }
-offerDestination();
+followModule();
 
 const sigInput = new Signal<PreviewProjectMessage>();
 const sigOutput = new Signal<PreviewEvent>();
@@ -88,7 +90,6 @@ sigOutput.connect((event) => {
     });
   } else if (event.action === "initialized") {
     clearTimeout(startTimeout);
-    document.body.dataset.ready = ""; // ends the page's waiting sign
     showProblem(null);
   } else if (event.action === "arEnabled") keepInUrl(event.data);
   else if (event.action === "exit") location.assign("/dashboard/");

@@ -47,12 +47,12 @@ export function showPreview(platform: Platform, request: PlatformRequest): Platf
 @font-face { font-family: "Inter Variable"; font-weight: 100 900; src: url(/hosted/inter.woff2); }
 html { color-scheme: light dark; }
 html, body { height: 100%; margin: 0; overflow: hidden; }
-body:not([data-ready])::after { content: ""; position: fixed; inset: 0; z-index: 1000000; width: 28px; height: 28px; margin: auto; border: 3px solid #8884; border-top-color: #888; border-radius: 50%; animation: turn 1s linear infinite; }
+.waiting::after { content: ""; position: fixed; inset: 0; z-index: 1000000; width: 28px; height: 28px; margin: auto; border: 3px solid #8884; border-top-color: #888; border-radius: 50%; animation: turn 1s linear infinite; }
 @keyframes turn { to { rotate: 1turn; } }
 #destination { position: fixed; inset: calc(50% + 120px) 0 auto; z-index: 1000000; width: fit-content; max-width: min(90%, 420px); margin: auto; text-align: center; color: #40454f; color-scheme: light; font: 14px "Inter Variable", system-ui, sans-serif; }
 #destination select { padding: 6px; border: 1px solid GrayText; border-radius: 8px; background: Field; color: FieldText; font: inherit; font-weight: 600; }
 </style>
-<body>
+<body class="waiting">
 ${PROBLEM}
 <label id="destination" hidden>${destination}</label>
 <script type="module" src="/preview.js"></script>

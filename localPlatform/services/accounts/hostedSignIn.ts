@@ -147,5 +147,5 @@ export async function signIn(platform: Platform, request: PlatformRequest): Prom
 export const signInFinished = (): PlatformResponse =>
   page(
     "Signed in",
-    html`<h1>You're signed in</h1><p>You can close this window and go on in Orbiden Manager.</p><script>close()</script>`,
+    html`<h1>You're signed in</h1><p>You can close this window and go on in Orbiden Manager.</p><div class="stack"><a class="button quiet" href="/dashboard/">Your account</a></div><script>close()</script>`,
   );
