@@ -37,8 +37,7 @@ export async function makeFiles(): Promise<Record<"qelt3" | "glb" | "exr", strin
     geometry.setAttribute("position", new THREE.Float32BufferAttribute(torus.positions, 3));
     geometry.setAttribute("uv", new THREE.Float32BufferAttribute(torus.uvs, 2));
     geometry.computeVertexNormals();
-    const side = THREE.DoubleSide; // as ours are by default
-    const mesh = new THREE.Mesh(geometry, new THREE.MeshStandardMaterial({ color, roughness: 0.2, side }));
+    const mesh = new THREE.Mesh(geometry, new THREE.MeshStandardMaterial({ color, roughness: 0.2 }));
     scene.add(mesh.translateX(position.x).translateY(position.y));
   }
   const exr = await bytesOf(studio);
