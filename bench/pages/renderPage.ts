@@ -143,8 +143,8 @@ function race(
   for (const contender of contenders) contender.move(0);
   for (let frame = 0; frame < frames; frame++) {
     for (const [i, contender] of contenders.entries()) {
-      if (options.moving) contender.move(frame);
       const start = performance.now();
+      if (options.moving) contender.move(frame);
       contender.draw();
       if (options.withGPU) waitForGPU(contender.gl);
       times[i].push(performance.now() - start);

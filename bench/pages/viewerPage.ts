@@ -87,7 +87,7 @@ export async function timeOurs(): Promise<number> {
 
 export async function timeThree(): Promise<number> {
   const start = performance.now();
-  const renderer = new THREE.WebGLRenderer({ antialias: true });
+  const renderer = new THREE.WebGLRenderer();
   renderer.setSize(WIDTH, HEIGHT);
   document.body.append(renderer.domElement);
   const [gltf, environment] = await Promise.all([
