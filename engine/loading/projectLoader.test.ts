@@ -345,11 +345,13 @@ describe("the default environment", () => {
   });
 
   it("leaves the environment that was chosen while it loaded", async () => {
-    const { arrive, background } = await openTable();
+    const { project, arrive, background } = await openTable();
     background.copy(buildEveryKind().library.rendererSettings.background);
     background.hdrOptions.name = "own";
+    const loaded = new Promise<void>((resolve) => project.loader.sigLoaded.connect(resolve));
     arrive();
-    await new Promise((resolve) => setTimeout(resolve, 100));
+    await loaded;
+    await new Promise((resolve) => setTimeout(resolve)); // what is loaded would be used within the turn
     expect(background.hdrOptions.name).toBe("own");
   });
 
