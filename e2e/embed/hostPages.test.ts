@@ -28,15 +28,15 @@ beforeAll(async () => {
 afterEach(() => page && closePage(page));
 afterAll(() => site.close());
 
+const DOCUMENTATION = readFileSync("docs/embedding.md", "utf8");
+const [, EXAMPLE = ""] = /```html\n(.*?)```/s.exec(DOCUMENTATION) ?? [];
+
 it.each([
   ["a frame", "127.0.0.1"],
   ["an element", "localhost"],
 ])("runs the example of the documentation in %s, on a page from %s", async (kind, host) => {
-  const text = readFileSync("docs/embedding.md", "utf8");
-  const element = /`(<qelt-model .*?)`/.exec(text)?.[1] ?? "";
-  const example = (/```html\n(.*?)```/s.exec(text)?.[1] ?? "").replace(/<iframe.*?<\/iframe>/, (frame) =>
-    kind === "a frame" ? frame : element,
-  );
+  const element = /`(<qelt-model .*?)`/.exec(DOCUMENTATION)?.[1] ?? "";
+  const example = EXAMPLE.replace(/<iframe.*?<\/iframe>/, (frame) => (kind === "a frame" ? frame : element));
   page = await site.visit(`${example}<style>#viewer { width: 48px; height: 36px }</style>`);
   await page.goto(site.url.replace("127.0.0.1", host));
   await page.getByText(LAMP.name).waitFor({ timeout: 90_000 });
@@ -89,9 +89,8 @@ it.each([
 
 it("leads from the frame of a private project to a tab where members can see it", async () => {
   const [{ id }] = SAMPLE_PROJECTS.filter(({ view }) => view.restricted);
-  page = await site.visit(FRAME.replace("PROJECT", uuidToShortId(id)));
-  await site.loadClient(page);
-  await expect(api.init()).rejects.toThrow("Project is not published.");
+  page = await site.visit(EXAMPLE.replace("PROJECT", uuidToShortId(id)));
+  await page.getByRole("status").getByText("Project is not published.").waitFor();
   const frame = page.frameLocator("#viewer");
   await frame.getByRole("heading", { name: "This project isn't open to everyone" }).waitFor();
   expect(await frame.getByRole("link", { name: "Retry" }).count()).toBe(0);
