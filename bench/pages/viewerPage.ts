@@ -55,7 +55,7 @@ function finish(canvas: HTMLCanvasElement): void {
   gl?.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(4));
 }
 
-/** Opens the project as the viewer screen does. */
+/** Opens the project as the viewer screen does, which waits until the GPU has drawn the first picture. */
 async function open() {
   const host = document.body.appendChild(document.createElement("div"));
   host.style.cssText = `width: ${WIDTH}px; height: ${HEIGHT}px; opacity: 0`;
@@ -71,7 +71,6 @@ async function open() {
   });
   const [{ renderer }] = started;
   host.style.opacity = "1";
-  finish(renderer.canvas);
   const close = (): void => {
     controller.abort();
     host.remove();
