@@ -3,6 +3,7 @@ import { sleep } from "../../../shared/sleep";
 
 export const TEXTURE_TIMEOUT_MS = 8000;
 const POLL_INTERVAL_MS = 32;
+const GPU_POLL_INTERVAL_MS = 4;
 /** A hidden page gets no display frames, and its start-up must end all the same. */
 const FRAME_TIMEOUT_MS = 250;
 
@@ -39,7 +40,7 @@ async function waitForGpu({ renderer: { gl } }: App, signal: AbortSignal): Promi
   const fence = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0); // null while the context is lost
   gl.flush();
   while (fence && gl.clientWaitSync(fence, 0, 0) === gl.TIMEOUT_EXPIRED) {
-    await sleep(POLL_INTERVAL_MS);
+    await sleep(GPU_POLL_INTERVAL_MS);
     signal.throwIfAborted();
   }
   gl.deleteSync(fence);
