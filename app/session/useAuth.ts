@@ -1,6 +1,11 @@
 import { type QueryClient, useQueryClient } from "@tanstack/react-query";
 import { useMemo } from "react";
-import { MINIMAL_SESSION_USER_QUERY, parseSessionUser, type SessionUser } from "../../shared/auth/session";
+import {
+  isQueryRejected,
+  MINIMAL_SESSION_USER_QUERY,
+  parseSessionUser,
+  type SessionUser,
+} from "../../shared/auth/session";
 import { cancelDownloads } from "../downloads/cancelDownloads";
 import type { PlatformBridge } from "../platform/platformBridge";
 import { usePlatform } from "../platform/usePlatform";
@@ -48,7 +53,7 @@ async function fetchSession({ auth }: PlatformBridge): Promise<SessionCheck> {
 /** Whether the platform confirms that nobody is signed in. A server error, a rate limit or a lost request doesn't. */
 async function isSessionOver({ api }: PlatformBridge): Promise<boolean> {
   const isOver = api.graphql(MINIMAL_SESSION_USER_QUERY).then(
-    (response) => parseSessionUser(response) === null,
+    (response) => !isQueryRejected(response) && parseSessionUser(response) === null,
     (error) => /API error: 4(?!29)\d\d/.test(String(error)),
   );
   return (await api.probeReachable().catch(() => false)) && isOver; // the probe gives up first
