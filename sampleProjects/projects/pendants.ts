@@ -108,7 +108,7 @@ function fruitBowl() {
   return group(
     "Bowl",
     mesh("Dish", stoneware("Oat", "#e9e0d0", 30), bowl),
-    mesh("Oranges", satin("Peel", "#ee8a1e"), ...oranges),
+    mesh("Oranges", satin("Peel", "#c25a10"), ...oranges),
   );
 }
 
