@@ -93,8 +93,9 @@ export const opaqueColor: FramePass = {
     const inputs = getLighting(frame);
     const blending = getBlending(frame);
     bindRenderTarget(hdr1RT, depth);
-    webGL.invalidate("color");
-    if (flags.backgroundFirst) passes.background.render(info, false);
+    const cleared = passes.background.clear(info);
+    if (!cleared) webGL.invalidate("color");
+    if (!cleared && flags.backgroundFirst) passes.background.render(info, false);
     drawColor(frame, plain, inputs, blending);
     passes.bakedShadowCatcher.render(info);
     if (flags.opaqueSubsurface) {
@@ -109,7 +110,7 @@ export const opaqueColor: FramePass = {
       });
       bindRenderTarget(hdr1RT, depth);
     }
-    if (!flags.backgroundFirst) passes.background.render(info, true);
+    if (!cleared && !flags.backgroundFirst) passes.background.render(info, true);
   },
 };
 

@@ -3,7 +3,7 @@ import { FULLSCREEN_VERTEX_SHADER_FAR as vertex } from "../../../shaders/fullscr
 import type { RenderBackgroundHDR, RenderBackgroundImage, RenderInfo } from "../../frame/renderInfo";
 import { type DrawState, NO_TESTS } from "../../gl/drawState";
 import { ShaderVariants } from "../../gl/shaderVariants";
-import { setUvTransformUniform } from "../../gl/uniformHelpers";
+import { gammaToLinear, setUvTransformUniform } from "../../gl/uniformHelpers";
 import type { WebGLContext } from "../../gl/webglContext";
 import { NO_DEFINES } from "../defines";
 import { setColor } from "../drawTarget";
@@ -45,6 +45,17 @@ export class BackgroundPass {
         "uGroundSize",
       ],
     });
+  }
+
+  /** Clears the bound target to a background of one colour, which costs less than a draw. False for any other. */
+  clear({ background }: RenderInfo): boolean {
+    const { state } = this.webGL;
+    if (background.type === BackgroundType.NONE) state.clearColor(0, 0, 0, 1);
+    else if (background.type === BackgroundType.COLOR) {
+      const { r, g, b } = background.color;
+      state.clearColor(gammaToLinear(r), gammaToLinear(g), gammaToLinear(b), 0);
+    } else return false;
+    return true;
   }
 
   /** With `depthTest`, only the pixels without a surface are filled. */
