@@ -410,7 +410,7 @@ it("shows a share page's engine only public projects, and keeps their configurat
     return (await visitor.query(query, { id: projectNamed(start).id })).data.project;
   };
   expect((await read("Solveig")).folder.workspace.name).toBe("Northlight Studio");
-  expect([await read("Rondane"), await read("Halden footstool")]).toEqual([null, null]);
+  expect([await read("Rondane"), await read("Halden lounge chair, next")]).toEqual([null, null]);
 
   const [projectId, state] = [projectNamed("Solveig").id, { projectStates: [] }];
   const create =

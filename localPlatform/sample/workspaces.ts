@@ -72,9 +72,9 @@ export const WORKSPACES: readonly Workspace[] = [
           hasAr: true,
         }),
         project({
-          name: "Halden footstool",
-          description: "Matching footstool. First proportions, not yet shared.",
-          keywords: ["footstool", "draft"],
+          name: "Halden lounge chair, next season",
+          description: "The chair as it is prepared for next season. Not yet shared.",
+          keywords: ["chair", "draft"],
           scene: "loungeChair",
           publications: 0,
         }),
