@@ -35,7 +35,7 @@ export function showPreview(platform: Platform, request: PlatformRequest): Platf
     .workspacesOf(account)
     .map(({ name, folders }) => html`<optgroup label="${name}">${folders.map(option)}</optgroup>`);
   const destination = platform.may(request, workspace, "project_create")
-    ? html`Save to the folder <select>${destinations}</select><br>Orbiden Manager shows it there once it is shared.`
+    ? html`Save to the folder <select>${destinations}</select><br>You are signed in as ${account.email}. Orbiden Manager shows the model once it is shared.`
     : html`Your role doesn't include saving projects. To upload a model, ask the owner of ${workspace.name} for another role.`;
   const { text } = html`<!doctype html>
 <html lang="en" data-content-host="${request.urlOf("cloudfront", "")}" data-user="${account.id}" data-workspace="${workspace.id}" data-folder="${folder?.item.id ?? ""}" data-project="${project?.id ?? ""}" data-name="${project?.name ?? ""}" data-draft="${project && isDraft(project) ? "true" : ""}">
