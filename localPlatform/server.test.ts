@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { get } from "node:http";
 import { tmpdir } from "node:os";
@@ -278,6 +279,24 @@ it("shows a project that is saved and not shared to members only", async () => {
     (await (await new Client().signedIn(name)).fetch("/dashboard/")).text();
   expect(await dashboard("ada")).toContain(`?project=${draft.id}`);
   expect(await dashboard("ivar")).not.toContain(draft.name); // his role can't browse
+});
+
+it("publishes a project to everyone only for those who may change who has access", async () => {
+  const { id } = projects.find(({ publications }) => publications === 0)!;
+  const publishAs = async (name: string) => {
+    const client = await new Client().signedIn(name);
+    const snapshot = randomUUID();
+    await client.query(
+      `mutation { createSharedProject(id: "${snapshot}", projectId: "${id}", name: "Draft", scene: {}) { id } }`,
+    );
+    await client.query(
+      `mutation { updateProject(id: "${id}", published: ["${snapshot}"], view: { access: "viewOnly" }) { id } }`,
+    );
+    const visit = await new Client().fetch(`/p/${uuidToShortId(id)}`);
+    await client.query(`mutation { updateProject(id: "${id}", published: []) { id } }`);
+    return visit.status;
+  };
+  expect([await publishAs("ada"), await publishAs("edda")]).toEqual([200, 403]);
 });
 
 it("refuses requests that would multiply its data", { timeout: 60_000 }, async () => {

@@ -2,7 +2,7 @@ import type { PermissionType } from "../../../shared/permissions";
 import type { Json } from "../../../shared/qelt3/ids";
 import { isHash } from "../../state/binaryStore";
 import type { Placed } from "../../state/library";
-import type { StoredFile, StoredNode, StoredProject } from "../../state/storedProject";
+import { isDraft, type StoredFile, type StoredNode, type StoredProject } from "../../state/storedProject";
 import { createUploadLink } from "../binaries";
 import { type Caller, refusal } from "./caller";
 import { projectNode } from "./nodes";
@@ -87,7 +87,11 @@ export function projectMutations(caller: Caller, uploads: ReadonlyMap<string, st
       !found.item.published.includes(id) && library.snapshot(id)?.projectId !== project.id;
     if (project.published.some(isForeign)) throw invalid("Only the project's own snapshots can be published");
     const { workspace } = caller.require("project_update", library.folder(project.folderId));
-    return projectNode(caller, { item: library.store(project), workspace });
+    // Only who may open a project to everyone does so by publishing it.
+    const isForMembers =
+      isDraft(found.item) && !isDraft(project) && !caller.may("project_private_link_toggle", workspace);
+    const view = isForMembers ? { ...project.view, restricted: true } : project.view;
+    return projectNode(caller, { item: library.store({ ...project, view }), workspace });
   }
 
   function copy(source: Placed<StoredProject>, { newId, workspaceId, folderId }: Copy) {
