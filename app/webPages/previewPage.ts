@@ -74,8 +74,8 @@ function followModule(): void {
   if (select) select.onchange = () => location.assign(`/preview/?folder=${select.value}`);
   useAppStore.subscribe(({ mode, popupOpen, isLoading, savingStatus }) => {
     label.hidden = popupOpen !== "upload" || isLoading;
-    const isImporting = mode === "upload" && popupOpen === null && savingStatus === "INITIAL";
-    document.body.classList.toggle("waiting", isLoading || isImporting);
+    const isImporting = popupOpen === null && savingStatus === "INITIAL";
+    document.body.classList.toggle("waiting", mode === "upload" && (isLoading || isImporting)); // a project has its own
   });
 }
 followModule();
