@@ -31,7 +31,11 @@ export function PreviewHeader({
   const statusIcon = isBusy(status) ? (
     <Spinner size={16} />
   ) : (
-    status === "ERROR" && <CircleAlert size={16} role="img" aria-label="Not saved" />
+    status === "ERROR" && (
+      <CircleAlert size={16} role="img" aria-label="Not saved">
+        <title>Not saved. Check your connection and try again.</title>
+      </CircleAlert>
+    )
   );
 
   return (
