@@ -44,6 +44,7 @@ export function showArFiles(platform: Platform, request: PlatformRequest): Platf
     return mayBeMember ? toSignIn(request) : nothingToShow("This project isn't shared with you.");
   }
   const { id, name, picture, view, published } = found.item;
+  if (view.ar?.enabled !== true) return nothingToShow("Augmented reality is switched off for this project.");
   const identifier = query.get("identifier");
   const baseName = identifier ? `${query.get("published")}_${identifier}` : id;
   const own = FORMATS.find(({ device }) => device.test(request.header("user-agent") ?? ""));
@@ -51,17 +52,10 @@ export function showArFiles(platform: Platform, request: PlatformRequest): Platf
     const path = `${id}/${format.folder}/${baseName}.${format.extension}`;
     return { ...format, path, isStored: platform.staticFiles.isFile("ar", path) };
   });
-  const hasAr = view.ar?.enabled === true;
   // Only the viewer that made a configuration knows it, but anyone can export the project as it is published.
-  const canExport = !identifier && hasAr && published.length > 0;
+  const canExport = !identifier && published.length > 0;
   const offered = files.filter(({ isStored }) => isStored || canExport);
-  if (offered.length === 0) {
-    return nothingToShow(
-      hasAr
-        ? "Open the project and press its AR button again."
-        : "Augmented reality is switched off for this project.",
-    );
-  }
+  if (offered.length === 0) return nothingToShow("Open the project and press its AR button again.");
 
   const links = offered.map(({ extension, label, path, isStored }) => {
     const isApple = extension === "usdz";

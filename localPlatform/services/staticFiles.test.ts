@@ -127,6 +127,12 @@ it.each([
 ])("shows a private project's AR page and files to %s with %i and %i", async (account, ...statuses) => {
   const path = `${closed}/android/${closed}.glb`;
   await unzipAs("edda", "/", path);
+  const view = "{ restricted: true, ar: { enabled: true } }";
+  await (await connectAs(platform.url, "ada"))(`${SITE}/api/qelt-resources/v1/graphql`, {
+    method: "POST",
+    headers: { "Content-Type": "application/json" },
+    body: JSON.stringify({ query: `mutation { updateProject(id: "${closed}", view: ${view}) { id } }` }),
+  });
   const send = await connectAs(platform.url, account);
   const getStatus = async (url: string) => (await send(SITE + url, { redirect: "manual" })).status;
   expect([await getStatus(`/viewer-ar/v1/?model=${closed}`), await getStatus(`/ar/data/${path}`)]).toEqual(
@@ -157,6 +163,7 @@ it("links the file for the phone that has scanned a QR code", async () => {
 
 it("says on the AR page of a project whose augmented reality is off that it is", async () => {
   const flat = SAMPLE_PROJECTS.find((project) => isPublic(project) && !project.view.ar?.enabled)?.id;
+  await unzipAs("edda", "/", `${flat}/android/${flat}.glb`); // left from when it was on
   const explain = async (query: string) => (await fetch(`${platform.url}/viewer-ar/v1/?${query}`)).text();
   const reason = "Augmented reality is switched off for this project.";
   expect(await explain(`model=${flat}`)).toContain(reason);
