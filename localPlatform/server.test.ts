@@ -297,6 +297,17 @@ it("publishes a project to everyone only for those who may change who has access
     return visit.status;
   };
   expect([await publishAs("ada"), await publishAs("edda")]).toEqual([200, 403]);
+
+  const [link, open] = [`/p/${uuidToShortId(projectNamed("Solveig").id)}`, { access: "viewOnly" }];
+  const setView = "mutation ($id: UUID!, $view: JSONObject) { updateProject(id: $id, view: $view) { id } }";
+  for (const [name, view, status] of [
+    ["ada", { access: "private" }, 403],
+    ["edda", open, 403],
+    ["ada", open, 200],
+  ] as const) {
+    await (await new Client().signedIn(name)).query(setView, { id: projectNamed("Solveig").id, view });
+    expect((await new Client().fetch(link)).status).toBe(status);
+  }
 });
 
 it("refuses requests that would multiply its data", { timeout: 60_000 }, async () => {

@@ -75,7 +75,7 @@ function followModule(): void {
   useAppStore.subscribe(({ mode, popupOpen, isLoading, savingStatus }) => {
     label.hidden = popupOpen !== "upload" || isLoading;
     const isImporting = popupOpen === null && savingStatus === "INITIAL";
-    document.body.classList.toggle("waiting", mode === "upload" && (isLoading || isImporting)); // a project has its own
+    document.body.classList.toggle("waiting", mode === "upload" && (isLoading || isImporting)); // the viewer of a stored project shows its own sign
   });
 }
 followModule();

@@ -103,7 +103,7 @@ function payloadResponse(
 export const publicSnapshot = (platform: Platform, request: PlatformRequest): PlatformResponse =>
   payloadResponse(platform, request, publicProject(platform, request, 403));
 
-/** What the share page loads, so members get private projects too, and by the project's own id what is only saved. */
+/** What the share page loads. Members also get private projects, and drafts by the project's own id. */
 export function snapshot(platform: Platform, request: PlatformRequest): PlatformResponse {
   const saved = platform.library.project(request.params.id);
   if (saved && isDraft(saved.item) && isMember(platform, request, saved.workspace))
@@ -120,7 +120,7 @@ export function snapshotDownload(platform: Platform, request: PlatformRequest): 
 }
 
 function isMember(platform: Platform, request: PlatformRequest, workspace: Workspace): boolean {
-  return platform.accountOf(request)?.workspaceIds.includes(workspace.id) ?? false;
+  return platform.may(request, workspace, "project_read");
 }
 
 /** For members: the snapshot wrapped in an object. */

@@ -58,7 +58,7 @@ export interface StoredProject extends Version {
   readonly deleted?: boolean;
 }
 
-/** Whether it is saved and was never published, so that the app doesn't list it. */
+/** Whether it is saved but not published, so that the app doesn't list it. */
 export const isDraft = ({ published, deleted }: StoredProject): boolean => !deleted && published.length === 0;
 
 /** Whether anyone may open its link. */

@@ -33,7 +33,7 @@ export function PreviewHeader({
   ) : (
     status === "ERROR" && (
       <CircleAlert size={16} role="img" aria-label="Not saved">
-        <title>Not saved. Check your connection and try again.</title>
+        <title>Not saved. Please try again.</title>
       </CircleAlert>
     )
   );
