@@ -161,11 +161,19 @@ it.each([
     const clients = [viewer, new QeltModelApi("other")];
     const events = [0, 0];
     await Promise.all(clients.map((client) => client.init()));
+    let onChange = () => {};
+    const changed = new Promise<void>((resolve) => {
+      onChange = resolve;
+    });
     for (const [i, client] of clients.entries())
-      await client.addEventListener("configurator_state_change", () => events[i]++);
+      await client.addEventListener("configurator_state_change", () => {
+        events[i]++;
+        onChange();
+      });
     await viewer.createBox({ name: "Box", position: { x: 0, y: 0, z: 1e5 } });
     for (const name of ["Oak", "Ash"]) await viewer.addOrEditMaterial("Box", { name });
     await viewer.setConfigurationState([{ object: "Box", active_material: "Oak" }]);
+    await changed; // the event follows with the next frame
     const objects = await Promise.all(clients.map(async (client) => (await client.getObjects()).length));
     return { events, objects };
   });
