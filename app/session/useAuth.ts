@@ -21,7 +21,7 @@ export type SessionCheck =
   | { readonly status: "blocked"; readonly session: SessionUser; readonly url: string }
   | { readonly status: "authenticated"; readonly user: AuthUser };
 
-/** "deferred": the platform was unreachable, so the current user stays signed in. */
+/** "deferred": the platform couldn't be asked, so the current user stays signed in. */
 export type SessionVerdict = "valid" | "invalid" | "deferred";
 
 interface Connection {
@@ -50,11 +50,11 @@ async function fetchSession({ auth }: PlatformBridge): Promise<SessionCheck> {
   return { status: "authenticated", user: { id, username, picture } };
 }
 
-/** Whether the platform confirms that nobody is signed in. A server error, a rate limit or a lost request doesn't. */
+/** Whether the platform confirms that nobody is signed in. A lookup that fails for any other reason doesn't. */
 async function isSessionOver({ api }: PlatformBridge): Promise<boolean> {
   const isOver = api.graphql(MINIMAL_SESSION_USER_QUERY).then(
     (response) => !isQueryRejected(response) && parseSessionUser(response) === null,
-    (error) => /API error: 4(?!29)\d\d/.test(String(error)),
+    (error) => /API error: 40[13]/.test(String(error)),
   );
   return (await api.probeReachable().catch(() => false)) && isOver; // the probe gives up first
 }
