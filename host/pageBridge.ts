@@ -10,7 +10,7 @@ export interface BridgeEvents {
   maximizedChanged: boolean;
   /** The URL that no browser was found for. */
   browserMissing: string;
-  /** The name of the folder, or null if the file could not be saved. */
+  /** The name of the folder, or null if the file was not saved. */
   fileSaved: string | null;
 }
 

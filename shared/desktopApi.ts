@@ -47,7 +47,7 @@ export interface DesktopApi {
     setKeepAwake(enabled: boolean): Promise<void>;
     /** Gets each URL that the user has to open by hand. */
     onBrowserMissing(callback: (url: string) => void): Unsubscribe;
-    /** Gets, for each file that the page saves, the name of its folder, or null if it could not be saved. */
+    /** Gets, for each file that the page saves, the name of its folder, or null if it was not saved. */
     onFileSaved(callback: (folder: string | null) => void): Unsubscribe;
   };
   readonly db: {

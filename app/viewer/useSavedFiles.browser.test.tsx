@@ -40,7 +40,7 @@ it("names a project's pictures, keeps other names, and says for some seconds wha
   report?.("Downloads");
   await expect.poll(readNote).toBe("Saved to Downloads");
   report?.(null);
-  await expect.poll(readNote).toBe("The file could not be saved.");
+  await expect.poll(readNote).toBe("The file was not saved.");
   await expect.poll(readNote, { timeout: 15_000 }).toBe("");
 
   root.unmount();

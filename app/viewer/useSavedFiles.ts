@@ -26,7 +26,7 @@ export function useSavedFiles(projectName: string): string | null {
   useEffect(
     () =>
       system.onFileSaved?.((folder) =>
-        setNote({ text: folder === null ? "The file could not be saved." : `Saved to ${folder}` }),
+        setNote({ text: folder === null ? "The file was not saved." : `Saved to ${folder}` }),
       ),
     [system],
   );

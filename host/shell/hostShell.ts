@@ -130,7 +130,10 @@ export interface ShellWindowEvents {
   gesture(): void;
   /** The page requested a new window; the shell never opens one. */
   newWindow(url: string): void;
-  /** A file of the page is saved in the folder of this name, usually the user's downloads; null if it could not be. */
+  /**
+   * A file of the page is saved in the folder of this name, usually the user's downloads; null if it is not: the disk may
+   * be full, or the user has cancelled the dialog that asks for a folder.
+   */
   fileSaved(folder: string | null): void;
   loadFailed(code: number, description: string, url: string): void;
   unresponsive(): void;
