@@ -92,10 +92,10 @@ afterAll(async () => {
 });
 
 it("reports a failed save, and saves the model once when it is dropped again", async () => {
-  await page.goto("/preview/");
+  await page.goto(`/preview/?folder=${WORKSPACES[1].folders[0].id}`);
+  const browse = await page.getByText("Select click to browse").elementHandle();
   await page.getByLabel("Save to the folder").selectOption(folder.name);
-  await page.waitForURL(/folder=/);
-  await page.getByText("Drop files here").waitFor();
+  await Promise.all([page.waitForEvent("filechooser"), browse?.click()]);
   expect(await page.locator("#destination option:checked").textContent()).toBe(folder.name);
   await shot(page, "preview-upload");
   await drop("Chair.dae"); // accepted, but the engine has no reader for it

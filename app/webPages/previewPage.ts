@@ -1,5 +1,4 @@
 /** The script of the platform's preview page, which hosts the preview module for the user that the page names. */
-import type { ShareView } from "../../engine/api/records/shareView";
 import { Signal } from "../../engine/core/signal";
 import { uuidToUuidBase62 } from "../../engine/core/uuid";
 import { isBusy, useAppStore } from "../../engine/preview/appStore";
@@ -56,11 +55,21 @@ async function start(): Promise<void> {
   });
 }
 
-/** Once a new project is saved, a reload shows it again. */
-function keepInUrl({ uuid }: ShareView): void {
+/** A reload shows the saved project again, or offers the same folder. */
+function keepInUrl(name: "project" | "folder", id: string): void {
   const url = new URL(location.href);
-  url.searchParams.set("project", uuid);
+  url.searchParams.set(name, id);
   history.replaceState(history.state, "", url);
+}
+
+/** Sends the next upload into another folder, which may be another workspace's. */
+function chooseFolder({ value, selectedOptions }: HTMLSelectElement): void {
+  const { workspace = "" } = selectedOptions[0].closest("optgroup")?.dataset ?? {};
+  keepInUrl("folder", value);
+  useAppStore.setState({ folderId: value });
+  app.parameters.ownerId = workspace;
+  void app.identityManager.initWorkspace();
+  sigInput.emit({ user: { uuid: user }, workspace: { uuid: workspace } });
 }
 
 window.addEventListener("beforeunload", (event) => {
@@ -71,7 +80,7 @@ window.addEventListener("beforeunload", (event) => {
 function followModule(): void {
   const label = document.querySelector<HTMLElement>("#destination")!;
   const select = label.querySelector("select"); // missing when the user may not save
-  if (select) select.onchange = () => location.assign(`/preview/?folder=${select.value}`);
+  if (select) select.onchange = () => chooseFolder(select);
   useAppStore.subscribe(({ mode, popupOpen, isLoading, savingStatus }) => {
     label.hidden = popupOpen !== "upload" || isLoading;
     const isImporting = popupOpen === null && savingStatus === "INITIAL";
@@ -91,7 +100,7 @@ sigOutput.connect((event) => {
   } else if (event.action === "initialized") {
     clearTimeout(startTimeout);
     showProblem(null);
-  } else if (event.action === "arEnabled") keepInUrl(event.data);
+  } else if (event.action === "arEnabled") keepInUrl("project", event.data.uuid);
   else if (event.action === "exit") location.assign("/dashboard/");
 });
 renderApp(document.body.appendChild(document.createElement("div")), {

@@ -33,7 +33,10 @@ export function showPreview(platform: Platform, request: PlatformRequest): Platf
     html`<option value="${id}"${id === folder?.item.id && html` selected`}>${name}</option>`;
   const destinations = library
     .workspacesOf(account)
-    .map(({ name, folders }) => html`<optgroup label="${name}">${folders.map(option)}</optgroup>`);
+    .map(
+      ({ id, name, folders }) =>
+        html`<optgroup label="${name}" data-workspace="${id}">${folders.map(option)}</optgroup>`,
+    );
   const destination = platform.may(request, workspace, "project_create")
     ? html`Save to the folder <select>${destinations}</select><br>You are signed in as ${account.email}. Orbiden Manager shows the model once it is shared.`
     : html`Your role doesn't include saving projects. To upload a model, ask the owner of ${workspace.name} for another role.`;
