@@ -28,7 +28,7 @@ void addRefraction(inout Lighting sum, inout Surface s, vec3 V, float viewDepth,
   float path = thickness;
 #endif
   vec3 passed = amount * pow(max(uRefractionColor_depth.rgb, 0.000001), vec3(path / max(uRefractionColor_depth.w, 0.0001)));
-  float NdotV = max(dot(s.normal, V), 0.00001);
+  float NdotV = max(dot(s.normal, pixelView(V, s)), 0.00001);
   passed *= 1.0 - SchlickFresnel(s.f0, NdotV);
 #ifdef CLEARCOAT
   passed *= 1.0 - SchlickFresnel(clearcoatLayer(s).f0, NdotV);

@@ -1,7 +1,7 @@
 import { afterAll, describe, expect, it } from "vitest";
 import { Matrix4 } from "../../../core/math";
 import { createCylinder } from "../../../geometry/builders/cylinder";
-import { pbr, pixelTexture, sphere, square } from "../../testing/testModels";
+import { glowing, pbr, pixelTexture, sphere, square } from "../../testing/testModels";
 import { createEnvironment, createTestRenderer, type TestImage, TestStage } from "../../testing/testRenderer";
 
 const BAR = { height: 380, radiusSegments: 24, closeEnds: false };
@@ -74,4 +74,18 @@ describe("under a small lamp", () => {
     stage.addMesh(square(380), steel, new Matrix4().makeRotationZ(0.3));
     expect(await countGlitter(stage, "ribbedMirror", 100)).toBeLessThan(50); // of nine hundred
   });
+});
+
+it("clear glass stays invisible up to its edges where all around it is equally bright", async () => {
+  const stage = new TestStage(renderer, 128);
+  await stage.setEnvironment(await createEnvironment(() => [0.217, 0.217, 0.217]));
+  stage.addMesh(square(800), glowing([0.5, 0.5, 0.5]), [0, 0, -200]);
+  const glass = pbr({ roughness: 0, refract: 1, IOR: 1.5 });
+  for (let i = 0; i < 9; i++)
+    stage.addMesh(sphere(12 + i, 48), glass, [100 * (i % 3) - 100, 100 * Math.floor(i / 3) - 100, 0]);
+  await stage.nextFrame();
+  const image = stage.render();
+  await image.save("clearGlass");
+  const darkest = image.data.reduce((least, value) => Math.min(least, value));
+  expect(darkest).toBeGreaterThan(120); // of 128
 });
