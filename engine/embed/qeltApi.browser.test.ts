@@ -127,3 +127,18 @@ it("reports that it is ready, imports URLs, and exchanges events and configurati
   await Promise.all(abandoned);
   expect(library.objects.map(({ name }) => name)).toEqual(["sheet"]);
 });
+
+it.each([
+  [160, 120, 40],
+  [0, 120, 40],
+  [160, 0, 40],
+])("takes a picture of a viewer that was hidden by a size of %i x %i", async (width, height, expected) => {
+  const viewer = await TestApp.open(new TestScene());
+  viewer.host.style.width = `${width}px`;
+  viewer.host.style.height = `${height}px`;
+  viewer.app.renderer.autoResize();
+  const image = new Image();
+  image.src = await viewer.app.api.takeScreenshot({ height: 30 });
+  await image.decode();
+  expect([image.width, image.height]).toEqual([expected, 30]);
+});

@@ -421,6 +421,14 @@ describe("the viewer", () => {
       ),
     ).toEqual([Boolean(data.transparentBackground), false]);
   });
+
+  it("renders screenshots of a hidden canvas only at a size of their own", () => {
+    const renderToImage = vi.spyOn(viewer.services.renderer, "renderToImage");
+    Object.assign(viewer.canvas, { width: 0, height: 0 });
+    viewer.run("TAKE_SCREENSHOT", null, {});
+    viewer.run("TAKE_SCREENSHOT", null, { customResolution: true, resolutionHeight: 500 });
+    expect(renderToImage.mock.calls.map(([{ options }]) => options.heightPixels)).toEqual([500]);
+  });
 });
 
 describe("hovering", () => {

@@ -15,13 +15,14 @@ export function takeScreenshot(
 ): void {
   const camera = named ?? viewer.getCurrentCamera().cloneWithParent();
   const canvas = viewer.renderer.getCanvas();
-  const aspect = camera.getAspectRatioSettings().getActiveCustomAspect() ?? canvas.width / canvas.height;
+  camera.setAspect(camera.getAspectRatioSettings().getActiveCustomAspect() ?? canvas.width / canvas.height);
+  const aspect = camera.getAspectRatioSettings().cameraAspect;
   const { w, h } = resolution ?? { w: canvas.width, h: canvas.height };
   const height = h === -1 ? Math.round((w === -1 ? canvas.width : w) / aspect) : h;
   const heightPixels = Math.floor(
     Math.min(height >= 1 ? height : canvas.height, MAX_SIDE, MAX_SIDE / aspect),
   );
-  camera.setAspect(aspect);
+  if (heightPixels === 0) return; // the canvas is hidden
 
   const settings = scene.rendererSettings.clone();
   if (transparent) settings.background.type = BackgroundType.NONE;

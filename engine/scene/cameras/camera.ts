@@ -281,8 +281,9 @@ export class Camera extends Plugin<CameraSettings | null> {
   }
 
   /** The width / height of the camera's viewport. */
+  /** A canvas without a size has none, and leaves the camera as it is. */
   setAspect(aspect: number): void {
-    this.settingsAspectRatio.cameraAspect = aspect;
+    if (aspect > 0 && Number.isFinite(aspect)) this.settingsAspectRatio.cameraAspect = aspect;
   }
 
   setOrthographicSize(heightHalf: number): void {

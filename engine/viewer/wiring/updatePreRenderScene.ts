@@ -50,7 +50,7 @@ function advanceScene(
   const aspect = renderer.getCanvasAspect();
   orbitControls.setAspect(aspect);
   camera.copyWithParent(orbitControls.getCamera());
-  if (aspect > 0 && Number.isFinite(aspect)) camera.setAspect(aspect);
+  camera.setAspect(aspect);
 
   const { lookAtController } = library;
   const eye = xrView
