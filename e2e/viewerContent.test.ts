@@ -114,6 +114,7 @@ it.each(["Lost material", "Garbled mesh", "Garbled texture", "Garbled environmen
 );
 
 it("says why a dropped model can't be loaded, and keeps the scene", async () => {
+  await app.page.evaluate(() => localStorage.removeItem("qelt-viewer-engine-started"));
   await viewer.openDownload("Undamaged");
   const canvas = viewer.scene.locator("#mainCanvas");
   await canvas.waitFor();
@@ -125,6 +126,8 @@ it("says why a dropped model can't be loaded, and keeps the scene", async () => 
   });
   await canvas.dispatchEvent("drop", { dataTransfer });
   await app.page.getByText("Not a real .glb file.").waitFor();
+  // The fading sign is still that of the file, not of the viewer's first start.
+  await app.page.locator("[data-over=true]", { hasText: "Loading 3D scene…" }).waitFor({ state: "attached" });
   await expect.poll(async () => (await viewer.measure()).coverage).toBeGreaterThan(0.01);
   await viewer.back();
   app.errors.length = 0;

@@ -79,7 +79,7 @@ export default function ZintaraViewer(props: ZintaraViewerProps) {
   const [isContextLost, setContextLost] = useState(false);
   const [loadingDrops, setLoadingDrops] = useState(0);
   const [retries, setRetries] = useState(0);
-  const [isFirstStart] = useState(() => !hasEverStarted());
+  const [isFirstStart, setFirstStart] = useState(() => !hasEverStarted());
   const latest = useEffectEvent(() => props);
 
   useImperativeHandle(
@@ -101,6 +101,7 @@ export default function ZintaraViewer(props: ZintaraViewerProps) {
     const { signal } = attempt;
     isHalted.current = false;
     setStatus("loading");
+    setFirstStart(!hasEverStarted());
     setContextLost(false);
 
     let hasReportedIssue = false;
@@ -124,6 +125,7 @@ export default function ZintaraViewer(props: ZintaraViewerProps) {
       // The engine rebuilds itself when the browser restores the context, which it may never do.
       app.renderer.sigContextLost.connect((isLost) => signal.aborted || setContextLost(isLost));
       app.sigDropLoad.connect((load) => {
+        setFirstStart(false);
         setLoadingDrops((count) => count + 1);
         app
           .whileAlive(load)
@@ -177,7 +179,7 @@ export default function ZintaraViewer(props: ZintaraViewerProps) {
       {/* It fades over the scene: if the scene faded in instead, nothing would show until the browser has its picture. */}
       {typeof status === "string" && (
         <ViewerLoadingOverlay
-          step={isFirstStart && loadingDrops === 0 ? "firstStart" : "loadingScene"}
+          step={isFirstStart ? "firstStart" : "loadingScene"}
           isOver={status === "loaded" && loadingDrops === 0}
         />
       )}
