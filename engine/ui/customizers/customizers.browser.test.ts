@@ -15,7 +15,7 @@ import { createTextureFromFile } from "../../textures/createTextureFromFile";
 import { readTestFile } from "../../textures/testing/testFile";
 import type { App } from "../../viewer/app";
 import { TestApp } from "../../viewer/testing/testApp";
-import { enableTouch } from "../../viewer/testing/testInput";
+import { enableTouch, TestInput } from "../../viewer/testing/testInput";
 import type { UserInterface } from "../model/userInterface";
 import type { ButtonData } from "../model/widgets/buttonData";
 import type { Customizer } from "../model/widgets/customizer";
@@ -293,16 +293,18 @@ it("paints the option that the arrow keys have reached like one under the pointe
   expect(marked()).toEqual(options().map((_, i) => i === 1));
 });
 
-it("gives a rebuilt panel no hover colours after a tap", async () => {
+it("gives a rebuilt panel no hover colours after a tap, though there is a mouse too", async () => {
   await enableTouch();
+  const media = vi.spyOn(window, "matchMedia").mockReturnValue({ matches: false } as MediaQueryList);
+  onTestFinished(() => media.mockRestore());
   await open();
   const { settings } = element<ButtonData>("button");
   settings.backgroundHoverEnabled = true;
   settings.backgroundHover = "#ff0000";
   const button = find("button", "button");
   const plain = button.style.background;
-  button.dispatchEvent(new MouseEvent("mouseenter")); // as browsers do after a tap
-  expect(button.style.background).toBe("rgb(255, 0, 0)");
+  await new TestInput(button).touch([{ x: 5, y: 5 }]);
+  await expect.poll(() => button.style.background).toBe("rgb(255, 0, 0)");
 
   await Promise.all(app.customizersController.renderAllCustomizers());
   expect(button.style.background).toBe(plain);

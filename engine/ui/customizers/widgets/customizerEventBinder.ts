@@ -40,6 +40,8 @@ const refer = (item: SwitcherOption) => ({ name: item.getName(), databaseId: ite
 export class CustomizerEventBinder {
   /** The size of a popup's content may have changed. */
   readonly sigRequestPositionUpdate = new Signal<{ customizer: Customizer; floatingUi: WebCompPopup }>();
+  /** Whether the last press was a finger's: browsers report that it enters as a mouse would, but not that it is gone. */
+  isTouched = false;
   /** What paints the widgets that are hovered, which may lie in one another. */
   private readonly hoverPaints = new Map<WebComp, () => void>();
 
@@ -63,6 +65,7 @@ export class CustomizerEventBinder {
 
   /** A rebuild gives every widget its plain colours, and a pointer that rests on one doesn't enter it again. */
   repaintHover(): void {
+    if (this.isTouched) this.hoverPaints.clear();
     for (const [widget, paint] of this.hoverPaints) {
       if (widget.getElement()?.isConnected) paint();
       else this.hoverPaints.delete(widget);
@@ -135,9 +138,7 @@ export class CustomizerEventBinder {
       this.onMaterialSwitcherChange(element, event);
     }
     const paint = () => this.paintHover(widget, element, event);
-    // After a tap, the browser reports that a mouse enters, but not that the finger is gone.
-    if (event.type === "MOUSE_ENTER" && !matchMedia("(hover: none)").matches)
-      this.hoverPaints.set(widget, paint);
+    if (event.type === "MOUSE_ENTER") this.hoverPaints.set(widget, paint);
     if (event.type === "MOUSE_LEAVE") this.hoverPaints.delete(widget);
     paint();
     this.onInput(element, event);
