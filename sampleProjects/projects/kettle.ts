@@ -25,7 +25,15 @@ function carafe() {
   );
   const coffee = lathe(profile([0, 3.5], [53, 3.5, 12], [48.5, 26, SMOOTH], [41.5, 46, 1], [0, 45]));
   const collar = lathe(
-    profile([30, 76], [35, 77, 2], [27, 98, SMOOTH], [33.5, 118, 2], [29, 119], [24, 98], [30, 76]),
+    profile(
+      [32.6, 76],
+      [35.8, 76, 1.5],
+      [31.7, 94.3, SMOOTH],
+      [37, 118, 1.5],
+      [33.9, 118],
+      [28.5, 94.3, SMOOTH],
+      [32.6, 76],
+    ),
   );
   return group(
     "Carafe",
