@@ -88,18 +88,19 @@ export default function kettle(sample: Sample): Studio {
         [0, 108],
         [39, 108],
         [39, 113.4],
-        [44, 113.4, 1],
-        [44, 116, 1],
-        [24, 120, SMOOTH],
-        [4, 120, 2],
-        [4, 126],
+        [42.6, 113.4],
+        [42.6, 110.3],
+        [44.4, 110.3, 0.8],
+        [44.4, 117, 1.8],
+        [24, 120.6, SMOOTH],
+        [0, 120.6],
       ),
     ),
   );
   const lid = group(
     "Lid",
     cover,
-    mesh("Knob", walnut, lathe(profile([0, 124], [8, 124, 2], [13, 141, 3], [0, 142]), 32)),
+    mesh("Knob", walnut, lathe(profile([0, 120], [8, 120, 2], [13, 139, 3], [0, 140]), 32)),
   );
   const body = mesh("Pot", finishes, pot, spout, arm);
   sample.add(
