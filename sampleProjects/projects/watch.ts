@@ -111,7 +111,7 @@ export default function watch(sample: Sample): Studio {
   const crystal = mesh(
     "Crystal",
     glass("Sapphire", "#ffffff", 0.3),
-    lathe(profile([18, 9.3], [17.4, 10.2, 0.6], [9, 10.8, SMOOTH], [0, 10.8])),
+    lathe(profile([18, 9.3], [17.8, 10.2, 0.2], [9, 10.8, SMOOTH], [0, 10.8])),
   );
 
   const leathers = palette((name, color) => leather(name, color, 4), {
