@@ -136,6 +136,14 @@ it("shows why a list failed to load, and retries", async () => {
   await app.sees("Studio");
 });
 
+it("asks the user to sign in again when a list shows that the session was ended elsewhere", async () => {
+  await app.start();
+  await app.sees("Studio");
+  app.isSignedIn = false;
+  await app.press("Studio");
+  await app.sees("Welcome to Orbiden");
+});
+
 it("tells a member who may only view why there are no folders, without asking again", async () => {
   app.forbidden.add("folders");
   await app.start();

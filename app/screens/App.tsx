@@ -1,3 +1,4 @@
+import { useQueryClient } from "@tanstack/react-query";
 import { useEffect, useEffectEvent, useRef } from "react";
 import { useVersionCheck } from "../downloads/versions/useVersionCheck";
 import { useConnectionState, useReportUnreachable } from "../platform/connection";
@@ -41,6 +42,21 @@ function useSession(): void {
   useEffect(() => {
     if (!isLoading && lastReconnectAt > 0) void revalidateSession({ isOnline: true });
   }, [isLoading, lastReconnectAt, revalidateSession]);
+
+  // A list that can't be loaded may be the first sign of a session that was ended elsewhere.
+  const queryClient = useQueryClient();
+  const isAuthenticated = useAuthStore((session) => session.isAuthenticated);
+  useEffect(() => {
+    if (!isAuthenticated) return;
+    let isChecking = false;
+    return queryClient.getQueryCache().subscribe((event) => {
+      if (isChecking || event.type !== "updated" || event.action.type !== "error") return;
+      isChecking = true;
+      void revalidateSession({ isOnline: true }).finally(() => {
+        isChecking = false;
+      });
+    });
+  }, [isAuthenticated, queryClient, revalidateSession]);
 }
 
 export function App() {

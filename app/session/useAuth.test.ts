@@ -196,6 +196,19 @@ it("keeps the user whose requests were lost, though the platform is reachable ag
   expect(await authOn(platform).revalidateSession({ isOnline: true })).toBe("deferred");
 });
 
+it("keeps a user who signs in while an older check still finds nobody", async () => {
+  const platform = fakePlatform();
+  const auth = authOn(platform);
+  session = ada;
+  vi.spyOn(platform.api, "graphql").mockImplementation(async () => {
+    await auth.checkSession();
+    return { data: { user: null } };
+  });
+  vi.spyOn(platform.auth, "checkSession").mockResolvedValueOnce(null);
+  expect(await auth.revalidateSession({ isOnline: true })).toBe("deferred");
+  expect(state().user).toBe("u1");
+});
+
 it("lets the last user in as soon as a network that never answers has used up one wait", async () => {
   const waits: (() => void)[] = [];
   const giveUp = (result: unknown) => () => new Promise((end) => waits.push(() => end(result)));

@@ -95,6 +95,7 @@ export function createAuth(platform: PlatformBridge, queryClient: QueryClient) {
 
   async function revalidateSession({ isOnline, reportUnreachable }: Connection): Promise<SessionVerdict> {
     if (!isOnline) return "deferred";
+    const { user } = useAuthStore.getState();
     // Together, or a network that never answers would hold up the start for the time of both.
     const isReachable = platform.api.probeReachable().catch(() => false);
     const { status } = await checkSession();
@@ -104,6 +105,7 @@ export function createAuth(platform: PlatformBridge, queryClient: QueryClient) {
       return "deferred";
     }
     if (status === "none" && !(await isSessionOver(platform))) return "deferred";
+    if (useAuthStore.getState().user !== user) return "deferred"; // a newer check has signed somebody in
     clearAuth();
     return "invalid";
   }

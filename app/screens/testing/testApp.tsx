@@ -53,6 +53,7 @@ export class TestApp {
   };
   downloads: DownloadedProject[] = [];
   isReachable = true;
+  isSignedIn = true;
   hasFocus = true;
   /** Names of lists that fail. */
   readonly broken = new Set<string>();
@@ -68,6 +69,7 @@ export class TestApp {
   private async graphql(query: string, variables: Readonly<Record<string, unknown>> = {}) {
     const [list] = /workspaces|folders|projects|view|scene|files/.exec(query) ?? ["nothing"];
     this.calls.push([list, variables.workspaceId ?? variables.folderId].filter(Boolean).join(" "));
+    if (!this.isSignedIn) return { data: { user: null } };
     if (this.broken.has(list)) throw new Error("API error: 503");
     if (this.forbidden.has(list)) return { errors: [{ message: "No", extensions: { code: "FORBIDDEN" } }] };
     const projects = { items: this.projects[String(variables.folderId)] ?? [] };
@@ -83,7 +85,7 @@ export class TestApp {
     const platform = {
       clearAllLocalProjectDownloads: async () => {},
       auth: {
-        checkSession: async () => (this.isReachable ? ada : null),
+        checkSession: async () => (this.isReachable && this.isSignedIn ? ada : null),
         logout: async () => void this.calls.push("logout"),
         deleteAccount: () => this.deleteAccount(),
         onSessionEstablished: silent,
