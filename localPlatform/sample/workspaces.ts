@@ -169,7 +169,6 @@ export const WORKSPACES: readonly Workspace[] = [
           description: "Three-hand watch with a deep blue dial on a saddle-stitched strap.",
           keywords: ["watch", "leather", "steel"],
           picture: "watch.jpg",
-          kavrelVersion: "5.0.0",
           scene: "watch",
         }),
       ]),
