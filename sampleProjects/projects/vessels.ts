@@ -18,7 +18,7 @@ const FIBRES_PER_PLUME = 1500;
 const STEMS = [
   path([0, 0, 20], [2, 0, 190, SMOOTH], [-6, 10, 290, SMOOTH], [-42, 14, 335]),
   path([-8, 0, 20], [8, 4, 170, SMOOTH], [34, 20, 270, SMOOTH], [86, 30, 305]),
-  path([-14, 6, 20], [12, -4, 140, SMOOTH], [52, -20, 205, SMOOTH], [112, -34, 215]),
+  path([-14, 6, 20], [2, 0, 150, SMOOTH], [46, -20, 214, SMOOTH], [112, -34, 215]),
 ].map((stem) => resample(stem, 40));
 
 /** Pampas grass: every fibre of the plumes is one long, thin splat. */
