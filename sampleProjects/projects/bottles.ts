@@ -38,7 +38,7 @@ function flask(colors: MaterialPBR[], radius: number, height: number) {
   const trim = mesh(
     "Trim",
     steel(),
-    lathe(profile([0, 0], [radius, 0, 6], [radius, 7.6, 0.4], [radius - 1, 8.2])),
+    lathe(profile([0, 0], [radius, 0, 6], [radius, 8])),
     disc(21.6, height - 4, height + 2, 0.8),
   );
   return { body, parts: [body, trim] };
