@@ -195,6 +195,44 @@ it.each([
   setPopupOpen(null);
 });
 
+it("lets the files that a model refers to be picked with it", async () => {
+  const loadExternalProject = vi.fn().mockRejectedValue(new Error("Aborted"));
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const app = { library: new SceneLibrary(), renderer: { requestRender() {} }, loadExternalProject };
+  useAppStore.setState({ app, ...member, isLoading: false, popupOpen: "upload" } as never);
+  mount(<PopupProvider />);
+  const names = ["chair.gltf", "chair.bin", "chair.mtl", "Wood.png"];
+  const picker = vi.spyOn(HTMLInputElement.prototype, "click").mockImplementation(function (
+    this: HTMLInputElement,
+  ) {
+    const choice = new DataTransfer();
+    for (const name of names)
+      if (this.accept.split(",").some((extension) => name.endsWith(extension)))
+        choice.items.add(new File([], name));
+    this.files = choice.files;
+    this.dispatchEvent(new Event("change"));
+  });
+  await page.getByText("Select click to browse").click();
+  await expect.poll(() => loadExternalProject.mock.calls.length).toBe(1);
+  expect(loadExternalProject.mock.calls[0][0].files.map(({ name }: File) => name)).toEqual(names);
+  picker.mockRestore();
+  useAppStore.setState(useAppStore.getInitialState(), true);
+});
+
+it.each([
+  ["edit_2024", "private"],
+  ["owner", "public"],
+])("says before the first share who will have access: %s", async (role, access) => {
+  fakePlatform(role);
+  await initializeProject({ projectId: A, ...member });
+  useProjectStore.setState({ isPublished: false });
+  mount(<PopupProvider />);
+  setPopupOpen("share");
+  await expect.element(page.getByRole("combobox")).toHaveValue(access);
+  setPopupOpen(null);
+  useProjectStore.setState({ isPublished: true });
+});
+
 it("changes one setting of the shown project's view, even while it holds the view of another", async () => {
   const mutations = fakePlatform("owner");
   await initializeProject({ projectId: A, ...member });

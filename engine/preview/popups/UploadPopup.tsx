@@ -3,7 +3,7 @@ import { useEffect, useState } from "react";
 import { pickFiles } from "../../core/files/pickFiles";
 import { Listeners } from "../../core/listeners";
 import { useAppStore } from "../appStore";
-import { UPLOAD_EXTENSIONS, uploadFiles } from "./uploadFiles";
+import { PICKED_EXTENSIONS, UPLOAD_EXTENSIONS, uploadFiles } from "./uploadFiles";
 
 /** Takes the files that are dropped anywhere on the window, also while it is hidden, until an upload has begun. */
 export function UploadPopup() {
@@ -24,7 +24,7 @@ export function UploadPopup() {
   }, [uploaded]);
 
   async function browse(): Promise<void> {
-    await uploadFiles(await pickFiles(UPLOAD_EXTENSIONS, { multiple: true }), setUploaded);
+    await uploadFiles(await pickFiles(PICKED_EXTENSIONS, { multiple: true }), setUploaded);
   }
 
   if (!isOpen) return null;

@@ -6,6 +6,7 @@ import { FILE_FORMATS_3D } from "../../core/files/fileTypes";
 import { openLink } from "../../core/page/openLink";
 import { deployment } from "../../core/platform/deployment";
 import { getUuidV4String } from "../../core/uuid";
+import { IMAGE_EXTENSIONS } from "../../import/extensions";
 import { ITEM_KINDS, type ItemKindRow } from "../../library/itemKinds";
 import type { SceneLibrary } from "../../library/sceneLibrary";
 import type { App } from "../../viewer/app";
@@ -15,6 +16,8 @@ import { saveSceneOrFail } from "../saveScene";
 
 const MODEL_EXTENSIONS: readonly string[] = FILE_FORMATS_3D.array;
 export const UPLOAD_EXTENSIONS = [...MODEL_EXTENSIONS, "zip"];
+/** With the buffers, materials and images that a model may refer to. */
+export const PICKED_EXTENSIONS = [...UPLOAD_EXTENSIONS, "bin", "mtl", ...IMAGE_EXTENSIONS];
 
 /** Viewers whose last upload has failed. The next one keeps its project id, in case the save had arrived after all. */
 const failedUploads = new WeakSet<App>();
