@@ -280,8 +280,7 @@ export class Camera extends Plugin<CameraSettings | null> {
     this.settingsCommon.clipFar = far;
   }
 
-  /** The width / height of the camera's viewport. */
-  /** A canvas without a size has none, and leaves the camera as it is. */
+  /** Takes the width / height of the camera's viewport. One without a size leaves the camera as it is. */
   setAspect(aspect: number): void {
     if (aspect > 0 && Number.isFinite(aspect)) this.settingsAspectRatio.cameraAspect = aspect;
   }
