@@ -56,11 +56,13 @@ it("types the client's calls like the viewer's operations", () => {
 
 it("explains why it can't find a viewer", async () => {
   page = await site.open(
-    '<div id="box"></div><img src="a"><img src="a"><iframe id="bad" src="/p/short"></iframe>',
+    '<div id="box"></div><img src="a"><img src="a"><iframe id="bad" src="/p/short"></iframe><iframe id="empty"></iframe>',
   );
   const errors = await page.evaluate(() =>
     Promise.all(
-      ["none", "box", "a", "bad"].map((id) => new QeltModelApi(id).init().catch(({ message }) => message)),
+      ["none", "box", "a", "bad", "empty"].map((id) =>
+        new QeltModelApi(id).init().catch(({ message }) => message),
+      ),
     ),
   );
   expect(errors).toEqual([
@@ -68,6 +70,7 @@ it("explains why it can't find a viewer", async () => {
     'Element with id or src "box" is not an Orbiden model',
     `We can't initialize with [src="a"] if there is more than one element with the same src, use id`,
     "Invalid base 62 Uuid",
+    "The viewer's frame has no src.",
   ]);
   expect(await api.getObjects()).toBeUndefined();
 });
@@ -215,6 +218,7 @@ describe("a shop", () => {
   const pill = (key: string) =>
     `<input type="radio" name="model" id="${key}" value="${key}" checked><label for="${key}">${key}</label>`;
   const WOOD = select("wood", "Ash", "Oak");
+  const METAL = select("metal", "Steel", "Brass");
 
   /** The active variant and its material. */
   async function getShown(): Promise<string> {
@@ -229,6 +233,10 @@ describe("a shop", () => {
     page = await site.open(`<div>${FRAME}</div>${markup}`);
     await api.init();
     await api.importFiles(site.serve("shop.qelt3", await new ShopScene().pack()));
+    for (const cube of ["Red", "Green"]) {
+      await api.addOrEditMaterial(cube, { name: "Steel" });
+      await api.addOrEditMaterial(cube, { name: "Brass" }, false);
+    }
   }
 
   const configure = () =>
@@ -236,10 +244,12 @@ describe("a shop", () => {
       { variant: "Model", active_object: "Stool" },
       { object: "Stool", active_material: "Ash" },
       { object: "Chair", active_material: "Oak" }, // not shown, so not the shop's concern
+      { object: "Red", active_material: "Brass" },
     ]);
+  const getChosen = (...ids: string[]) => Promise.all(ids.map((id) => page.inputValue(`#${id}`)));
 
   it("with a Webflow form follows the viewer, and the viewer follows it", async () => {
-    const form = `<form class="w-commerce-commerceaddtocartform">${select("model", "Stool", "Chair")}${WOOD}</form>`;
+    const form = `<form class="w-commerce-commerceaddtocartform">${select("model", "Stool", "Chair")}${WOOD}${METAL}</form>`;
     await openShop(`<h1 id="product">${LAMP.name}</h1>${form}`);
     await api.setWebflowEcommerce(LAMP.folderId, "product", { separator: "/" });
     expect(await getShown()).toBe("Stool in Ash/Matte");
@@ -247,15 +257,13 @@ describe("a shop", () => {
     await page.selectOption("#wood", "Oak");
     await expect.poll(getShown).toBe("Chair in Oak/Matte");
     await configure();
-    await expect
-      .poll(() => Promise.all([page.inputValue("#model"), page.inputValue("#wood")]))
-      .toEqual(["Stool", "Ash"]);
+    await expect.poll(() => getChosen("model", "wood", "metal")).toEqual(["Stool", "Ash", "Brass"]);
     expect(await getShown()).toBe("Stool in Ash");
   });
 
   it("with Shopify pickers does so too, also after the theme has replaced them", async () => {
     await openShop(
-      `<main><variant-selects><fieldset>${pill("Chair")}${pill("Stool")}</fieldset>${WOOD}</variant-selects></main>`,
+      `<main><variant-selects><fieldset>${pill("Chair")}${pill("Stool")}</fieldset>${WOOD}${METAL}</variant-selects></main>`,
     );
     await api.setShopify(LAMP.folderId, LAMP.name, "/");
     expect(await getShown()).toBe("Stool in Ash/Matte");
@@ -264,14 +272,16 @@ describe("a shop", () => {
     await page.selectOption("#wood", "Oak");
     await expect.poll(getShown).toBe("Chair in Oak/Matte");
     await configure();
-    await expect
-      .poll(() => Promise.all([page.isChecked("#Stool"), page.inputValue("#wood")]))
-      .toEqual([true, "Ash"]);
+    await expect.poll(() => getChosen("wood", "metal")).toEqual(["Ash", "Brass"]);
+    expect(await page.isChecked("#Stool")).toBe(true);
     expect(await getShown()).toBe("Stool in Ash");
   });
 
-  it("loads the product's project into the frame, and drops the viewer of a product without one", async () => {
-    page = await site.open(`<div id="container">${FRAME.replace("PROJECT", "none")}</div>`);
+  it.each([
+    ["a frame of another project", FRAME.replace("PROJECT", "none")],
+    ["an empty frame", '<iframe id="viewer"></iframe>'],
+  ])("loads the product's project into %s, and drops that of a product without one", async (_, frame) => {
+    page = await site.open(`<div id="container">${frame}</div>`);
     await api.setShopify(LAMP.folderId, LAMP.name);
     expect(await page.getAttribute("#viewer", "src")).toBe(`${site.platformUrl}/p/${LAMP.shortId}`);
     await api.setShopify(LAMP.folderId, "Gift card");

@@ -13,6 +13,7 @@ interface PendingRequest {
 
 /** Returns the id that the viewer derives from the same URL. A frame that has none is reloaded with a new one. */
 function findOrAssignApiId(frame: HTMLIFrameElement): string {
+  if (!frame.src) throw new Error("The viewer's frame has no src.");
   const url = new URL(frame.src);
   const known = findApiId(url);
   if (known) return known;
