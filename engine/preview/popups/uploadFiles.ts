@@ -47,8 +47,12 @@ function openSaveFailureDialog(error: unknown): void {
   const tryAgain = { label: "Try again", color: "primary", onClick: backToUpload };
 
   if (type === "Unauthorized" || errors.includes("UNAUTHENTICATED")) {
-    const signIn = { label: "Sign in", onClick: openDashboard };
-    show("Your session has expired. Sign in, then drop the file again.", signIn, tryAgain);
+    const signIn = { label: "Sign in", color: "primary", onClick: openDashboard };
+    show(
+      "Your session has expired. Sign in, then drop the file again.",
+      { ...tryAgain, color: "secondary" },
+      signIn,
+    );
   } else if (errors.includes("FORBIDDEN")) {
     show("Your role in this workspace doesn't allow saving projects.", { ...tryAgain, label: "Close" });
   } else if (cause instanceof ServerErrorWithExtras) {
