@@ -136,13 +136,19 @@ it("shows why a list failed to load, and retries", async () => {
   await app.sees("Studio");
 });
 
-it("asks the user to sign in again when a list shows that the session was ended elsewhere", async () => {
-  await app.start();
-  await app.sees("Studio");
-  app.isSignedIn = false;
-  await app.press("Studio");
-  await app.sees("Welcome to Orbiden");
-});
+it.each([
+  ["/", "Studio"],
+  ["/workspace/studio", "Chairs"],
+])(
+  "asks the user to sign in again when a list shows that the session was ended elsewhere (%s)",
+  async (path, next) => {
+    await app.start(path);
+    await app.sees(next);
+    app.isSignedIn = false;
+    await app.press(next);
+    await app.sees("Welcome to Orbiden");
+  },
+);
 
 it("tells a member who may only view why there are no folders, without asking again", async () => {
   app.forbidden.add("folders");

@@ -3,7 +3,7 @@ import type { ReactNode } from "react";
 import { errorMessage } from "../../../shared/errorMessage";
 import { Button } from "../../ui/controls/Button";
 import { EmptyState } from "../../ui/feedback/EmptyState";
-import { ForbiddenError } from "../data/queries";
+import { ForbiddenError } from "../data/responseError";
 import { ItemList, ItemSkeletons } from "../lists/ItemList";
 import { BrowseOfflineNotice } from "./BrowseOfflineNotice";
 

@@ -21,12 +21,17 @@ it.each([
   [{ data: { folder: { projects: { items: [project, "nonsense", 5, JSON.stringify(project)] } } } }, 2],
   [{ folder: JSON.stringify({ projects: { items: [project, { ...project, deleted: true }] } }) }, 1],
   [JSON.stringify({ data: { folder: { projects: { items: [project] } } } }), 1],
-  [{ data: { folder: null }, errors: [{ message: "No such folder" }] }, 0],
+  [{ data: { folder: null } }, 0],
   ["<html>", 0],
   [null, 0],
 ])("reads the valid projects of %o", async (response, count) => {
   const projects = await fetchFolderProjects(async () => response, "f1");
   expect(projects).toEqual(Array(count).fill(project));
+});
+
+it("fails when the platform refuses to list a folder, instead of showing it as empty", async () => {
+  const refusal = { data: { folder: null }, errors: [{ message: "Nobody is signed in" }] };
+  await expect(fetchFolderProjects(async () => refusal, "f1")).rejects.toThrow("Nobody is signed in");
 });
 
 it("sorts positioned items first, then workspaces by name and folders as listed", () => {

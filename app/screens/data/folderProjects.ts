@@ -4,6 +4,7 @@ import { uuidToShortId } from "../../../shared/shortId";
 import type { GraphqlRequest } from "../../platform/platformBridge";
 import { orbidenShareUrl } from "./projectLinks";
 import type { ProjectListItem } from "./queries";
+import { responseError } from "./responseError";
 
 /** A project as the platform lists it, with its optional archive and deletion markers. */
 export interface ApiProject {
@@ -40,11 +41,14 @@ function folderProjectItems(response: unknown): ApiProject[] {
   const body = asRecord(response);
   const data = asRecord(body?.data) ?? body;
   const items = asRecord(asRecord(data?.folder)?.projects)?.items;
-  if (!Array.isArray(items)) return [];
+  if (!Array.isArray(items)) {
+    if (body?.errors) throw responseError(body);
+    return [];
+  }
   return items.map(asRecord).filter((item) => item !== undefined) as unknown as ApiProject[];
 }
 
-/** The active projects of a folder; empty if the response has an unknown shape. */
+/** The active projects of a folder; empty if the response has an unknown shape. Throws if the platform refuses. */
 export async function fetchFolderProjects(graphql: GraphqlRequest, folderId: string): Promise<ApiProject[]> {
   const deleted = LIVE_FOLDER_PROJECTS_DELETED_FILTER;
   const response = await graphql(FOLDER_PROJECTS_QUERY, { folderId, deleted });

@@ -7,6 +7,7 @@ import { useAuthStore } from "../../session/authStore";
 import { sortFoldersForDisplay, sortWorkspacesForDisplay } from "./displayOrder";
 import { fetchFolderProjects, isPublishedProject, mapApiProjectToProject } from "./folderProjects";
 import { matchesProjectSearch } from "./projectSearch";
+import { ForbiddenError, responseError } from "./responseError";
 
 export interface Workspace {
   readonly id: string;
@@ -44,19 +45,11 @@ const WORKSPACES_QUERY = "{ user { workspaces { items { id name picture ordering
 const FOLDERS_QUERY =
   "query ($workspaceId: UUID!) { workspace(id: $workspaceId) { folders { items { id name ordering } } } }";
 
-/** The user's role in the workspace doesn't allow the request, so repeating it is of no use. */
-export class ForbiddenError extends Error {}
-
-/** The value at a path of a response. Throws if it is missing, with the platform's error message if there is one. */
+/** The value at a path of a response. Throws if it is missing. */
 function requirePart(response: unknown, ...path: string[]): unknown {
   const value = member(response, ...path);
-  if (value !== undefined && value !== null) return value;
-  const errors = member(response, "errors");
-  const error: unknown = Array.isArray(errors) ? errors[0] : undefined;
-  const message = String(member(error, "message") || "The server returned an empty response.");
-  throw member(error, "extensions", "code") === "FORBIDDEN"
-    ? new ForbiddenError(message)
-    : new Error(message);
+  if (value === undefined || value === null) throw responseError(response);
+  return value;
 }
 
 /** Lists are cached per user and fetched only while the platform is reachable. */

@@ -69,7 +69,10 @@ export class TestApp {
   private async graphql(query: string, variables: Readonly<Record<string, unknown>> = {}) {
     const [list] = /workspaces|folders|projects|view|scene|files/.exec(query) ?? ["nothing"];
     this.calls.push([list, variables.workspaceId ?? variables.folderId].filter(Boolean).join(" "));
-    if (!this.isSignedIn) return { data: { user: null } };
+    if (!this.isSignedIn) {
+      const errors = list === "nothing" ? undefined : [{ message: "Nobody is signed in" }];
+      return { data: { user: null }, errors };
+    }
     if (this.broken.has(list)) throw new Error("API error: 503");
     if (this.forbidden.has(list)) return { errors: [{ message: "No", extensions: { code: "FORBIDDEN" } }] };
     const projects = { items: this.projects[String(variables.folderId)] ?? [] };
