@@ -71,6 +71,17 @@ it("replaces a broken download with a fresh copy while online", async () => {
   await viewer.back();
 });
 
+it("doesn't take a reload for a crash of the project", async () => {
+  await viewer.openDownload(sample.name);
+  await viewer.scene.waitFor();
+  await app.page.reload();
+  await viewer.scene.waitFor();
+  const attempts = await app.page.evaluate(() => Object.values(localStorage).join());
+  expect(attempts).not.toContain('"count":2');
+  expect(await app.page.getByText("stopped responding").count()).toBe(0);
+  await viewer.back();
+});
+
 it("opens the download without a network, and says what is wrong with a broken or missing one", async () => {
   env.platform.setOnline(false);
   await app.stop();

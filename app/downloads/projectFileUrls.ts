@@ -1,5 +1,6 @@
 import type { QueryClient } from "@tanstack/react-query";
 import { member } from "../lib/member";
+import { responseError } from "../lib/responseError";
 import type { PlatformBridge } from "../platform/platformBridge";
 
 const FILE_URLS_QUERY = "query ($id: UUID!) { project(id: $id) { files { urls } } }";
@@ -21,7 +22,9 @@ export async function fetchProjectFileUrlsCached(
       queryFn: async () => {
         const response = await platform.api.graphql(FILE_URLS_QUERY, { id: projectId });
         const files = member(response, "data", "project", "files");
-        return Array.isArray(files) ? files.map((file) => member(file, "urls")) : null;
+        if (Array.isArray(files)) return files.map((file) => member(file, "urls"));
+        if (member(response, "errors")) throw responseError(response);
+        return null;
       },
       staleTime: FRESH_MS,
       gcTime: KEPT_MS,

@@ -139,6 +139,7 @@ it("shows why a list failed to load, and retries", async () => {
 it.each([
   ["/", "Studio"],
   ["/workspace/studio", "Chairs"],
+  ["/workspace/studio/folder/chairs", "Lounge chair"],
 ])(
   "asks the user to sign in again when a list shows that the session was ended elsewhere (%s)",
   async (path, next) => {

@@ -9,6 +9,7 @@ import {
   useRef,
   useState,
 } from "react";
+import { untilPageEnds } from "../lib/untilPageEnds";
 import { isPhoneShell } from "../platform/shellKind";
 import { OFFLINE_PROJECT_NOT_DOWNLOADED_MESSAGE } from "../screens/browse/offlineMessages";
 import type { ViewerNavState } from "../screens/navigation/viewerNavState";
@@ -68,10 +69,10 @@ export function NativeScene({
     if (scene.status !== "showing" || isHandedOff) setLoaded(false);
   }, [scene, isHandedOff, setLoaded]);
 
-  // The page has survived the project once that has run for a while, or is left.
+  // The page has survived the project once that has run for a while, or is left or closed.
   const isShowing = scene.status === "showing";
   useEffect(() => {
-    return isShowing ? () => clearViewerCrashGuard(projectId) : undefined;
+    return isShowing ? untilPageEnds(() => clearViewerCrashGuard(projectId)) : undefined;
   }, [isShowing, projectId]);
   useEffect(() => {
     if (!isLoaded) return;

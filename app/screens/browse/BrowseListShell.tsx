@@ -1,9 +1,9 @@
 import { CircleAlert, Lock, SearchX } from "lucide-react";
 import type { ReactNode } from "react";
 import { errorMessage } from "../../../shared/errorMessage";
+import { ForbiddenError } from "../../lib/responseError";
 import { Button } from "../../ui/controls/Button";
 import { EmptyState } from "../../ui/feedback/EmptyState";
-import { ForbiddenError } from "../data/responseError";
 import { ItemList, ItemSkeletons } from "../lists/ItemList";
 import { BrowseOfflineNotice } from "./BrowseOfflineNotice";
 

@@ -1,10 +1,10 @@
 import { parseJson } from "../../../shared/parseJson";
 import { isRecord } from "../../../shared/qelt3/ids";
 import { uuidToShortId } from "../../../shared/shortId";
+import { responseError } from "../../lib/responseError";
 import type { GraphqlRequest } from "../../platform/platformBridge";
 import { orbidenShareUrl } from "./projectLinks";
 import type { ProjectListItem } from "./queries";
-import { responseError } from "./responseError";
 
 /** A project as the platform lists it, with its optional archive and deletion markers. */
 export interface ApiProject {

@@ -1,5 +1,6 @@
 import { queryOptions, useQueries, useQuery } from "@tanstack/react-query";
 import { member } from "../../lib/member";
+import { ForbiddenError, responseError } from "../../lib/responseError";
 import { useOnlineStatus } from "../../platform/connection";
 import type { GraphqlRequest } from "../../platform/platformBridge";
 import { usePlatform } from "../../platform/usePlatform";
@@ -7,7 +8,6 @@ import { useAuthStore } from "../../session/authStore";
 import { sortFoldersForDisplay, sortWorkspacesForDisplay } from "./displayOrder";
 import { fetchFolderProjects, isPublishedProject, mapApiProjectToProject } from "./folderProjects";
 import { matchesProjectSearch } from "./projectSearch";
-import { ForbiddenError, responseError } from "./responseError";
 
 export interface Workspace {
   readonly id: string;

@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { untilPageEnds } from "../../lib/untilPageEnds";
 import { isDesktopShell } from "../../platform/shellKind";
 
 const KEY = "qelt-open-project";
@@ -11,7 +12,7 @@ export function useOpenProjectMark(name: string): void {
   useEffect(() => {
     if (!isDesktopShell()) return;
     sessionStorage.setItem(KEY, name);
-    return () => sessionStorage.removeItem(KEY);
+    return untilPageEnds(clearEndedProject);
   }, [name]);
 }
 

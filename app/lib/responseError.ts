@@ -1,4 +1,4 @@
-import { member } from "../../lib/member";
+import { member } from "./member";
 
 /** The user's role in the workspace doesn't allow the request, so repeating it is of no use. */
 export class ForbiddenError extends Error {}
