@@ -53,7 +53,7 @@ html, body { height: 100%; margin: 0; overflow: hidden; }
 .waiting::after { content: ""; position: fixed; inset: 0; z-index: 1000000; width: 28px; height: 28px; margin: auto; border: 3px solid #8884; border-top-color: #888; border-radius: 50%; animation: turn 1s linear infinite; }
 @keyframes turn { to { rotate: 1turn; } }
 #destination { position: fixed; inset: calc(50% + 120px) 0 auto; z-index: 1000000; width: fit-content; max-width: min(90%, 420px); margin: auto; text-align: center; color: #40454f; color-scheme: light; font: 14px "Inter Variable", system-ui, sans-serif; }
-#destination select { padding: 6px; border: 1px solid GrayText; border-radius: 8px; background: Field; color: FieldText; font: inherit; font-weight: 600; }
+#destination select { margin-bottom: 10px; padding: 6px; border: 1px solid GrayText; border-radius: 8px; background: Field; color: FieldText; font: inherit; font-weight: 600; }
 </style>
 <body class="${project ? "" : "waiting"}">
 ${PROBLEM}
