@@ -218,7 +218,7 @@ describe("a shop", () => {
   const pill = (key: string) =>
     `<input type="radio" name="model" id="${key}" value="${key}" checked><label for="${key}">${key}</label>`;
   const WOOD = select("wood", "Ash", "Oak");
-  const METAL = select("metal", "Steel", "Brass");
+  const METALS = select("legs", "Steel", "Brass") + select("frame", "Steel", "Brass");
 
   /** The active variant and its material. */
   async function getShown(): Promise<string> {
@@ -244,26 +244,35 @@ describe("a shop", () => {
       { variant: "Model", active_object: "Stool" },
       { object: "Stool", active_material: "Ash" },
       { object: "Chair", active_material: "Oak" }, // not shown, so not the shop's concern
-      { object: "Red", active_material: "Brass" },
     ]);
   const getChosen = (...ids: string[]) => Promise.all(ids.map((id) => page.inputValue(`#${id}`)));
 
+  /** The cubes are no variants. What they show must not change the other option that has the same values. */
+  async function chooseFrame(): Promise<void> {
+    await page.selectOption("#frame", "Brass");
+    await expect
+      .poll(async () => JSON.stringify(await api.getConfigurationState()))
+      .toMatch(/"Red","active_material":"Brass"/);
+  }
+
   it("with a Webflow form follows the viewer, and the viewer follows it", async () => {
-    const form = `<form class="w-commerce-commerceaddtocartform">${select("model", "Stool", "Chair")}${WOOD}${METAL}</form>`;
+    const form = `<form class="w-commerce-commerceaddtocartform">${select("model", "Stool", "Chair")}${WOOD}${METALS}</form>`;
     await openShop(`<h1 id="product">${LAMP.name}</h1>${form}`);
     await api.setWebflowEcommerce(LAMP.folderId, "product", { separator: "/" });
     expect(await getShown()).toBe("Stool in Ash/Matte");
     await page.selectOption("#model", "Chair");
     await page.selectOption("#wood", "Oak");
     await expect.poll(getShown).toBe("Chair in Oak/Matte");
+    await chooseFrame();
     await configure();
-    await expect.poll(() => getChosen("model", "wood", "metal")).toEqual(["Stool", "Ash", "Brass"]);
+    await expect.poll(() => getChosen("model", "wood")).toEqual(["Stool", "Ash"]);
+    expect(await getChosen("legs", "frame")).toEqual(["Steel", "Brass"]);
     expect(await getShown()).toBe("Stool in Ash");
   });
 
   it("with Shopify pickers does so too, also after the theme has replaced them", async () => {
     await openShop(
-      `<main><variant-selects><fieldset>${pill("Chair")}${pill("Stool")}</fieldset>${WOOD}${METAL}</variant-selects></main>`,
+      `<main><variant-selects><fieldset>${pill("Chair")}${pill("Stool")}</fieldset>${WOOD}${METALS}</variant-selects></main>`,
     );
     await api.setShopify(LAMP.folderId, LAMP.name, "/");
     expect(await getShown()).toBe("Stool in Ash/Matte");
@@ -271,9 +280,10 @@ describe("a shop", () => {
     await page.check("#Chair");
     await page.selectOption("#wood", "Oak");
     await expect.poll(getShown).toBe("Chair in Oak/Matte");
+    await chooseFrame();
     await configure();
-    await expect.poll(() => getChosen("wood", "metal")).toEqual(["Ash", "Brass"]);
-    expect(await page.isChecked("#Stool")).toBe(true);
+    await expect.poll(() => page.isChecked("#Stool")).toBe(true);
+    expect(await getChosen("wood", "legs", "frame")).toEqual(["Ash", "Steel", "Brass"]);
     expect(await getShown()).toBe("Stool in Ash");
   });
 

@@ -39,43 +39,20 @@ export function findModelChanges(
   return changes as ConfiguratorRecord[];
 }
 
-/** The names that a shop's controls follow, the decisive ones last. */
-export interface ShownNames {
-  readonly variants: readonly string[];
-  readonly materials: readonly string[];
-}
-
-/**
- * The active variants and their materials. Other objects may be hidden or share a control, so their materials count only
- * when they have just changed.
- */
-export function findShownNames(state: readonly AnyRecord[], formerState: readonly AnyRecord[]): ShownNames {
-  const formerMaterials = new Map(
-    formerState.map((record) => [getObjectKey(record), record.active_material]),
-  );
-  const variants = new Map<unknown, string>();
-  const ofVariants: string[] = [];
-  const changed: string[] = [];
-  for (const record of state) {
-    const { active_object, active_object_instanceId, active_material, object_instanceId } = record;
-    if (active_object) variants.set(active_object_instanceId, active_object);
-    else if (!active_material) continue;
-    else if (variants.has(object_instanceId)) ofVariants.push(active_material);
-    else if (formerMaterials.get(getObjectKey(record)) !== active_material) changed.push(active_material);
-  }
-  return { variants: [...variants.values()], materials: [...changed, ...ofVariants] };
-}
-
-const getObjectKey = ({ object, object_instanceId }: AnyRecord) => object_instanceId ?? object;
-
-/** The keys that a control should choose, in this order. */
+/** The keys that a control should choose, in this order: for the active variants, then for their materials. */
 export function findShownKeys(
-  { variants, materials }: ShownNames,
+  state: readonly AnyRecord[],
   keys: readonly string[],
   separator: string,
 ): string[] {
+  const variants = new Map<unknown, string>();
+  const materials: string[] = [];
+  for (const { active_object, active_object_instanceId, active_material, object_instanceId } of state) {
+    if (active_object) variants.set(active_object_instanceId, active_object);
+    else if (active_material && variants.has(object_instanceId)) materials.push(active_material);
+  }
   return [
-    ...variants.filter((name) => keys.includes(name)),
+    ...[...variants.values()].filter((name) => keys.includes(name)),
     ...materials.flatMap((name) => findKey(keys, name, separator) ?? []),
   ];
 }

@@ -1,8 +1,7 @@
 import { uuidToUuidBase62 } from "../../../core/uuid";
-import { ApiEvents } from "../../apiMessages";
 import { PLATFORM_ORIGIN } from "../platformOrigin";
 import type { QeltModelApi } from "../qeltModelApi";
-import { findModelChanges, findShownNames, type ShopChoice, type ShownNames } from "./optionMatching";
+import { findModelChanges, type ShopChoice } from "./optionMatching";
 
 /** Leaves a frame alone that shows the project already. */
 export function showProject(frame: HTMLIFrameElement, projectId: string): void {
@@ -20,17 +19,4 @@ export async function sendChoices(
   const state = await client.getConfigurationState();
   const changes = findModelChanges(state, readChoices(), separator);
   if (changes.length > 0) await client.setConfigurationState(changes);
-}
-
-/** Calls `updateShop` after every change of the viewer's configuration. */
-export async function followViewer(
-  client: QeltModelApi,
-  updateShop: (shown: ShownNames) => void,
-): Promise<void> {
-  let formerState = await client.getConfigurationState();
-  await client.addEventListener(ApiEvents.CONFIGURATOR_STATE_CHANGE, (state) => {
-    const shown = findShownNames(state, formerState);
-    formerState = state;
-    updateShop(shown);
-  });
 }

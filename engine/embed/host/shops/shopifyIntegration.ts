@@ -1,7 +1,9 @@
+import type { ConfiguratorRecord } from "../../../library/configuration/stateRecords";
+import { ApiEvents } from "../../apiMessages";
 import { findSharedProjectIds } from "../findSharedProjectIds";
 import type { QeltModelApi } from "../qeltModelApi";
-import { findShownKeys, type ShownNames } from "./optionMatching";
-import { followViewer, sendChoices, showProject } from "./shopViewer";
+import { findShownKeys } from "./optionMatching";
+import { sendChoices, showProject } from "./shopViewer";
 
 export interface ShopifyOptions {
   /** Lets an option stand for all names that begin with it and the separator. */
@@ -53,7 +55,7 @@ export class ShopifyIntegration {
     await this.client.init();
     await this.sendPills();
     await this.sendDropdowns();
-    await followViewer(this.client, this.updateShop);
+    await this.client.addEventListener(ApiEvents.CONFIGURATOR_STATE_CHANGE, this.updateShop);
     this.attachListeners();
     // Themes replace their pickers whenever the variant changes.
     const container = document.querySelector("variant-selects")?.parentElement;
@@ -89,17 +91,17 @@ export class ShopifyIntegration {
     return sendChoices(this.client, () => this.dropdowns.map(read), this.separator);
   };
 
-  private readonly updateShop = (shown: ShownNames): void => {
+  private readonly updateShop = (state: readonly ConfiguratorRecord[]): void => {
     for (const fieldset of this.pills) {
       const radios = getRadios(fieldset);
       const keys = getKeys(radios);
-      for (const key of findShownKeys(shown, keys, this.separator)) {
+      for (const key of findShownKeys(state, keys, this.separator)) {
         const { id } = radios[keys.indexOf(key)];
         [...fieldset.querySelectorAll("label")].find(({ htmlFor }) => id && htmlFor === id)?.click();
       }
     }
     for (const select of this.dropdowns) {
-      for (const key of findShownKeys(shown, getKeys(select.options), this.separator)) {
+      for (const key of findShownKeys(state, getKeys(select.options), this.separator)) {
         select.value = key;
         document.querySelector("variant-selects")?.dispatchEvent(new Event("change"));
       }

@@ -1,7 +1,9 @@
+import type { ConfiguratorRecord } from "../../../library/configuration/stateRecords";
+import { ApiEvents } from "../../apiMessages";
 import { findSharedProjectIds } from "../findSharedProjectIds";
 import type { QeltModelApi } from "../qeltModelApi";
-import { findShownKeys, type ShownNames } from "./optionMatching";
-import { followViewer, sendChoices, showProject } from "./shopViewer";
+import { findShownKeys } from "./optionMatching";
+import { sendChoices, showProject } from "./shopViewer";
 
 export interface WebshopFormOptions {
   /** Lets an option stand for all names that begin with it and the separator. */
@@ -46,7 +48,7 @@ export class WebshopFormIntegration {
     showProject(frame, projectId);
     await this.client.init();
     await this.updateModel();
-    await followViewer(this.client, this.updateShop);
+    await this.client.addEventListener(ApiEvents.CONFIGURATOR_STATE_CHANGE, this.updateShop);
     console.log("Init:", this.selects);
     for (const select of this.selects) select.addEventListener("change", this.updateModel);
   }
@@ -59,10 +61,10 @@ export class WebshopFormIntegration {
     return sendChoices(this.client, () => this.selects.map(read), this.separator);
   };
 
-  private readonly updateShop = (shown: ShownNames): void => {
+  private readonly updateShop = (state: readonly ConfiguratorRecord[]): void => {
     for (const select of this.selects) {
       const keys = getKeys(select);
-      for (const key of findShownKeys(shown, keys, this.separator)) {
+      for (const key of findShownKeys(state, keys, this.separator)) {
         select.selectedIndex = keys.indexOf(key);
         select.dispatchEvent(new Event("change", { bubbles: true }));
       }
