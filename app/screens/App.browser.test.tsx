@@ -1,3 +1,4 @@
+import { onlineManager } from "@tanstack/react-query";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { DownloadedProject } from "../../shared/downloadedProject";
@@ -167,6 +168,22 @@ it("shows a loading state, not an empty one, while waiting for the window's focu
   app.hasFocus = true;
   window.dispatchEvent(new Event("focus"));
   await app.sees("Studio");
+});
+
+it("shows what was shared meanwhile when the user returns to the window", async () => {
+  await app.start("/workspace/studio/folder/chairs");
+  await app.sees("Stool");
+  const turnTo = (hasFocus: boolean) => {
+    app.hasFocus = hasFocus;
+    window.dispatchEvent(new Event(hasFocus ? "focus" : "blur"));
+  };
+  turnTo(false);
+  await expect.poll(() => onlineManager.isOnline()).toBe(false);
+  app.projects.chairs.push({ ...app.projects.chairs[0], id: "c3", name: "Bench" });
+  const now = Date.now() + 31_000;
+  vi.spyOn(Date, "now").mockImplementation(() => now);
+  turnTo(true);
+  await app.sees("Bench");
 });
 
 it("requests a broken image only once", async () => {
