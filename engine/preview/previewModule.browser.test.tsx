@@ -195,6 +195,21 @@ it.each([
   setPopupOpen(null);
 });
 
+it("repeats a failed upload as the same project, but not in another folder", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const library = new SceneLibrary();
+  const loadExternalProject = async () => library.insert(new TestObject());
+  const app = { library, renderer: { requestRender() {} }, loadExternalProject } as unknown as App;
+  const ids: unknown[] = [];
+  for (const folderId of [A, A, B]) {
+    useAppStore.setState({ app, ...member, folderId } as never);
+    await uploadFiles([new File([], "chair.glb")], () => {});
+    ids.push(library.projectInfo.getModelUuidAsSaved());
+  }
+  expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 0, 2]);
+  useAppStore.setState(useAppStore.getInitialState(), true);
+});
+
 it("lets the files that a model refers to be picked with it", async () => {
   const loadExternalProject = vi.fn().mockRejectedValue(new Error("Aborted"));
   vi.spyOn(console, "error").mockImplementation(() => {});

@@ -19,8 +19,11 @@ export const UPLOAD_EXTENSIONS = [...MODEL_EXTENSIONS, "zip"];
 /** With the buffers, materials and images that a model may refer to. */
 export const PICKED_EXTENSIONS = [...UPLOAD_EXTENSIONS, "bin", "mtl", ...IMAGE_EXTENSIONS];
 
-/** Viewers whose last upload has failed. The next one keeps its project id, in case the save had arrived after all. */
-const failedUploads = new WeakSet<App>();
+/**
+ * The folders of viewers whose last upload has failed. The next one into the same folder keeps its project id, in case the
+ * save had arrived after all.
+ */
+const failedUploads = new WeakMap<App, string>();
 
 const backToUpload = () => setPopupOpen("upload");
 const openDashboard = () => openLink(deployment.dashboardUrl);
@@ -86,6 +89,7 @@ function markContents(library: SceneLibrary): (() => void)[] {
 /** A failure takes the imported contents out again, so that a second try doesn't save them twice. */
 async function importAndSave(app: App, files: readonly File[], onImported: () => void): Promise<void> {
   const { library } = app;
+  const { folderId = "" } = useAppStore.getState();
   const objectCount = library.objects.length;
   const rollbacks = markContents(library);
   try {
@@ -98,9 +102,9 @@ async function importAndSave(app: App, files: readonly File[], onImported: () =>
     // The import only logs the files that it can't read.
     if (library.objects.length === objectCount) throw new Error("The files hold no model");
     library.projectInfo.setName(files[0].name.replace(/\.[^./]+$/, ""));
-    if (!failedUploads.has(app)) library.projectInfo.setModelUuidToSave(getUuidV4String());
+    if (failedUploads.get(app) !== folderId) library.projectInfo.setModelUuidToSave(getUuidV4String());
     library.projectInfo.setPublished(undefined); // the snapshots of a project shown before are not this one's
-    failedUploads.add(app);
+    failedUploads.set(app, folderId);
     onImported();
     previewSignal.emit({ action: "fileImported" });
     await sleep(100); // the model shows before the save holds up the page
