@@ -293,7 +293,7 @@ it("paints the option that the arrow keys have reached like one under the pointe
   expect(marked()).toEqual(options().map((_, i) => i === 1));
 });
 
-it("gives a rebuilt panel no hover colours after a tap, though there is a mouse too", async () => {
+it("gives a rebuilt panel no hover colours after a tap, but those of a mouse that comes next", async () => {
   await enableTouch();
   const media = vi.spyOn(window, "matchMedia").mockReturnValue({ matches: false } as MediaQueryList);
   onTestFinished(() => media.mockRestore());
@@ -308,6 +308,11 @@ it("gives a rebuilt panel no hover colours after a tap, though there is a mouse 
 
   await Promise.all(app.customizersController.renderAllCustomizers());
   expect(button.style.background).toBe(plain);
+
+  for (const at of [-20, 5]) await new TestInput(button).hover({ x: at, y: at });
+  expect(button.style.background).toBe("rgb(255, 0, 0)");
+  await Promise.all(app.customizersController.renderAllCustomizers());
+  expect(button.style.background).toBe("rgb(255, 0, 0)");
 });
 
 it("shows only the selected panel in edit mode", async () => {

@@ -40,7 +40,7 @@ const refer = (item: SwitcherOption) => ({ name: item.getName(), databaseId: ite
 export class CustomizerEventBinder {
   /** The size of a popup's content may have changed. */
   readonly sigRequestPositionUpdate = new Signal<{ customizer: Customizer; floatingUi: WebCompPopup }>();
-  /** Whether the last press was a finger's: browsers report that it enters as a mouse would, but not that it is gone. */
+  /** Whether the last pointer was a finger: browsers report that it enters as a mouse would, but not that it is gone. */
   isTouched = false;
   /** What paints the widgets that are hovered, which may lie in one another. */
   private readonly hoverPaints = new Map<WebComp, () => void>();
