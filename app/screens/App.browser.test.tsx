@@ -152,13 +152,15 @@ it.each([
   },
 );
 
-it("tells a member who may only view why there are no folders, without asking again", async () => {
-  app.forbidden.add("folders");
-  await app.start();
-  await app.press("Studio");
+it.each([
+  ["folders", "/workspace/studio", "folders studio"],
+  ["projects", "/workspace/studio/folder/chairs", "projects chairs"],
+])("tells a member who may only view why there are no %s, without asking again", async (list, path, call) => {
+  app.forbidden.add(list);
+  await app.start(path);
   await app.sees("Your role doesn't include browsing this workspace.");
   await app.misses("Try again");
-  expect(app.calls.filter((call) => call === "folders studio")).toHaveLength(1);
+  expect(app.calls.filter((each) => each === call)).toHaveLength(1);
 });
 
 it("shows a loading state, not an empty one, while waiting for the window's focus", async () => {

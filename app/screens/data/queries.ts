@@ -52,6 +52,8 @@ function requirePart(response: unknown, ...path: string[]): unknown {
   return value;
 }
 
+const retry = (failures: number, error: Error) => failures < 1 && !(error instanceof ForbiddenError);
+
 /** Lists are cached per user and fetched only while the platform is reachable. */
 function useAsker() {
   const { graphql } = usePlatform().api;
@@ -83,7 +85,7 @@ export function useFolders(workspaceId: string) {
       );
     },
     enabled: mayAsk && workspaceId !== "",
-    retry: (failures, error) => failures < 1 && !(error instanceof ForbiddenError),
+    retry,
   });
 }
 
@@ -94,6 +96,7 @@ const projectsQuery = (graphql: GraphqlRequest, userId: string, folderId: string
       const projects = await fetchFolderProjects(graphql, folderId);
       return projects.filter(isPublishedProject).map(mapApiProjectToProject);
     },
+    retry,
   });
 
 export function useProjects(folderId: string) {

@@ -136,7 +136,7 @@ export class TestApp {
     element.id = "root";
     document.body.append(element);
     this.root = createRoot(element);
-    const queries = { retry: false, staleTime: 30_000 };
+    const queries = { retry: 1, retryDelay: 0, staleTime: 30_000 };
     this.root.render(
       <StrictMode>
         <QueryClientProvider client={new QueryClient({ defaultOptions: { queries } })}>
