@@ -290,6 +290,7 @@ describe("a shop", () => {
   it.each([
     ["a frame of another project", FRAME.replace("PROJECT", "none")],
     ["an empty frame", '<iframe id="viewer"></iframe>'],
+    ["a blank frame", '<iframe id="viewer" src="about:blank"></iframe>'],
   ])("loads the product's project into %s, and drops that of a product without one", async (_, frame) => {
     page = await site.open(`<div id="container">${frame}</div>`);
     await api.setShopify(LAMP.folderId, LAMP.name);

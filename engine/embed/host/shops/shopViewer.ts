@@ -6,8 +6,9 @@ import { findModelChanges, type ShopChoice } from "./optionMatching";
 /** Leaves a frame alone that shows the project already. */
 export function showProject(frame: HTMLIFrameElement, projectId: string): void {
   const shortId = uuidToUuidBase62(projectId);
-  if (!frame.src.includes(shortId))
-    frame.src = `${new URL(frame.src || PLATFORM_ORIGIN).origin}/p/${shortId}`;
+  if (frame.src.includes(shortId)) return;
+  const isEmpty = frame.src === "" || frame.src === "about:blank";
+  frame.src = `${isEmpty ? PLATFORM_ORIGIN : new URL(frame.src).origin}/p/${shortId}`;
 }
 
 /** The controls are read after the viewer has replied: by then, all that change together have changed. */
