@@ -47,6 +47,12 @@ vec3 pixelView(vec3 V, Surface s) {
   return abs(NdotV) < s.geometricTurn ? V + s.geometricNormal * (s.geometricTurn - NdotV) : V;
 }
 
+// The share of a layer's reflection that the surface itself doesn't hide.
+float reflectionOcclusion(Layer layer, vec3 V, float ao) {
+  // A normal can face away from the viewer, and the power of a negative number is undefined.
+  return computeSpecOcclusion(max(dot(layer.normal, V), 1e-6 - ao), ao, layer.roughness);
+}
+
 // What a layer sees of the environment, before its reflectance is applied.
 vec3 environmentSpecular(Layer layer, vec3 V, float ao) {
   vec3 direction = reflect(-V, layer.normal);
@@ -59,10 +65,9 @@ vec3 environmentSpecular(Layer layer, vec3 V, float ao) {
   float roughness = pixelRoughness(layer);
   vec3 light = environmentRadiance(textureCubeLod(sEnvSpecular, uEnvRotation * direction, roughness * ENV_MAX_LOD));
   // A lamp that covers a part of the pixel is grey in an accumulated still, and would often be white in a single frame.
-  light /= 1.0 + 2.0 * sqr(roughness - layer.roughness) * max(light.r, max(light.g, light.b));
-  // A normal can face away from the viewer, and the power of a negative number is undefined.
-  float NdotV = max(dot(layer.normal, V), 1e-6 - ao);
-  return light * computeSpecOcclusion(NdotV, ao, layer.roughness);
+  float excess = max(max(light.r, max(light.g, light.b)) - 0.5, 0.0);
+  light /= 1.0 + 2.0 * sqr(roughness - layer.roughness) * excess;
+  return light * reflectionOcclusion(layer, V, ao);
 }
 
 // The share of the environment that a layer of full intensity reflects.

@@ -3,7 +3,6 @@
 #include <depth>
 #include <flatMipmaps>
 #include <readDepth>
-#include <schlickFresnel>
 
 uniform mat4 uViewProjectionMatrix;
 uniform vec3 uRefraction_invIOR_Thickness;
@@ -12,6 +11,12 @@ uniform sampler2D sRefractionBackFaceDepthTexture;
 #ifndef CALC_SSR
 uniform sampler2D sReflectionRefractionDepthTexture;
 #endif
+
+// What a layer reflects is missing from the light behind it. Any other share would draw a line along the edges.
+vec3 passedShare(Layer layer, vec3 V, Surface s) {
+  vec3 reflected = calcPrefilteredColorMultiplier(layer, pixelView(V, s), uFresnelIntensity) * layer.intensity;
+  return 1.0 - saturate(reflected * reflectionOcclusion(layer, V, s.ao));
+}
 
 void addRefraction(inout Lighting sum, inout Surface s, vec3 V, float viewDepth, vec3 tint) {
   float amount = uRefraction_invIOR_Thickness.x;
@@ -28,10 +33,9 @@ void addRefraction(inout Lighting sum, inout Surface s, vec3 V, float viewDepth,
   float path = thickness;
 #endif
   vec3 passed = amount * pow(max(uRefractionColor_depth.rgb, 0.000001), vec3(path / max(uRefractionColor_depth.w, 0.0001)));
-  float NdotV = max(dot(s.normal, pixelView(V, s)), 0.00001);
-  passed *= 1.0 - SchlickFresnel(s.f0, NdotV);
+  passed *= passedShare(baseLayer(s), V, s);
 #ifdef CLEARCOAT
-  passed *= 1.0 - SchlickFresnel(clearcoatLayer(s).f0, NdotV);
+  passed *= passedShare(clearcoatLayer(s), V, s);
 #endif
 
   float lod = s.roughness * uReflectionRefractionMaxLod_envSpecularMaxLod_envIntensity_envMaxIntensity.x;

@@ -76,16 +76,28 @@ describe("under a small lamp", () => {
   });
 });
 
-it("clear glass stays invisible up to its edges where all around it is equally bright", async () => {
-  const stage = new TestStage(renderer, 128);
-  await stage.setEnvironment(await createEnvironment(() => [0.217, 0.217, 0.217]));
-  stage.addMesh(square(800), glowing([0.5, 0.5, 0.5]), [0, 0, -200]);
-  const glass = pbr({ roughness: 0, refract: 1, IOR: 1.5 });
-  for (let i = 0; i < 9; i++)
-    stage.addMesh(sphere(12 + i, 48), glass, [100 * (i % 3) - 100, 100 * Math.floor(i / 3) - 100, 0]);
-  await stage.nextFrame();
-  const image = stage.render();
-  await image.save("clearGlass");
-  const darkest = image.data.reduce((least, value) => Math.min(least, value));
-  expect(darkest).toBeGreaterThan(120); // of 128
+describe("where all around is equally bright", () => {
+  const waves = pixelTexture(32, 32, (x) => [128 + 80 * Math.sin((Math.PI * x) / 16), 128, 128, 255]);
+
+  it.each([
+    ["clear", 0, {}],
+    ["lacquered", 0, { clearcoat: 0.2 }],
+    ["frosted", 0.3, { roughness: 0.3 }],
+    ["embossed", 1, {}],
+  ])("%s glass is invisible up to its edges", async (name, normalScale, look) => {
+    const stage = new TestStage(renderer, 128);
+    await stage.setEnvironment(await createEnvironment(() => [0.5, 0.5, 0.5]));
+    stage.addMesh(square(800), glowing([0.73, 0.73, 0.73]), [0, 0, -200]);
+    const glass = pbr({ roughness: 0, refract: 1, IOR: 1.5, ...look });
+    glass.normalConfig.texture = waves;
+    glass.normalScaleExp.cachedValue = normalScale;
+    glass.globalMapping.repeatXExp.cachedValue = 4;
+    for (let i = 0; i < 9; i++)
+      stage.addMesh(sphere(12 + 4 * i, 48), glass, [100 * (i % 3) - 100, 100 * Math.floor(i / 3) - 100, 0]);
+    await stage.nextFrame();
+    const image = stage.render();
+    await image.save(`${name}Glass`);
+    const darkest = image.data.reduce((least, value) => Math.min(least, value));
+    expect(darkest).toBeGreaterThan(175); // of 186
+  });
 });
