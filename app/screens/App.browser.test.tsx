@@ -104,7 +104,8 @@ it("keeps a search for the way back from a result, and the list when the window 
   await expect.element(search).toHaveValue("");
 });
 
-it("searches all folders of a workspace, and clears the search on navigation", async () => {
+it("searches all folders of a workspace that the user may see, and clears the search on navigation", async () => {
+  app.forbidden.add("projects lamps");
   await app.start("/workspace/studio");
   const search = page.getByPlaceholder("Search in this workspace");
   await search.fill(" CHAIR ");
@@ -153,10 +154,10 @@ it.each([
 );
 
 it.each([
-  ["folders", "/workspace/studio", "folders studio"],
-  ["projects", "/workspace/studio/folder/chairs", "projects chairs"],
-])("tells a member who may only view why there are no %s, without asking again", async (list, path, call) => {
-  app.forbidden.add(list);
+  ["folders studio", "/workspace/studio"],
+  ["projects chairs", "/workspace/studio/folder/chairs"],
+])("tells a member who may only view why there are no %s, without asking again", async (call, path) => {
+  app.forbidden.add(call);
   await app.start(path);
   await app.sees("Your role doesn't include browsing this workspace.");
   await app.misses("Try again");

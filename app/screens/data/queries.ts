@@ -118,7 +118,8 @@ export function useWorkspaceProjectSearch({
   const folders = useFolders(workspaceId);
   const searched = (isActive && folders.data) || [];
   const lists = useQueries({ queries: searched.map(({ id }) => projectsQuery(graphql, userId, id)) });
-  const failed = [folders, ...lists].filter(({ isError }) => isError);
+  const isOpenToUser = ({ error }: { readonly error: unknown }) => !(error instanceof ForbiddenError);
+  const failed = [folders, ...lists.filter(isOpenToUser)].filter(({ isError }) => isError);
   return {
     results: lists.flatMap(({ data = [] }, i) =>
       data

@@ -57,7 +57,7 @@ export class TestApp {
   hasFocus = true;
   /** Names of lists that fail. */
   readonly broken = new Set<string>();
-  /** Names of lists that the user's role doesn't allow. */
+  /** Calls for lists that the user's role doesn't allow. */
   readonly forbidden = new Set<string>();
   /** The page's calls to the platform and the host, in order. */
   readonly calls: string[] = [];
@@ -68,13 +68,14 @@ export class TestApp {
 
   private async graphql(query: string, variables: Readonly<Record<string, unknown>> = {}) {
     const [list] = /workspaces|folders|projects|view|scene|files/.exec(query) ?? ["nothing"];
-    this.calls.push([list, variables.workspaceId ?? variables.folderId].filter(Boolean).join(" "));
+    const call = [list, variables.workspaceId ?? variables.folderId].filter(Boolean).join(" ");
+    this.calls.push(call);
     if (!this.isSignedIn) {
       const errors = list === "nothing" ? undefined : [{ message: "Nobody is signed in" }];
       return { data: { user: null }, errors };
     }
     if (this.broken.has(list)) throw new Error("API error: 503");
-    if (this.forbidden.has(list)) return { errors: [{ message: "No", extensions: { code: "FORBIDDEN" } }] };
+    if (this.forbidden.has(call)) return { errors: [{ message: "No", extensions: { code: "FORBIDDEN" } }] };
     const projects = { items: this.projects[String(variables.folderId)] ?? [] };
     const workspace = { folders: { items: this.folders } };
     return { data: { user: { workspaces: { items: this.workspaces } }, workspace, folder: { projects } } };
