@@ -1,6 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { AppShellLoading } from "../ui/feedback/AppShellLoading";
-import { BrowserMissingDialog } from "./BrowserMissingDialog";
 import { ConnectionStateProvider } from "./connection";
 import styles from "./PlatformProvider.module.css";
 import type { PlatformBridge } from "./platformBridge";
@@ -46,7 +45,6 @@ export function PlatformProvider({ children }: { readonly children: ReactNode })
   return (
     <PlatformContext value={platform}>
       <ConnectionStateProvider>{children}</ConnectionStateProvider>
-      <BrowserMissingDialog />
     </PlatformContext>
   );
 }

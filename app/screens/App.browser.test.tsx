@@ -149,7 +149,7 @@ it.each([
     await app.sees(next);
     app.isSignedIn = false;
     await app.press(next);
-    await app.sees("Welcome to Orbiden");
+    await app.sees("Your session has ended. Sign in again to go on where you left off.");
   },
 );
 
@@ -355,6 +355,7 @@ it("says that signing out removes downloads, and signs out to the sign-in screen
   await expect.element(page.getByRole("button", { name: "Cancel", exact: true })).toHaveFocus();
   await app.press("Sign out");
   await app.sees("Welcome to Orbiden");
+  await app.misses("Your session has ended. Sign in again to go on where you left off.");
   await app.isAt("/");
 });
 

@@ -1,6 +1,7 @@
 import { useQueryClient } from "@tanstack/react-query";
 import { useEffect, useEffectEvent, useRef } from "react";
 import { useVersionCheck } from "../downloads/versions/useVersionCheck";
+import { BrowserMissingDialog } from "../platform/BrowserMissingDialog";
 import { useConnectionState, useReportUnreachable } from "../platform/connection";
 import { AuthScreen } from "../session/AuthScreen";
 import { useAuthStore } from "../session/authStore";
@@ -66,6 +67,17 @@ export function App() {
   useSession();
   useNoDragAndDrop();
 
+  return (
+    <>
+      <Screens />
+      {/* The address of a step of the sign-in is of no use afterwards. */}
+      <BrowserMissingDialog key={String(isAuthenticated)} />
+    </>
+  );
+}
+
+function Screens() {
+  const { isLoading, isAuthenticated } = useAuthStore();
   if (isLoading) return <AppShellLoading message="Checking authentication..." />;
   if (isAuthenticated) {
     return (

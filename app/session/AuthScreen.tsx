@@ -33,7 +33,7 @@ export function AuthScreen() {
 /** The card of the first gate that the user hasn't passed. */
 function NextCard({ flow }: { readonly flow: SignInFlow }) {
   const { auth } = usePlatform();
-  const { pendingSession, hostedGateUrl } = useAuthStore();
+  const { pendingSession, hostedGateUrl, hasExpired } = useAuthStore();
   const state = useStore(flow.store);
   const session = state.isCompleting ? null : pendingSession;
   const gate = session && pendingGate(session);
@@ -86,6 +86,7 @@ function NextCard({ flow }: { readonly flow: SignInFlow }) {
   return (
     <LandingCard
       error={error}
+      hasExpired={hasExpired}
       isWaiting={state.isWaiting}
       isSigningIn={state.isSigningIn}
       lastTarget={flow.lastTarget}

@@ -8,6 +8,8 @@ interface AuthStore {
   readonly isAuthenticated: boolean;
   /** The first session check hasn't finished. */
   readonly isLoading: boolean;
+  /** The last user didn't sign out: the platform has ended the session. */
+  readonly hasExpired: boolean;
   /** A session of the platform that is held at a gate. */
   readonly pendingSession: SessionUser | null;
   /** The hosted page that the user must visit to pass the gate. */
@@ -16,7 +18,7 @@ interface AuthStore {
   setPendingSession(session: SessionUser | null, url?: string): void;
   /** Signs in the last user without asking the platform; null when there is none. */
   bootstrapOfflineAuth(): AuthUser | null;
-  clearAuth(): void;
+  clearAuth(hasExpired?: boolean): void;
   setLoading(isLoading: boolean): void;
 }
 
@@ -25,6 +27,7 @@ export const useAuthStore = create<AuthStore>((set) => ({
   user: null,
   isAuthenticated: false,
   isLoading: true,
+  hasExpired: false,
   pendingSession: null,
   hostedGateUrl: null,
   setUser(user) {
@@ -38,9 +41,9 @@ export const useAuthStore = create<AuthStore>((set) => ({
     if (user) set({ user, isAuthenticated: true });
     return user;
   },
-  clearAuth() {
+  clearAuth(hasExpired = false) {
     writeAuthSnapshot(null);
-    set({ user: null, isAuthenticated: false });
+    set({ user: null, isAuthenticated: false, hasExpired });
   },
   setLoading: (isLoading) => set({ isLoading }),
 }));

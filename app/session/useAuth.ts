@@ -9,7 +9,7 @@ import {
 import { cancelDownloads } from "../downloads/cancelDownloads";
 import type { PlatformBridge } from "../platform/platformBridge";
 import { usePlatform } from "../platform/usePlatform";
-import { type AuthUser, readDownloadsOwner, writeDownloadsOwner } from "./authSnapshot";
+import { type AuthUser, readAuthSnapshot, readDownloadsOwner, writeDownloadsOwner } from "./authSnapshot";
 import { useAuthStore } from "./authStore";
 import { type Gate, pendingGate } from "./gates";
 
@@ -106,7 +106,7 @@ export function createAuth(platform: PlatformBridge, queryClient: QueryClient) {
     }
     if (status === "none" && !(await isSessionOver(platform))) return "deferred";
     if (useAuthStore.getState().user !== user) return "deferred"; // a newer check has signed somebody in
-    clearAuth();
+    clearAuth(readAuthSnapshot() !== null);
     return "invalid";
   }
 

@@ -15,6 +15,8 @@ const TITLE = "Welcome to Orbiden";
 
 interface LandingCardProps {
   readonly error: string | null;
+  /** The platform has ended the last user's session. */
+  readonly hasExpired: boolean;
   /** The user is signing in on the platform's own page. */
   readonly isWaiting: boolean;
   /** A provider's sign-in runs inside the app. */
@@ -28,7 +30,7 @@ interface LandingCardProps {
 
 /** The list of sign-in methods. */
 export function LandingCard(props: LandingCardProps) {
-  const { error, isWaiting, isSigningIn, lastTarget, onChoose, onTryAgain, onCancel } = props;
+  const { error, hasExpired, isWaiting, isSigningIn, lastTarget, onChoose, onTryAgain, onCancel } = props;
   const lastMethod = lastTarget.kind === "social" ? lastTarget.provider : lastTarget.kind;
   const method = (id: string, target: LoginTarget, icon: ReactNode, label: string) => (
     <Button
@@ -58,6 +60,9 @@ export function LandingCard(props: LandingCardProps) {
           <Notice tone="error">{error}</Notice>
           <PrimaryButton onClick={onTryAgain}>Try again</PrimaryButton>
         </>
+      )}
+      {hasExpired && error === null && !isWaiting && (
+        <Notice>Your session has ended. Sign in again to go on where you left off.</Notice>
       )}
       {isWaiting && (
         <div className={styles.progress}>
