@@ -37,8 +37,12 @@ vec3 environmentDiffuse(vec3 normal) {
 }
 
 // A pixel in which the surface turns stands for a range of reflections.
+float turnedRoughness(Layer layer, float turn) {
+  return max(layer.roughness, min(8.0 * sqr(turn), 1.0));
+}
+
 float pixelRoughness(Layer layer) {
-  return max(layer.roughness, min(8.0 * sqr(layer.turn), 1.0));
+  return turnedRoughness(layer, layer.turn);
 }
 
 // For reflectances, which rise steeply towards the edge: there, a pixel stands for more than what is seen edge-on.
@@ -53,6 +57,10 @@ float reflectionOcclusion(Layer layer, vec3 V, float ao) {
   return computeSpecOcclusion(max(dot(layer.normal, V), 1e-6 - ao), ao, layer.roughness);
 }
 
+vec3 blurredEnvironment(vec3 direction, float roughness) {
+  return environmentRadiance(textureCubeLod(sEnvSpecular, uEnvRotation * direction, roughness * ENV_MAX_LOD));
+}
+
 // What a layer sees of the environment, before its reflectance is applied.
 vec3 environmentSpecular(Layer layer, vec3 V, float ao) {
   vec3 direction = reflect(-V, layer.normal);
@@ -63,10 +71,13 @@ vec3 environmentSpecular(Layer layer, vec3 V, float ao) {
   }
 #endif
   float roughness = pixelRoughness(layer);
-  vec3 light = environmentRadiance(textureCubeLod(sEnvSpecular, uEnvRotation * direction, roughness * ENV_MAX_LOD));
+  vec3 light = blurredEnvironment(direction, roughness);
   // A lamp that covers a part of the pixel is grey in an accumulated still, and would often be white in a single frame.
   float excess = max(max(light.r, max(light.g, light.b)) - 0.5, 0.0);
   light /= 1.0 + 2.0 * sqr(roughness - layer.roughness) * excess;
+  // The creases of a normal map turn far and are narrow. By the whole range alone, all would shine like the lamps around.
+  float shapeRoughness = turnedRoughness(layer, layer.geometricTurn);
+  if (shapeRoughness < roughness) light = min(light, blurredEnvironment(direction, mix(shapeRoughness, roughness, 0.15)));
   return light * reflectionOcclusion(layer, V, ao);
 }
 

@@ -149,14 +149,15 @@ struct Layer {
   float roughness;
   float intensity;
   float turn;
+  float geometricTurn;
 };
 
 Layer baseLayer(Surface s) {
-  return Layer(s.normal, s.f0, s.roughness, 1.0, s.turn);
+  return Layer(s.normal, s.f0, s.roughness, 1.0, s.turn, s.geometricTurn);
 }
 
 // The coat lies smoothly over the normal map.
 Layer clearcoatLayer(Surface s) {
   vec3 coat = uCcIntensity_reflectivity_roughness;
-  return Layer(s.geometricNormal, vec3(coat.y), coat.z, coat.x, s.geometricTurn);
+  return Layer(s.geometricNormal, vec3(coat.y), coat.z, coat.x, s.geometricTurn, s.geometricTurn);
 }

@@ -76,6 +76,20 @@ describe("under a small lamp", () => {
   });
 });
 
+it("engraved lines of dark metal are no brighter in a moving frame than in a still", async () => {
+  const stage = new TestStage(renderer, 128);
+  await stage.setEnvironment(await createEnvironment((u, v) => (v > 0.2 && u < 0.4 ? [8, 8, 8] : [0, 0, 0])));
+  const steel = pbr({ roughness: 0.05, metalness: 1 });
+  steel.normalConfig.texture = pixelTexture(32, 32, (x) => [x < 2 ? 210 : x < 4 ? 46 : 128, 128, 128, 255]);
+  steel.normalScaleExp.cachedValue = 1;
+  steel.globalMapping.repeatXExp.cachedValue = 8;
+  stage.addMesh(square(380), steel, new Matrix4().makeRotationZ(0.3));
+  const moving = stage.render();
+  const still = await stage.renderStill();
+  await moving.beside(still).save("engravedMetal");
+  expect(countSpecks(moving, still, 60)).toBeLessThan(500); // of two thousand in the lines
+});
+
 describe("where all around is equally bright", () => {
   const waves = pixelTexture(32, 32, (x) => [128 + 80 * Math.sin((Math.PI * x) / 16), 128, 128, 255]);
 
