@@ -75,6 +75,7 @@ export const WORKSPACES: readonly Workspace[] = [
           name: "Halden lounge chair, next season",
           description: "The chair as it is prepared for next season. Not yet shared.",
           keywords: ["chair", "draft"],
+          picture: "loungeChair.jpg",
           scene: "loungeChair",
           publications: 0,
         }),
