@@ -155,6 +155,12 @@ it("renames and shares it by keyboard, with AR, for a visitor without an account
   await button("Stool").waitFor();
 
   await button("Share").press("Enter");
+  const context = page.context();
+  const cookies = await context.cookies();
+  await context.clearCookies();
+  await button("Share project").press("Enter");
+  await page.getByText("Your session has expired. Sign in on another page").waitFor();
+  await context.addCookies(cookies);
   await button("Share project").press("Enter");
   await button("Copy project link").waitFor();
   await page.getByRole("switch").press("Space");

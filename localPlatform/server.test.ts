@@ -278,6 +278,7 @@ it("shows a project that is saved and not shared to members only", async () => {
   const dashboard = async (name: string) =>
     (await (await new Client().signedIn(name)).fetch("/dashboard/")).text();
   expect(await dashboard("ada")).toContain(`?project=${draft.id}`);
+  expect(await dashboard("ada")).toContain(`?project=${projects[0].id}`); // shared ones are listed too
   expect(await dashboard("ivar")).not.toContain(draft.name); // his role can't browse
 });
 

@@ -61,8 +61,12 @@ export interface StoredProject extends Version {
 /** Whether it is saved but not published, so that the app doesn't list it. */
 export const isDraft = ({ published, deleted }: StoredProject): boolean => !deleted && published.length === 0;
 
+/** Whether the app lists it. */
+export const isShared = ({ published, deleted }: StoredProject): boolean => !deleted && published.length > 0;
+
 /** Whether anyone may open its link. */
-export function isPublic({ view, published, deleted }: StoredProject): boolean {
-  const isShared = Object.keys(view).length > 0 && view.access !== "private";
-  return isShared && !view.restricted && !deleted && published.length > 0;
+export function isPublic(project: StoredProject): boolean {
+  const { view } = project;
+  const isOpen = Object.keys(view).length > 0 && view.access !== "private";
+  return isShared(project) && isOpen && !view.restricted;
 }

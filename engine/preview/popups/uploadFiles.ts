@@ -1,5 +1,4 @@
 import { sleep } from "../../../shared/sleep";
-import { ErrorWithExtras, ServerErrorWithExtras } from "../../api/errors";
 import { ErrorImport } from "../../core/errors";
 import { getExtensionFromFileName } from "../../core/files/fileNames";
 import { FILE_FORMATS_3D } from "../../core/files/fileTypes";
@@ -12,6 +11,7 @@ import type { SceneLibrary } from "../../library/sceneLibrary";
 import type { App } from "../../viewer/app";
 import { type DialogButton, setPopupOpen, useAppStore } from "../appStore";
 import { previewSignal } from "../previewSignal";
+import { findSaveFailure } from "../saveFailure";
 import { saveSceneOrFail } from "../saveScene";
 
 const MODEL_EXTENSIONS: readonly string[] = FILE_FORMATS_3D.array;
@@ -42,23 +42,21 @@ function openUnsupportedFileDialog(): void {
 
 /** The file is fine, so the dialog names the real cause and leads back to the upload. */
 function openSaveFailureDialog(error: unknown): void {
-  const cause = [error, (error as Error).cause].find((reason) => reason instanceof ErrorWithExtras);
-  const { type, extras = {} } = cause ?? {};
-  const errors = JSON.stringify(extras.errors ?? extras.graphqlErrors ?? []);
   const show = (message: string, ...dialogButtons: DialogButton[]) =>
     setPopupOpen("dialog", { title: "Error saving project", message, dialogButtons });
   const tryAgain = { label: "Try again", color: "primary", onClick: backToUpload };
 
-  if (type === "Unauthorized" || errors.includes("UNAUTHENTICATED")) {
+  const failure = findSaveFailure(error);
+  if (failure === "signedOut") {
     const signIn = { label: "Sign in", color: "primary", onClick: openDashboard };
     show(
       "Your session has expired. Sign in, then drop the file again.",
       { ...tryAgain, color: "secondary" },
       signIn,
     );
-  } else if (errors.includes("FORBIDDEN")) {
+  } else if (failure === "forbidden") {
     show("Your role in this workspace doesn't allow saving projects.", { ...tryAgain, label: "Close" });
-  } else if (cause instanceof ServerErrorWithExtras) {
+  } else if (failure === "server") {
     show("The server could not save the project. Drop the file again in a moment.", tryAgain);
   } else {
     show("The project could not be saved. Check your connection and drop the file again.", tryAgain);

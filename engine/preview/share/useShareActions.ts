@@ -3,6 +3,7 @@ import { isBusy, useAppStore } from "../appStore";
 import { previewSignal } from "../previewSignal";
 import { useProjectStore } from "../projectStore";
 import { updateProjectView, type ViewChange } from "../projectUpdates";
+import { findSaveFailure } from "../saveFailure";
 import { saveSceneOrFail } from "../saveScene";
 import { ensureArFiles } from "./ensureArFiles";
 import type { ShareButtonType } from "./SharePopupButton";
@@ -41,7 +42,11 @@ export function useShareActions() {
       useProjectStore.setState({ isPublished: true });
     } catch (error) {
       console.error("Error saving project", error);
-      setErrorMessage("Error sharing project, please try again later or contact support");
+      setErrorMessage(
+        findSaveFailure(error) === "signedOut"
+          ? "Your session has expired. Sign in on another page, then share the project again."
+          : "Error sharing project, please try again later or contact support",
+      );
     }
   }
 

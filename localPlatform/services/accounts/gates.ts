@@ -4,7 +4,7 @@ import { html } from "../../pages/html";
 import { page } from "../../pages/page";
 import type { Platform } from "../../platform";
 import type { Account } from "../../state/account";
-import { isDraft } from "../../state/storedProject";
+import { isDraft, isShared, type StoredProject } from "../../state/storedProject";
 
 const COUNTRY_PATH = `${USERCHECK_PATH}country/`;
 const COUNTRIES = [
@@ -36,17 +36,21 @@ export function showDashboard(platform: Platform, request: PlatformRequest): Pla
   if (account === null) return toSignIn(request);
   const step = toOpenStep(account);
   if (step !== null) return step;
-  const drafts = platform.library.projects.filter(
-    ({ item, workspace }) => isDraft(item) && platform.may(request, workspace, "project_list"),
-  );
-  const draftLinks = drafts.map(
-    ({ item }) => html`<li><a href="/preview/?project=${item.id}">${item.name}</a></li>`,
-  );
+  const listProjects = (title: string, isListed: (project: StoredProject) => boolean) => {
+    const listed = platform.library.projects.filter(
+      ({ item, workspace }) => isListed(item) && platform.may(request, workspace, "project_list"),
+    );
+    const links = listed.map(
+      ({ item }) => html`<li><a href="/preview/?project=${item.id}">${item.name}</a></li>`,
+    );
+    return listed.length > 0 && html`<h2>${title}</h2><ul>${links}</ul>`;
+  };
   return page(
     "Your account",
     html`<h1>Hello, ${account.firstName || account.username}</h1><p>You are signed in as <b>${account.email}</b>. Your projects are in Orbiden Manager.</p>
 <div class="stack"><a class="button" href="/">Open in the browser</a><a class="button quiet" href="/preview/">Upload a model</a><form method="post"><button class="button quiet">Sign out</button></form></div>
-${drafts.length > 0 && html`<h2>Saved, not shared yet</h2><ul>${draftLinks}</ul>`}`,
+${listProjects("Saved, not shared yet", isDraft)}
+${listProjects("Shared", isShared)}`,
   );
 }
 
