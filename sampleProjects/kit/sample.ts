@@ -23,7 +23,7 @@ export type Track = readonly [
   keys: readonly (readonly [time: number, value: number])[],
 ];
 
-/** The sizes of the window or frame that each layout of the panel is for. */
+/** The sizes of the viewer that each layout of the panel is for. */
 const LAYOUTS = {
   wide: "(width > 960px) and (height > 480px)",
   narrow: "(width <= 960px) and ((height > 480px) or (width <= 520px))",
@@ -114,7 +114,7 @@ export class Sample {
     for (const layout of ["wide", "narrow", "low"] as const) {
       const panel = panels[layout];
       // No trigger fires on a resize, so a breakpoint condition would only choose once.
-      panel.settings.customCss = `@media not (${LAYOUTS[layout]}) { :host { display: none !important; } }`;
+      panel.settings.customCss = `@container not (${LAYOUTS[layout]}) { :host { display: none !important; } }`;
       this.library.uiLibrary.add(panel);
     }
   }

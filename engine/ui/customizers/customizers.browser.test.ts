@@ -139,6 +139,24 @@ it("docks and floats the panels of a project, wide and narrow", async () => {
   await shot("low");
 });
 
+it("lets a panel's custom CSS go by the viewer's size instead of the page's, also in XR", async () => {
+  await open();
+  element<Customizer>("floating").settings.customCss =
+    "@container not (width > 700px) { :host { display: none !important; } }";
+  const isLaidOut = () => find("floating").checkVisibility();
+  await app.customizersController.renderAllCustomizers();
+  expect(isLaidOut()).toBe(true); // though the canvas is narrower
+  host.style.width = "600px";
+  expect(isLaidOut()).toBe(false);
+
+  const { webxrUI } = app.ui;
+  webxrUI.setInXR(true);
+  webxrUI.webxrOverlay.append(app.ui.getPopupWrapper().element());
+  expect(isLaidOut()).toBe(false);
+  host.style.width = "900px";
+  expect(isLaidOut()).toBe(true);
+});
+
 it("switches materials and variants, and hides the switchers of hidden parts", async () => {
   await open();
   await click(find("finish", '[title="Ink"]'));
