@@ -66,12 +66,13 @@ function buildGlb(): number[] {
   return [...words(0x46546c67, 2, 12 + chunks.length), ...chunks];
 }
 
+/** Whether the browser would then handle the file itself. */
 const drop = (name: string) =>
   page.evaluate(
     ({ name, bytes }) => {
       const dataTransfer = new DataTransfer();
       dataTransfer.items.add(new File([new Uint8Array(bytes)], name));
-      window.dispatchEvent(new DragEvent("drop", { dataTransfer }));
+      return window.dispatchEvent(new DragEvent("drop", { dataTransfer, cancelable: true }));
     },
     { name, bytes: buildGlb() },
   );
@@ -111,6 +112,7 @@ it("reports a failed save, and saves the model once when it is dropped again", a
 
   repair();
   await drop("Chair.v2.GLB");
+  expect(await drop("Stool.glb")).toBe(false); // refused while the first is being read
   await button("Chair.v2").waitFor();
   expect(await page.getByLabel("Save to the folder").isVisible()).toBe(false);
   const data = { query: "{ allNodes(filters: { category: { values: [model, material] } }) { name } }" };

@@ -5,7 +5,18 @@ import { Listeners } from "../../core/listeners";
 import { useAppStore } from "../appStore";
 import { PICKED_EXTENSIONS, UPLOAD_EXTENSIONS, uploadFiles } from "./uploadFiles";
 
-/** Takes the files that are dropped anywhere on the window, also while it is hidden, until an upload has begun. */
+/** A file that nothing takes would open in place of the page, or be downloaded. */
+function refuseDrop(event: DragEvent): void {
+  const { dataTransfer } = event;
+  if (event.defaultPrevented || !dataTransfer?.types.includes("Files")) return;
+  event.preventDefault();
+  dataTransfer.dropEffect = "none";
+}
+
+/**
+ * Takes the files that are dropped anywhere on the window, also while it is hidden, until an upload has begun. After that
+ * it refuses those that the viewer doesn't take.
+ */
 export function UploadPopup() {
   const isOpen = useAppStore(
     (state) => state.popupOpen === "upload" && !state.isLoading && state.app !== undefined,
@@ -13,9 +24,9 @@ export function UploadPopup() {
   const [uploaded, setUploaded] = useState(false);
 
   useEffect(() => {
-    if (uploaded) return undefined;
     const listeners = new Listeners();
     listeners.on(window, ["dragover", "drop"], (event) => {
+      if (uploaded) return refuseDrop(event);
       event.preventDefault();
       event.stopPropagation();
       if (event.type === "drop") void uploadFiles([...(event.dataTransfer?.files ?? [])], setUploaded);

@@ -15,7 +15,7 @@ import { createTextureFromFile } from "../../textures/createTextureFromFile";
 import { readTestFile } from "../../textures/testing/testFile";
 import type { App } from "../../viewer/app";
 import { TestApp } from "../../viewer/testing/testApp";
-import { enableTouch, TestInput } from "../../viewer/testing/testInput";
+import { TestInput } from "../../viewer/testing/testInput";
 import type { UserInterface } from "../model/userInterface";
 import type { ButtonData } from "../model/widgets/buttonData";
 import type { Customizer } from "../model/widgets/customizer";
@@ -312,7 +312,6 @@ it("paints the option that the arrow keys have reached like one under the pointe
 });
 
 it("gives a rebuilt panel no hover colours after a tap, but those of a mouse that comes next", async () => {
-  await enableTouch();
   const media = vi.spyOn(window, "matchMedia").mockReturnValue({ matches: false } as MediaQueryList);
   onTestFinished(() => media.mockRestore());
   await open();
@@ -321,8 +320,12 @@ it("gives a rebuilt panel no hover colours after a tap, but those of a mouse tha
   settings.backgroundHover = "#ff0000";
   const button = find("button", "button");
   const plain = button.style.background;
-  await new TestInput(button).touch([{ x: 5, y: 5 }]);
-  await expect.poll(() => button.style.background).toBe("rgb(255, 0, 0)");
+  // What browsers report of a tap. They leave the mouse out when a slow machine makes it a long press.
+  button.dispatchEvent(
+    new PointerEvent("pointerdown", { pointerType: "touch", bubbles: true, composed: true }),
+  );
+  button.dispatchEvent(new MouseEvent("mouseenter"));
+  expect(button.style.background).toBe("rgb(255, 0, 0)");
 
   await Promise.all(app.customizersController.renderAllCustomizers());
   expect(button.style.background).toBe(plain);
