@@ -223,6 +223,21 @@ it("lets the last user in as soon as a network that never answers has used up on
   expect((await start)?.id).toBe("u1");
 });
 
+it("remembers that the session has ended while the connection comes and goes, until the user signs out", async () => {
+  const auth = authOn(fakePlatform());
+  const check = () => auth.revalidateSession({ isOnline: true });
+  stored.set(SNAPSHOT, snapshot);
+  expect([await check(), await check()]).toEqual(["invalid", "invalid"]);
+  expect(useAuthStore.getState().hasExpired).toBe(true);
+
+  session = ada;
+  expect(await check()).toBe("valid");
+  await auth.logout();
+  session = null;
+  expect(await check()).toBe("invalid");
+  expect(useAuthStore.getState().hasExpired).toBe(false);
+});
+
 it("keeps the downloads of an expired session for its user, and from everybody else", async () => {
   const platform = fakePlatform();
   const auth = authOn(platform);

@@ -106,7 +106,8 @@ export function createAuth(platform: PlatformBridge, queryClient: QueryClient) {
     }
     if (status === "none" && !(await isSessionOver(platform))) return "deferred";
     if (useAuthStore.getState().user !== user) return "deferred"; // a newer check has signed somebody in
-    clearAuth(readAuthSnapshot() !== null);
+    // Later checks find nobody to sign out, and leave the notice of the ended session.
+    if (user !== null || readAuthSnapshot() !== null) clearAuth(true);
     return "invalid";
   }
 
