@@ -99,6 +99,8 @@ it("reports a failed save, and saves the model once when it is dropped again", a
   await Promise.all([page.waitForEvent("filechooser"), browse?.click()]);
   expect(await page.locator("#destination option:checked").textContent()).toBe(folder.name);
   await shot(page, "preview-upload");
+  const enter = () => window.dispatchEvent(new DragEvent("dragenter", { cancelable: true }));
+  expect(await page.evaluate(enter)).toBe(false); // or the browser opens a file that is dropped quickly
   await drop("Chair.dae"); // accepted, but the engine has no reader for it
   await page.getByText("Try this file in Kavrel").waitFor();
   await button("Cancel").click();

@@ -13,7 +13,7 @@ import { AnimatedRoutes } from "./navigation/AnimatedRoutes";
 import { NavigationDirectionProvider } from "./navigation/navigationDirection";
 import { EndedProjectNotice } from "./start/EndedProjectNotice";
 
-const DRAG_EVENTS = ["dragstart", "dragover", "drop"];
+const DRAG_EVENTS = ["dragstart", "dragenter", "dragover", "drop"];
 
 /** A file dropped on the window would replace the page. */
 function useNoDragAndDrop(): void {

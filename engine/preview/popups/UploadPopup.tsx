@@ -25,7 +25,7 @@ export function UploadPopup() {
 
   useEffect(() => {
     const listeners = new Listeners();
-    listeners.on(window, ["dragover", "drop"], (event) => {
+    listeners.on(window, ["dragenter", "dragover", "drop"], (event) => {
       if (uploaded) return refuseDrop(event);
       event.preventDefault();
       event.stopPropagation();

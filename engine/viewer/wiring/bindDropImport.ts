@@ -4,7 +4,8 @@ import type { App } from "../app";
 export function bindDropImport(app: App): void {
   const { connections, documentRoot } = app;
   if (!app.isEmptyScene()) return;
-  connections.on(documentRoot, "dragover", (event) => event.preventDefault());
+  // A quick drop may follow the entrance at once.
+  connections.on(documentRoot, ["dragenter", "dragover"], (event) => event.preventDefault());
   connections.on(documentRoot, "drop", app.onDrop);
   connections.connect(app.sigDrop, (event) => {
     if (!app.isEmptyScene()) return; // with `deferLoad`, the parameters are read later
