@@ -263,7 +263,12 @@ describe("a shop", () => {
     await page.selectOption("#model", "Chair");
     await page.selectOption("#wood", "Oak");
     await expect.poll(getShown).toBe("Chair in Oak/Matte");
+    await page.evaluate(() =>
+      document.addEventListener("change", () => document.body.append(document.createElement("hr"))),
+    );
     await chooseFrame();
+    for (let i = 0; i < 10; i++) await api.getConfigurationState();
+    expect(await page.locator("hr").count()).toBe(1); // the shop repeats no choice of its own
     await configure();
     await expect.poll(() => getChosen("model", "wood")).toEqual(["Stool", "Ash"]);
     expect(await getChosen("legs", "frame")).toEqual(["Steel", "Brass"]);

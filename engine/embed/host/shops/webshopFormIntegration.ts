@@ -65,7 +65,9 @@ export class WebshopFormIntegration {
     for (const select of this.selects) {
       const keys = getKeys(select);
       for (const key of findShownKeys(state, keys, this.separator)) {
-        select.selectedIndex = keys.indexOf(key);
+        const index = keys.indexOf(key);
+        if (index === select.selectedIndex) continue; // or the viewer and the shop would answer each other for ever
+        select.selectedIndex = index;
         select.dispatchEvent(new Event("change", { bubbles: true }));
       }
     }
