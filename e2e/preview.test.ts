@@ -67,14 +67,14 @@ function buildGlb(): number[] {
 }
 
 /** Whether the browser would then handle the file itself. */
-const drop = (name: string) =>
+const drop = (name: string, type = "drop") =>
   page.evaluate(
-    ({ name, bytes }) => {
+    ({ name, type, bytes }) => {
       const dataTransfer = new DataTransfer();
       dataTransfer.items.add(new File([new Uint8Array(bytes)], name));
-      return window.dispatchEvent(new DragEvent("drop", { dataTransfer, cancelable: true }));
+      return window.dispatchEvent(new DragEvent(type, { dataTransfer, cancelable: true }));
     },
-    { name, bytes: buildGlb() },
+    { name, type, bytes: buildGlb() },
   );
 
 beforeAll(async () => {
@@ -99,8 +99,7 @@ it("reports a failed save, and saves the model once when it is dropped again", a
   await Promise.all([page.waitForEvent("filechooser"), browse?.click()]);
   expect(await page.locator("#destination option:checked").textContent()).toBe(folder.name);
   await shot(page, "preview-upload");
-  const enter = () => window.dispatchEvent(new DragEvent("dragenter", { cancelable: true }));
-  expect(await page.evaluate(enter)).toBe(false); // or the browser opens a file that is dropped quickly
+  expect(await drop("Chair.dae", "dragenter")).toBe(false); // or the browser opens a file that is dropped quickly
   await drop("Chair.dae"); // accepted, but the engine has no reader for it
   await page.getByText("Try this file in Kavrel").waitFor();
   await button("Cancel").click();

@@ -7,10 +7,9 @@ import { PICKED_EXTENSIONS, UPLOAD_EXTENSIONS, uploadFiles } from "./uploadFiles
 
 /** A file that nothing takes would open in place of the page, or be downloaded. */
 function refuseDrop(event: DragEvent): void {
-  const { dataTransfer } = event;
-  if (event.defaultPrevented || !dataTransfer?.types.includes("Files")) return;
+  if (event.defaultPrevented) return;
   event.preventDefault();
-  dataTransfer.dropEffect = "none";
+  if (event.dataTransfer) event.dataTransfer.dropEffect = "none";
 }
 
 /**
@@ -26,10 +25,11 @@ export function UploadPopup() {
   useEffect(() => {
     const listeners = new Listeners();
     listeners.on(window, ["dragenter", "dragover", "drop"], (event) => {
+      if (!event.dataTransfer?.types.includes("Files")) return; // such as text for the name of the project
       if (uploaded) return refuseDrop(event);
       event.preventDefault();
       event.stopPropagation();
-      if (event.type === "drop") void uploadFiles([...(event.dataTransfer?.files ?? [])], setUploaded);
+      if (event.type === "drop") void uploadFiles([...event.dataTransfer.files], setUploaded);
     });
     return () => listeners.removeAll();
   }, [uploaded]);
