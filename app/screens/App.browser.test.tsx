@@ -129,6 +129,24 @@ it("searches all folders of a workspace that the user may see, and clears the se
   expect(app.calls).toEqual([]);
 });
 
+it("finds nothing in folders that have been closed to the user, and says so when none is left", async () => {
+  const start = Date.now();
+  await app.start("/workspace/studio");
+  const search = page.getByPlaceholder("Search in this workspace");
+  await search.fill("chair");
+  await app.sees("Lounge chair");
+  for (const [call, minutes, text] of [
+    ["projects chairs", 1, "No matching projects."],
+    ["projects lamps", 2, "Your role doesn't include browsing this workspace."],
+  ] as const) {
+    app.forbidden.add(call);
+    await app.press("Clear search");
+    vi.spyOn(Date, "now").mockReturnValue(start + minutes * 60_000);
+    await search.fill("chair");
+    await app.sees(text);
+  }
+});
+
 it("shows why a list failed to load, and retries", async () => {
   app.broken.add("workspaces");
   await app.start();

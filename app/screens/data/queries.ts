@@ -119,10 +119,11 @@ export function useWorkspaceProjectSearch({
   const searched = (isActive && folders.data) || [];
   const lists = useQueries({ queries: searched.map(({ id }) => projectsQuery(graphql, userId, id)) });
   const isOpenToUser = ({ error }: { readonly error: unknown }) => !(error instanceof ForbiddenError);
-  const failed = [folders, ...lists.filter(isOpenToUser)].filter(({ isError }) => isError);
+  const openLists = lists.some(isOpenToUser) ? lists.filter(isOpenToUser) : lists;
+  const failed = [folders, ...openLists].filter(({ isError }) => isError);
   return {
-    results: lists.flatMap(({ data = [] }, i) =>
-      data
+    results: lists.flatMap((list, i) =>
+      (isOpenToUser(list) ? (list.data ?? []) : [])
         .filter((project) => matchesProjectSearch(project, query))
         .map((project) => ({ ...project, folderId: searched[i].id })),
     ),
