@@ -20,6 +20,14 @@ function countSpecks(image: TestImage, reference: TestImage, difference: number)
   return count;
 }
 
+/** How many pixels shine in a moving frame but not in a still. */
+async function countGlitter(stage: TestStage, name: string, difference: number): Promise<number> {
+  const moving = stage.render();
+  const still = await stage.renderStill();
+  await moving.beside(still).save(name);
+  return countSpecks(moving, still, difference);
+}
+
 describe("under a small lamp", () => {
   const stageUnderLamp = async () => {
     const stage = new TestStage(renderer, 128);
@@ -27,12 +35,6 @@ describe("under a small lamp", () => {
       await createEnvironment((_, v) => (Math.abs(v - 0.22) < 0.02 ? [30, 30, 30] : [0.1, 0.1, 0.1]), 256),
     );
     return stage;
-  };
-  const countGlitter = async (stage: TestStage, name: string, difference: number) => {
-    const moving = stage.render();
-    const still = await stage.renderStill();
-    await moving.beside(still).save(name);
-    return countSpecks(moving, still, difference);
   };
 
   it("polished bars a few pixels thick glitter no more in a moving frame than in a still", async () => {
@@ -84,10 +86,7 @@ it("engraved lines of dark metal are no brighter in a moving frame than in a sti
   steel.normalScaleExp.cachedValue = 1;
   steel.globalMapping.repeatXExp.cachedValue = 8;
   stage.addMesh(square(380), steel, new Matrix4().makeRotationZ(0.3));
-  const moving = stage.render();
-  const still = await stage.renderStill();
-  await moving.beside(still).save("engravedMetal");
-  expect(countSpecks(moving, still, 60)).toBeLessThan(500); // of two thousand in the lines
+  expect(await countGlitter(stage, "engravedMetal", 60)).toBeLessThan(500); // of two thousand in the lines
 });
 
 describe("where all around is equally bright", () => {
@@ -111,7 +110,8 @@ describe("where all around is equally bright", () => {
     await stage.nextFrame();
     const image = stage.render();
     await image.save(`${name}Glass`);
-    const darkest = image.data.reduce((least, value) => Math.min(least, value));
-    expect(darkest).toBeGreaterThan(175); // of 186
+    const colors = image.data.filter((_, i) => i % 4 < 3);
+    expect(Math.min(...colors)).toBeGreaterThan(175); // of 186
+    expect(Math.max(...colors)).toBeLessThan(190);
   });
 });
