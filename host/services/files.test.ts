@@ -362,17 +362,11 @@ describe("an archive that is stored and not in the list", () => {
     expect(readdirSync(join(root, "projects"))).toEqual(["p1.qelt3"]);
   });
 
-  it.each<[string, () => void]>([
-    ["the list is gone", () => rmSync(join(root, "projects.json"))],
-    [
-      "the list has another path of it",
-      () => registry.upsert({ ...listed, localFilePath: "/moved/p1.qelt3" }),
-    ],
-  ])("stays when %s", async (_, lose) => {
+  it("stays when the list is gone", async () => {
     writeFileSync(stored("own.qelt3"), "put there by the user");
     listProjects();
     await files.downloadProject("p1", "https://a.example/x");
-    lose();
+    rmSync(join(root, "projects.json"));
     for (let start = 0; start < 2; start++) {
       restart();
       expect(listProjects()).toEqual([]);
@@ -390,6 +384,14 @@ describe("an archive that is stored and not in the list", () => {
     expect(listProjects()).toHaveLength(1);
     expect(storedNames()).toEqual(["p1.qelt3"]);
   });
+});
+
+it("keeps listing the archives of a folder that has moved", async () => {
+  responses["https://a.example/x"] = archive;
+  const registry = new DownloadedRegistry(new UserData(root));
+  const localFilePath = await files.downloadProject("p1", "https://a.example/x");
+  registry.upsert({ uuid: "p1", name: "p1", localFilePath: localFilePath.replace(root, "/home/before") });
+  expect(getSyncedDownloadedProjects(registry, files)).toHaveLength(1);
 });
 
 it("finds stored archives only inside the projects folder", () => {

@@ -104,13 +104,16 @@ export class ProjectFiles {
     return new ArchiveFetcher(this.http, AbortSignal.any([signal, AbortSignal.timeout(MAX_DOWNLOAD_MS)]));
   }
 
-  /** The absolute path of a stored archive, when it is a file inside the projects folder. */
+  /**
+   * The absolute path of a stored archive, when it is a file inside the projects folder. That folder may have moved
+   * since the path was stored: with the user's home, or to another machine.
+   */
   resolveDownloadedArchivePath(localFilePath: unknown): string | null {
     if (typeof localFilePath !== "string" || localFilePath.trim() === "") return null;
     const folder = this.userData.getProjectDir();
-    const path = resolve(folder, localFilePath.trim());
+    let path = resolve(folder, localFilePath.trim());
     const inside = relative(folder, path);
-    if (inside.startsWith("..") || isAbsolute(inside)) return null;
+    if (inside.startsWith("..") || isAbsolute(inside)) path = join(folder, basename(path));
     try {
       return statSync(path).isFile() ? path : null;
     } catch {
