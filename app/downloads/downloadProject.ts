@@ -24,13 +24,14 @@ const MAX_THUMBNAIL_LENGTH = 256 * 1024;
 
 /** Downloads a project's archive and offline data, and returns its registry entry. */
 export async function downloadProject(
-  { project, workspaceId, folderId }: DownloadRequest,
+  request: DownloadRequest,
   platform: PlatformBridge,
   queryClient: QueryClient,
 ): Promise<DownloadedProject> {
+  const { project, workspaceId, folderId } = request;
   const { id } = project;
   if (!id) throw new Error("Missing project id");
-  const signal = downloadSignal();
+  const signal = downloadSignal(request);
   const { graphql } = platform.api;
   const fetchThumbnail = () => fetchImageAsDataUrl(project.thumbnail ?? null);
   // These never reject, and the archive doesn't wait for them.

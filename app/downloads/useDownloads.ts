@@ -3,7 +3,7 @@ import { type DownloadedProject, sanitizeDownloadedProjects } from "../../shared
 import { mergeDownloadedProject } from "../../shared/mergeDownloadedProject";
 import { normalizeError } from "../lib/normalizeError";
 import { usePlatform } from "../platform/usePlatform";
-import { DOWNLOAD_MUTATION_KEY } from "./cancelDownloads";
+import { cancelDownloads, DOWNLOAD_MUTATION_KEY } from "./cancelDownloads";
 import { type DownloadRequest, downloadProject } from "./downloadProject";
 import { useVersionStore } from "./versions/versionStore";
 
@@ -45,6 +45,7 @@ export function useDownloads() {
   const remove = useMutation({
     networkMode: "always",
     async mutationFn({ uuid, localFilePath }: RemovalRequest) {
+      cancelDownloads(queryClient, uuid); // an update would bring the project back
       try {
         await platform.files.deleteProject(uuid, localFilePath);
       } catch (error) {

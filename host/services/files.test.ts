@@ -305,6 +305,19 @@ it("cancels running downloads, but not later ones", async () => {
   expect(storedNames()).toEqual(["p2.qelt3"]);
 });
 
+it("ends the running downloads of a project that is deleted", async () => {
+  const finish: (() => void)[] = [];
+  responses["https://a.example/x"] = (response) => finish.push(() => response.end(archive));
+  const downloads = ["p1", "p1", "p2"].map((id) => files.downloadProject(id, "https://a.example/x"));
+  await expect.poll(() => finish.length).toBe(3);
+  await files.deleteProject("p1");
+  for (const send of finish) send();
+  await expect(downloads[0]).rejects.toThrow(/aborted/);
+  await expect(downloads[1]).rejects.toThrow(/aborted/);
+  await downloads[2];
+  expect(storedNames()).toEqual(["p2.qelt3"]);
+});
+
 it("refuses a bad project id before any request", async () => {
   const message = "Refusing a project id that is not a bare identifier";
   await expect(files.downloadProject("../p1", "https://a.example/x")).rejects.toThrow(message);

@@ -43,6 +43,8 @@ export class ProjectFiles {
   private readonly stored = new Set<string>();
   private cancellation = new AbortController();
   private viewing = new AbortController();
+  /** Abort the downloads of a project that is deleted. */
+  private readonly deletions = new Map<string, AbortController>();
 
   constructor(
     private readonly http: HttpClient,
@@ -52,9 +54,11 @@ export class ProjectFiles {
   /** Stores a project's archive and returns its path. An older archive stays until the new one is verified. */
   async downloadProject(uuid: string, url: string): Promise<string> {
     const path = this.userData.projectFilePath(uuid, ".qelt3");
-    const { signal } = this.cancellation;
+    const deletion = this.deletions.get(uuid) ?? new AbortController();
+    this.deletions.set(uuid, deletion);
+    const signal = AbortSignal.any([this.cancellation.signal, deletion.signal]);
     return this.receive({ url, signal, flush: true }, async (unfinished) => {
-      // All of this is synchronous, so that no sign-out comes in between.
+      // All of this is synchronous, so that no sign-out or deletion comes in between.
       signal.throwIfAborted();
       if (!existsSync(path)) writeFileSync(path + UNLISTED, "");
       renameSync(unfinished, path);
@@ -151,6 +155,8 @@ export class ProjectFiles {
     const stored = localFilePath ? resolve(folder, localFilePath) : "";
     const isOwn = dirname(stored) === folder && basename(stored).startsWith(`${uuid}.`);
     const usual = PROJECT_FILE_EXTENSIONS.map((ext) => this.userData.projectFilePath(uuid, ext));
+    this.deletions.get(uuid)?.abort();
+    this.deletions.delete(uuid);
     for (const path of new Set(isOwn ? [stored, ...usual] : usual)) await rm(path, { force: true });
   }
 
