@@ -85,10 +85,10 @@ export class AuthCallback {
     mainWindow.current?.focus();
   }
 
-  /** An unsolicited code could sign the user in to a stranger's account. */
+  /** An unsolicited code could sign the user in to a stranger's account. The clock may have been set back since. */
   private mayExchangeCallbackCode(): boolean {
     const startedAt = this.startedAt || this.readStartFile();
-    return startedAt > 0 && Date.now() - startedAt <= LOGIN_CALLBACK_WINDOW_MS;
+    return startedAt > 0 && Math.abs(Date.now() - startedAt) <= LOGIN_CALLBACK_WINDOW_MS;
   }
 
   private readStartFile(): number {
