@@ -66,13 +66,20 @@ function buildGlb(): number[] {
   return [...words(0x46546c67, 2, 12 + chunks.length), ...chunks];
 }
 
-/** Whether the browser would then handle the file itself. */
+/** Drops a file in the middle of the page, or moves it there. Returns who would then take it. */
 const drop = (name: string, type = "drop") =>
   page.evaluate(
     ({ name, type, bytes }) => {
       const dataTransfer = new DataTransfer();
       dataTransfer.items.add(new File([new Uint8Array(bytes)], name));
-      return window.dispatchEvent(new DragEvent(type, { dataTransfer, cancelable: true }));
+      // Without a real drag, it couldn't be changed.
+      Object.defineProperty(dataTransfer, "dropEffect", { value: "copy", writable: true });
+      const middle = [innerWidth / 2, innerHeight / 2] as const;
+      const element = document.elementFromPoint(...middle)!;
+      const target = element.shadowRoot?.elementFromPoint(...middle) ?? element;
+      const options = { dataTransfer, cancelable: true, bubbles: true, composed: true };
+      if (target.dispatchEvent(new DragEvent(type, options))) return "browser";
+      return dataTransfer.dropEffect === "copy" ? "page" : "nobody";
     },
     { name, type, bytes: buildGlb() },
   );
@@ -99,7 +106,7 @@ it("reports a failed save, and saves the model once when it is dropped again", a
   await Promise.all([page.waitForEvent("filechooser"), browse?.click()]);
   expect(await page.locator("#destination option:checked").textContent()).toBe(folder.name);
   await shot(page, "preview-upload");
-  expect(await drop("Chair.dae", "dragenter")).toBe(false); // or the browser opens a file that is dropped quickly
+  expect(await drop("Chair.dae", "dragenter")).toBe("page"); // or the browser opens a file that is dropped quickly
   await drop("Chair.dae"); // accepted, but the engine has no reader for it
   await page.getByText("Try this file in Kavrel").waitFor();
   await button("Cancel").click();
@@ -113,8 +120,9 @@ it("reports a failed save, and saves the model once when it is dropped again", a
 
   repair();
   await drop("Chair.v2.GLB");
-  expect(await drop("Stool.glb")).toBe(false); // refused while the first is being read
+  expect(await drop("Stool.glb")).toBe("nobody"); // while the first is being read
   await button("Chair.v2").waitFor();
+  expect(await drop("Stool.glb", "dragover")).toBe("nobody");
   expect(await page.getByLabel("Save to the folder").isVisible()).toBe(false);
   const data = { query: "{ allNodes(filters: { category: { values: [model, material] } }) { name } }" };
   const { allNodes } = (await (await page.request.post("/api/qelt-resources/v1/graphql", { data })).json())

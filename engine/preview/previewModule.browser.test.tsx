@@ -24,7 +24,7 @@ import { uploadFiles } from "./popups/uploadFiles";
 import type { PreviewEvent } from "./previewSignal";
 import { initializeProject, type PreviewProjectMessage } from "./projectSetup";
 import { useProjectStore } from "./projectStore";
-import { updateProjectView } from "./projectUpdates";
+import { updateProjectName, updateProjectView } from "./projectUpdates";
 import { Checkbox } from "./theme/Checkbox";
 import { Button } from "./theme/controls";
 import { DashboardVuzThemeProvider } from "./theme/DashboardVuzThemeProvider";
@@ -43,14 +43,14 @@ function mount(element: React.ReactNode): void {
   });
 }
 
-/** Returns the mutations sent. Project A is public, and B private. */
-function fakePlatform(permission: string): string[] {
+/** Returns the mutations sent. Project A is public, and B private, unless `restricted` names others. */
+function fakePlatform(permission: string, restricted = new Set([B])): string[] {
   const mutations: string[] = [];
   vi.stubGlobal("fetch", async (_: string, { body }: RequestInit) => {
     const { query } = JSON.parse(String(body));
     if (query.startsWith("mutation")) mutations.push(query);
     const id = query.includes(B) ? B : A;
-    const project = { id, name: "Stool", view: { restricted: id === B, ar: { language: "de" } } };
+    const project = { id, name: "Stool", view: { restricted: restricted.has(id), ar: { language: "de" } } };
     return Response.json({
       data: { project, updateProject: project, user: { workspaces: { items: [{ permission }] } } },
     });
@@ -255,6 +255,33 @@ it("changes one setting of the shown project's view, even while it holds the vie
   await updateProjectView({ ar: { enabled: true } });
   await switching;
   expect(mutations).toEqual([expect.stringMatching(/enabled: true, language: "de".*restricted: true/)]);
+});
+
+it("shows who has access by now, and keeps what somebody else has changed", async () => {
+  const restricted = new Set<string>();
+  const mutations = fakePlatform("owner", restricted);
+  await initializeProject({ projectId: A, ...member });
+  restricted.add(A);
+  mount(<PopupProvider />);
+  setPopupOpen("share");
+  await expect.element(page.getByRole("combobox")).toHaveValue("private");
+  restricted.clear();
+  await updateProjectView({ ar: { enabled: true } });
+  expect(mutations).toEqual([expect.stringContaining("restricted: false")]);
+  setPopupOpen(null);
+});
+
+it("says that the session has ended when a change of the project fails for that", async () => {
+  fakePlatform("owner");
+  await initializeProject({ projectId: A, initialProjectName: "Chair", ...member });
+  const errors = [{ message: "No", extensions: { code: "UNAUTHENTICATED" } }];
+  vi.stubGlobal("fetch", async () => Response.json({ errors }));
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const message = expect.stringContaining("Your session has expired.");
+  expect(await updateProjectView({ restricted: true })).toEqual({ success: false, message });
+  await updateProjectName("Stool");
+  expect(useAppStore.getState().popupData).toMatchObject({ message });
+  setPopupOpen(null);
 });
 
 it("closes only the submenu of a chosen entry, and a modal on Escape", async () => {

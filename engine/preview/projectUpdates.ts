@@ -1,11 +1,18 @@
 import type { ShareView } from "../api/records/shareView";
 import { uuidToUuidBase62 } from "../core/uuid";
-import { setSavingStatus, useAppStore } from "./appStore";
+import { setPopupOpen, setSavingStatus, useAppStore } from "./appStore";
 import { projectApi } from "./projectApi";
 import { setProjectName, useProjectStore } from "./projectStore";
+import { findSaveFailure } from "./saveFailure";
 
 export type ViewChange = Partial<Omit<ShareView, "ar">> & { readonly ar?: Partial<ShareView["ar"]> };
 export type ViewUpdateResult = { success: true; data: ShareView } | { success: false; message: string };
+
+const SIGNED_OUT_MESSAGE = "Your session has expired. Sign in on another page, then try again.";
+
+/** What the user can do about a failed change. */
+export const describeFailure = (error: unknown, otherwise: string): string =>
+  findSaveFailure(error) === "signedOut" ? SIGNED_OUT_MESSAGE : otherwise;
 
 const isShown = (projectId: string) => useProjectStore.getState().projectId === projectId;
 
@@ -23,14 +30,28 @@ export async function updateProjectName(name: string): Promise<void> {
   } catch (error) {
     console.error(error);
     setSavingStatus("ERROR");
+    if (findSaveFailure(error) === "signedOut")
+      setPopupOpen("error", { title: "Error renaming project", message: SIGNED_OUT_MESSAGE });
   }
 }
 
-/** The platform replaces a view whole, so the change goes into the current one, which must be this project's. */
+/** Somebody else, or the same user on another page, may have changed the view since it was read. */
+export async function refreshProjectView(): Promise<void> {
+  const { projectId, projectView: former } = useProjectStore.getState();
+  if (!projectId) return;
+  try {
+    const projectView = await projectApi.get1Link(uuidToUuidBase62(projectId));
+    if (useProjectStore.getState().projectView === former && isShown(projectId))
+      useProjectStore.setState({ projectView });
+  } catch (error) {
+    console.error(error);
+  }
+}
+
+/** The platform replaces a view whole, so the change goes into the one that it has now: others may have changed it. */
 export async function writeProjectView(projectId: string, change: ViewChange): Promise<ShareView> {
   const id = uuidToUuidBase62(projectId);
-  const { projectView } = useProjectStore.getState();
-  const view = projectView.uuid === projectId ? projectView : await projectApi.get1Link(id);
+  const view = await projectApi.get1Link(id);
   return projectApi.update1Link(id, { ...view, ...change, ar: { ...view.ar, ...change.ar } });
 }
 
@@ -49,6 +70,6 @@ export async function updateProjectView(change: ViewChange): Promise<ViewUpdateR
   } catch (error) {
     console.error(error);
     setSavingStatus("ERROR");
-    return { success: false, message: "Failed to update project settings" };
+    return { success: false, message: describeFailure(error, "Failed to update project settings") };
   }
 }

@@ -1,8 +1,10 @@
+import { useEffect } from "react";
 import { useShallow } from "zustand/react/shallow";
 import { PermissionType } from "../../../shared/permissions";
 import { deployment } from "../../core/platform/deployment";
 import { setPopupOpen, useAppStore } from "../appStore";
 import { useProjectStore } from "../projectStore";
+import { refreshProjectView } from "../projectUpdates";
 import { Button, Dialog, focusFirst, Spinner } from "../theme/controls";
 import { SharePopupButton } from "./SharePopupButton";
 import { useShareActions } from "./useShareActions";
@@ -16,6 +18,9 @@ export function SharePopup() {
     useShallow(({ projectView, permissions, isPublished }) => ({ projectView, permissions, isPublished })),
   );
   const actions = useShareActions();
+  useEffect(() => {
+    if (isOpen) void refreshProjectView();
+  }, [isOpen]);
   if (!isOpen) return null;
 
   const { isWorking } = actions;

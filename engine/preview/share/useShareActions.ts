@@ -2,8 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { isBusy, useAppStore } from "../appStore";
 import { previewSignal } from "../previewSignal";
 import { useProjectStore } from "../projectStore";
-import { updateProjectView, type ViewChange } from "../projectUpdates";
-import { findSaveFailure } from "../saveFailure";
+import { describeFailure, updateProjectView, type ViewChange } from "../projectUpdates";
 import { saveSceneOrFail } from "../saveScene";
 import { ensureArFiles } from "./ensureArFiles";
 import type { ShareButtonType } from "./SharePopupButton";
@@ -43,9 +42,7 @@ export function useShareActions() {
     } catch (error) {
       console.error("Error saving project", error);
       setErrorMessage(
-        findSaveFailure(error) === "signedOut"
-          ? "Your session has expired. Sign in on another page, then share the project again."
-          : "Error sharing project, please try again later or contact support",
+        describeFailure(error, "Error sharing project, please try again later or contact support"),
       );
     }
   }

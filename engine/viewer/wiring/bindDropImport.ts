@@ -4,11 +4,13 @@ import type { App } from "../app";
 export function bindDropImport(app: App): void {
   const { connections, documentRoot } = app;
   if (!app.isEmptyScene()) return;
-  // A quick drop may follow the entrance at once.
-  connections.on(documentRoot, ["dragenter", "dragover"], (event) => event.preventDefault());
+  // A quick drop may follow the entrance at once. With `deferLoad`, the parameters are read later than here.
+  connections.on(documentRoot, ["dragenter", "dragover"], (event) => {
+    if (app.isEmptyScene()) event.preventDefault();
+  });
   connections.on(documentRoot, "drop", app.onDrop);
   connections.connect(app.sigDrop, (event) => {
-    if (!app.isEmptyScene()) return; // with `deferLoad`, the parameters are read later
+    if (!app.isEmptyScene()) return;
     event.stopPropagation();
     event.preventDefault();
     const file = event.dataTransfer?.files[0];
