@@ -194,6 +194,8 @@ describe("exportFile of the API", () => {
     { colorConfig: [200, 100, 50, 255], opacityConfig: [255, 255, 255, 100] },
   ];
 
+  const TINT = new Vector3(0.5, 1, 0.8);
+
   async function buildMaterials(metalness: number) {
     const project = new TestImport();
     const expected: MaterialValues[] = [];
@@ -202,14 +204,16 @@ describe("exportFile of the API", () => {
       const material = named("Paint", look);
       material.emissionColor = new Vector3(0.3, 0.8, 0.6);
       material.emissionMultiplier = material.ambientOcclusionMultiplier = 0.5;
-      for (const [slot, rgba] of Object.entries(slots))
+      for (const [slot, rgba] of Object.entries(slots)) {
         material[slot as ConfigName].texture = await solid(...rgba);
+        material[slot as ConfigName].colorValue = TINT;
+      }
       addMesh(project, `Box ${index}`, { material, at: [200 * index, 0, 0] });
 
       const near = (value: number) => expect.closeTo(value, 1.7) as number; // about two of 255 steps
       const texel = (slot: ConfigName, channel: number) => (slots[slot]?.[channel] ?? 255) / 255;
       const shown = (slot: ConfigName, value: Vector3, factor = 1) =>
-        (slots[slot] ? [1, 1, 1] : value.toArray()).map((part, i) => near(part * factor * texel(slot, i)));
+        (slots[slot] ? TINT : value).toArray().map((part, i) => near(part * factor * texel(slot, i)));
       expected.push({
         color: shown("colorConfig", material.baseColor),
         opacity: near(0.5 * texel("opacityConfig", 3)),
@@ -242,8 +246,8 @@ describe("exportFile of the API", () => {
     ["GLTF", SLOTS.length],
     ["USDZ", SLOTS.length],
     ["OBJ", SLOTS.length],
-    // With the images of the colours and opacities, three reads no more than the images.
-    ["FBX", 5],
+    // With the image of an opacity, three reads no more than the image.
+    ["FBX", 6],
     ["DAE", 5],
   ] as const)("gives others the values of all materials as %s", async ([format, count]) => {
     const isComplete = /GL|USD/.test(format);
@@ -262,6 +266,26 @@ describe("exportFile of the API", () => {
     }
   });
 });
+
+test.for(["binary FBX", "text FBX"] as const)(
+  "%s has the material's colours in its images, which many readers show alone",
+  async (format) => {
+    const project = new TestImport();
+    const material = named("Paint");
+    for (const slot of [material.colorConfig, material.emissionConfig]) {
+      slot.texture = await solid(200, 100, 50, 255);
+      slot.colorValue = new Vector3(0.5, 1, 0.8);
+    }
+    material.emissionMultiplier = 1;
+    addMesh(project, "Box", { material });
+    const [, ...images] = await write(project, FORMATS[format]);
+    const pixels = await Promise.all(images.map(async ({ blob }) => (await getImageDataFromBlob(blob)).data));
+    expect(pixels.map(([r, g, b]) => [r, g, b])).toEqual([
+      [100, 100, 40],
+      [100, 100, 40],
+    ]);
+  },
+);
 
 test.for([
   ["GLB", false],

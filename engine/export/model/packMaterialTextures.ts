@@ -78,13 +78,20 @@ class MaterialPacker {
     private readonly options: TextureOptions,
   ) {}
 
+  /** Readers of the format that keeps colour and opacity apart take an image in place of the colour. */
+  private get bakesColors(): boolean {
+    return this.options.bakeValue || !this.options.combineColorOpacity;
+  }
+
   async pack(material: ExportMaterialDataPBR): Promise<void> {
     await this.packColorAndOpacity(material);
     await this.packMetalnessAndRoughness(material);
     const { emissiveConfig: emission } = material;
-    if (!this.options.bakeValue) this.keepSeparate(emission);
-    else if (await this.packColors(emission, "emissive", material.emissiveFactor))
-      material.emissiveFactor = WHITE;
+    if (!this.bakesColors) this.keepSeparate(emission);
+    else if (await this.packColors(emission, "emissive", material.emissiveFactor)) {
+      material.emissiveFactor = material.emissiveColor = WHITE;
+      material.emissiveMultiplier = Math.max(material.emissiveMultiplier, 1);
+    }
     await this.packColors(material.normalConfig, "normal", WHITE);
     // The strength of an occlusion can't be baked: it moves the values toward white.
     this.keepSeparate(material.occlusionConfig);
@@ -97,8 +104,11 @@ class MaterialPacker {
     const { baseColorConfig: colorSlot, opacityConfig: opacitySlot } = material;
     const [color, opacity] = [this.getSource(colorSlot), this.getSource(opacitySlot)];
     const slot = colorSlot ?? opacitySlot;
-    if (!slot || !(bakeValue || combineColorOpacity) || !(color || opacity)) {
-      this.keepSeparate(colorSlot, opacitySlot);
+    if (!slot || !(color || opacity)) return;
+    if (!(bakeValue || combineColorOpacity)) {
+      this.keepSeparate(opacitySlot);
+      if (material.color.every((value) => value === 1)) this.keepSeparate(colorSlot);
+      else if (await this.packColors(colorSlot, "baseColor", material.color)) material.color = WHITE;
       return;
     }
     const channels: Channels = [
@@ -137,7 +147,11 @@ class MaterialPacker {
   }
 
   /** Returns whether the slot has a texture. */
-  private async packColors(slot: Slot, kind: "emissive" | "normal", factors: ExportColor): Promise<boolean> {
+  private async packColors(
+    slot: Slot,
+    kind: "baseColor" | "emissive" | "normal",
+    factors: ExportColor,
+  ): Promise<boolean> {
     const source = this.getSource(slot);
     if (!slot || !source) return false;
     const type = kind === "normal" ? TextureType.NormalMap : TextureType.Color;
