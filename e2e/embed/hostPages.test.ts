@@ -215,8 +215,8 @@ it("serves only well-formed requests of the parent, and the account only to a wh
 describe("a shop", () => {
   const select = (id: string, ...keys: string[]) =>
     `<select id="${id}">${keys.map((key) => `<option>${key}</option>`).join("")}</select>`;
-  const pill = (key: string) =>
-    `<input type="radio" name="model" id="${key}" value="${key}" checked><label for="${key}">${key}</label>`;
+  const radio = (key: string) => `<input type="radio" name="model" id="${key}" value="${key}" checked>`;
+  const PILLS = `${radio("Chair")}<label for="Chair">Chair</label><label>${radio("Stool")}Stool</label>`;
   const WOOD = select("wood", "Ash", "Oak");
   const METALS = select("legs", "Steel", "Brass") + select("frame", "Steel", "Brass");
 
@@ -277,7 +277,7 @@ describe("a shop", () => {
 
   it("with Shopify pickers does so too, also after the theme has replaced them", async () => {
     await openShop(
-      `<main><variant-selects><fieldset>${pill("Chair")}${pill("Stool")}</fieldset>${WOOD}${METALS}</variant-selects></main>`,
+      `<main><variant-selects><fieldset>${PILLS}</fieldset>${WOOD}${METALS}</variant-selects></main>`,
     );
     await api.setShopify(LAMP.folderId, LAMP.name, "/");
     expect(await getShown()).toBe("Stool in Ash/Matte");
@@ -302,5 +302,12 @@ describe("a shop", () => {
     expect(await page.getAttribute("#viewer", "src")).toBe(`${site.platformUrl}/p/${LAMP.shortId}`);
     await api.setShopify(LAMP.folderId, "Gift card");
     expect(await page.locator("#container").count()).toBe(0);
+  });
+
+  it("keeps the page around a frame without a container", async () => {
+    page = await site.open(`<h1>Shop</h1>${FRAME}`);
+    await api.setShopify(LAMP.folderId, "Gift card");
+    expect(await page.locator("h1").count()).toBe(1);
+    expect(await page.locator("#viewer").count()).toBe(0);
   });
 });

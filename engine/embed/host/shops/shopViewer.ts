@@ -11,6 +11,12 @@ export function showProject(frame: HTMLIFrameElement, projectId: string): void {
   frame.src = `${isEmpty ? PLATFORM_ORIGIN : new URL(frame.src).origin}/p/${shortId}`;
 }
 
+/** With its container, unless the page itself is that. */
+export function removeViewer(frame: HTMLIFrameElement): void {
+  const { parentElement } = frame;
+  (parentElement === document.body ? frame : parentElement)?.remove();
+}
+
 /** The controls are read after the viewer has replied: by then, all that change together have changed. */
 export async function sendChoices(
   client: QeltModelApi,

@@ -3,7 +3,7 @@ import { ApiEvents } from "../../apiMessages";
 import { findSharedProjectIds } from "../findSharedProjectIds";
 import type { QeltModelApi } from "../qeltModelApi";
 import { findShownKeys } from "./optionMatching";
-import { sendChoices, showProject } from "./shopViewer";
+import { removeViewer, sendChoices, showProject } from "./shopViewer";
 
 export interface ShopifyOptions {
   /** Lets an option stand for all names that begin with it and the separator. */
@@ -47,7 +47,7 @@ export class ShopifyIntegration {
         ? "iframe element not found."
         : `project for product "${this.productName}" not found.`;
       console.error(`Failed to initialize Shopify integration, ${reason}`);
-      if (frame instanceof HTMLIFrameElement) frame.parentElement?.remove();
+      if (frame instanceof HTMLIFrameElement) removeViewer(frame);
       return;
     }
 
@@ -96,8 +96,7 @@ export class ShopifyIntegration {
       const radios = getRadios(fieldset);
       const keys = getKeys(radios);
       for (const key of findShownKeys(state, keys, this.separator)) {
-        const { id } = radios[keys.indexOf(key)];
-        [...fieldset.querySelectorAll("label")].find(({ htmlFor }) => id && htmlFor === id)?.click();
+        radios[keys.indexOf(key)].labels?.[0]?.click();
       }
     }
     for (const select of this.dropdowns) {

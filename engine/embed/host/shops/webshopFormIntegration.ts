@@ -3,7 +3,7 @@ import { ApiEvents } from "../../apiMessages";
 import { findSharedProjectIds } from "../findSharedProjectIds";
 import type { QeltModelApi } from "../qeltModelApi";
 import { findShownKeys } from "./optionMatching";
-import { sendChoices, showProject } from "./shopViewer";
+import { removeViewer, sendChoices, showProject } from "./shopViewer";
 
 export interface WebshopFormOptions {
   /** Lets an option stand for all names that begin with it and the separator. */
@@ -43,7 +43,7 @@ export class WebshopFormIntegration {
     if (!heading) throw new Error(`The page has no product name element "${this.productNameElementId}".`);
     // biome-ignore lint/performance/useDomNodeTextContent: the name is what the visitor sees
     const projectId = (await findSharedProjectIds(this.folderId, heading.innerText)).at(-1);
-    if (!projectId) return frame.parentElement?.remove();
+    if (!projectId) return removeViewer(frame);
 
     showProject(frame, projectId);
     await this.client.init();
