@@ -52,6 +52,17 @@ it("replaces a result of zero", () => {
   expect(number({ input: "-0", replaceZeroWith: 0.001 }).interpret()).toBe(0.001);
 });
 
+it.each([
+  [0.00000036623329, "0.000000366233"],
+  [-0.00123456789, "-0.00123457"],
+  [0.0254000006, "0.0254"],
+  [1 / 3, "0.333333"],
+])("writes six digits of the factor %d, which could be lost to six decimals", (value, input) => {
+  const scale = number({ replaceZeroWith: 0.001 });
+  scale.cachedValue = value;
+  expect([scale.input, scale.interpret()]).toEqual([input, Number(input)]);
+});
+
 it.each<[TypedExpressionOptions<never>["type"], string, boolean]>([
   ["number", "5 % 0", true],
   ["number", "'a'", false],

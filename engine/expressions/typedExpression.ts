@@ -1,4 +1,7 @@
-import { isPoisonedNumericExpressionInput } from "../core/values/numericInput";
+import {
+  isPoisonedNumericExpressionInput,
+  sanitizeNumericExpressionInput,
+} from "../core/values/numericInput";
 import { Expression, type ExpressionOptions } from "./expression";
 import type { ExpressionValue } from "./expressionValue";
 
@@ -81,12 +84,9 @@ export class TypedExpression<Value extends ExpressionValue = ExpressionValue> ex
     if (value === null || value === undefined || value === this.cached) return;
     if (typeof value === "number" && !Number.isFinite(value)) return;
     const convert = this.conversion?.cacheConvertCb;
-    let shown: ExpressionValue = convert === undefined ? value : convert(value);
-    if (typeof shown === "number") {
-      if (!Number.isFinite(shown)) return;
-      shown = Math.round(shown * 1e6) / 1e6;
-    }
-    const text = String(shown);
+    const shown = convert === undefined ? value : convert(value);
+    if (typeof shown === "number" && !Number.isFinite(shown)) return;
+    const text = typeof shown === "number" ? this.round(shown) : String(shown);
     if (this.isPoisoned(text)) return;
     this.text = text;
     this.cached = value;
@@ -134,6 +134,17 @@ export class TypedExpression<Value extends ExpressionValue = ExpressionValue> ex
 
   override isValid(): boolean {
     return super.isValid() && valueTypeToKind(this.type) === typeof this.treeValue;
+  }
+
+  /**
+   * To six decimals. A factor, which can't be 0, keeps six digits instead, however small it is: the scale of a mesh with
+   * large integers as positions, for one.
+   */
+  private round(shown: number): string {
+    const rounded = Math.round(shown * 1e6) / 1e6;
+    const isExact = Math.abs(rounded - shown) <= 5e-6 * Math.abs(shown);
+    if (isExact || !this.conversion?.replaceZeroWith) return String(rounded);
+    return sanitizeNumericExpressionInput(Number(shown.toPrecision(6)));
   }
 
   private isPoisoned(text: string): boolean {

@@ -62,6 +62,16 @@ it("loads what was saved, object by object", async () => {
   expect(loaded.camera.getMatrix()).toEqual(original.camera.getMatrix());
 });
 
+it("keeps the size of a mesh whose positions are large integers", async () => {
+  const project = new TestProject();
+  const ring = project.add(makeMesh(), "Ring", project.add(new EmptyObject()));
+  ring.setScale(new Vector3(1, 1, 1).multiplyScalar(8 / 16383 / 1000)); // 8 mm in metres
+  const sizes = [ring, ring.clone(), (await TestProject.open(await project.pack())).get("Ring")].map(
+    (mesh) => mesh.getScale().x * 16383,
+  );
+  expect(sizes).toEqual(Array(3).fill(expect.closeTo(0.008, 7)));
+});
+
 it("updates a scene in place when its own archive is loaded again", async () => {
   const project = buildEveryKind();
   const { library } = project;
