@@ -62,9 +62,18 @@ export class SessionCookies implements CookieStore {
       writeFileSync(fresh, JSON.stringify({ ...stored, cookies }), { mode: 0o600 });
       renameSync(fresh, this.path);
     } catch (error) {
-      // The session now lasts until the app quits. The old file must go: it may hold a session that was signed out of.
+      // The session now lasts until the app quits.
       console.warn("[session] the cookies could not be stored", error);
+      this.removeFile();
+    }
+  }
+
+  /** The stored session may have been signed out of. */
+  private removeFile(): void {
+    try {
       rmSync(this.path, { force: true });
+    } catch {
+      // The disk is read-only.
     }
   }
 }

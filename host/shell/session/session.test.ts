@@ -120,6 +120,21 @@ test("removed cookies don't come back after a restart when the disk is full", as
   expect(await openSession().cookies.get({ domain: "orbiden.example" })).toEqual([]);
 });
 
+test("signing out removes every cookie although the disk has become read-only", async () => {
+  const { fetch, cookies } = openSession();
+  await fetch(`${WWW}/sign-in`);
+  const obstacles = [cookieFile, `${cookieFile}.new`]; // folders, which can be neither written nor removed
+  rmSync(cookieFile);
+  for (const path of obstacles) mkdirSync(path);
+  const warn = vi.spyOn(console, "warn").mockReturnValue();
+  expect(await fetch(`${WWW}/sign-in`)).toBe("200 done");
+  await cookies.remove("https://orbiden.example/", "id");
+  await cookies.remove("http://www.orbiden.example/", "tab");
+  expect(await cookies.get({ domain: "orbiden.example" })).toEqual([]);
+  warn.mockRestore();
+  for (const path of obstacles) rmdirSync(path);
+});
+
 test("only platform URLs are routed to the local platform", () => {
   const local = new PlatformRoute("http://127.0.0.1:9");
   const real = new PlatformRoute(undefined);
