@@ -1,9 +1,11 @@
+import { createHash } from "node:crypto";
 import {
   archiveFetchCredentials,
   listSharedProjectArchiveEntries,
   parseSharedProjectPayload,
   type SharedProjectPayload,
 } from "../../shared/qelt3/fromSharedProject";
+import { damaged } from "../../shared/qelt3/zipReader";
 import { MAX_REDIRECTS, redirectTarget } from "../../shared/url/redirectTarget";
 import { summarizeDownloadUrl } from "../../shared/url/summarizeUrl";
 import type { HttpClient, HttpResponse } from "../shell/hostShell";
@@ -28,6 +30,19 @@ const MIN_BYTES_PER_MINUTE = 32 * 1024;
 const ZIP_SIGNATURE = [0x50, 0x4b, 0x03, 0x04];
 
 const isZipBuffer = (bytes: Uint8Array): boolean => ZIP_SIGNATURE.every((byte, i) => bytes[i] === byte);
+
+/** Most binaries are named by the SHA-1 of their bytes. */
+const HASH = /^[0-9a-f]{40}$/;
+
+/** Passes a binary on, and throws if it isn't the named one: some networks send a page of their own instead. */
+async function* verified(id: string, chunks: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
+  const hash = createHash("sha1");
+  for await (const chunk of chunks) {
+    hash.update(chunk);
+    yield chunk;
+  }
+  if (HASH.test(id) && hash.digest("hex") !== id) throw damaged();
+}
 
 async function* joined(first: Uint8Array, rest: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
   yield first;
@@ -145,7 +160,7 @@ export class ArchiveFetcher {
       yield { name: `nodes/${id}`, chunks: [Buffer.from(contents)] };
     }
     for (const [id, url] of binaryUrls) {
-      yield { name: `binaries/${id}`, chunks: await this.fetchBinary(url) };
+      yield { name: `binaries/${id}`, chunks: verified(id, await this.fetchBinary(url)) };
     }
   }
 

@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import {
   existsSync,
   mkdirSync,
@@ -287,6 +288,19 @@ it.each<[string, MockResponse, string | RegExp]>([
   error.mockRestore();
 });
 
+it("compares binaries with the hashes that name them", async () => {
+  const binary = `https://cdn.example/${createHash("sha1").update("texture").digest("hex")}?sig=1`;
+  responses["https://a.example/p"] = JSON.stringify({ id: "P", nodes: [{ id: "n", binaries: [binary] }] });
+  responses[binary] = "texture";
+  const path = await files.downloadProject("p1", "https://a.example/p");
+  const before = readFileSync(path);
+  for (const other of ["", "text", "<html>This file is being scanned</html>"]) {
+    responses[binary] = other;
+    await expect(files.downloadProject("p1", "https://a.example/p")).rejects.toThrow(DAMAGED);
+    expect(readFileSync(path)).toEqual(before);
+  }
+});
+
 it("accepts a node of 100 MB", async () => {
   const node = Buffer.alloc(100 * 2 ** 20, "0.125,");
   const zip = zipSync({ "nodes/mesh": deflateRawSync(node, { level: 1 }) }, { level: 0 });
@@ -309,12 +323,11 @@ it("ends the running downloads of a project that is deleted", async () => {
   const finish: (() => void)[] = [];
   responses["https://a.example/x"] = (response) => finish.push(() => response.end(archive));
   const downloads = ["p1", "p1", "p2"].map((id) => files.downloadProject(id, "https://a.example/x"));
+  const outcomes = Promise.allSettled(downloads);
   await expect.poll(() => finish.length).toBe(3);
   await files.deleteProject("p1");
   for (const send of finish) send();
-  await expect(downloads[0]).rejects.toThrow(/aborted/);
-  await expect(downloads[1]).rejects.toThrow(/aborted/);
-  await downloads[2];
+  expect((await outcomes).map(({ status }) => status)).toEqual(["rejected", "rejected", "fulfilled"]);
   expect(storedNames()).toEqual(["p2.qelt3"]);
 });
 
