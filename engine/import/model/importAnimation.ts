@@ -48,6 +48,8 @@ class ChannelView implements PackedKeyframes {
     private readonly keys: ImportKeyframes,
     private readonly order: readonly number[] | null,
     private readonly component: number | "quaternion",
+    /** Takes the place of zeros. */
+    private readonly zero = 0,
   ) {
     this.length = (order ?? keys.times).length;
   }
@@ -60,10 +62,10 @@ class ChannelView implements PackedKeyframes {
     const { times, hasTangents, interpolation: interpolationType = InterpolationType.LINEAR } = this.keys;
     const key = this.order?.[index] ?? index;
     const time = times[key];
-    if (!hasTangents) return { time, value: this.read(key), interpolationType };
+    if (!hasTangents) return { time, value: this.read(key) || this.zero, interpolationType };
     const [tangentIn, value, tangentOut] = [
       this.read(3 * key),
-      this.read(3 * key + 1),
+      this.read(3 * key + 1) || this.zero,
       this.read(3 * key + 2),
     ];
     return { time, value, interpolationType, tangentIn, tangentOut };
@@ -88,6 +90,16 @@ function findKeyOrder(times: ArrayLike<number>): number[] | null {
   return [...keyByTime.values()].sort((a, b) => times[a] - times[b]);
 }
 
+/**
+ * Files hide objects by a scale of 0, which objects can't have: they would take 0.01 instead, and that may be their full
+ * size.
+ */
+function findLeastScale({ values }: ImportKeyframes): number {
+  let largest = 0;
+  for (let i = 0; i < values.length; i++) largest = Math.max(largest, Math.abs(values[i]));
+  return 1e-4 * (largest || 1);
+}
+
 const VECTOR_FIELDS = {
   position: [FIELDS.POSITION_X, FIELDS.POSITION_Y, FIELDS.POSITION_Z],
   scale: [FIELDS.SCALE_X, FIELDS.SCALE_Y, FIELDS.SCALE_Z],
@@ -104,5 +116,6 @@ export function importedToQeltChannel(
     path === "weights"
       ? Array.from({ length: keyframes.size }, (_, i) => morphWeightField(i))
       : VECTOR_FIELDS[path];
-  return fields.map((field, component) => [field, new ChannelView(keyframes, order, component)]);
+  const zero = path === "scale" ? findLeastScale(keyframes) : 0;
+  return fields.map((field, component) => [field, new ChannelView(keyframes, order, component, zero)]);
 }

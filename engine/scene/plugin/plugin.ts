@@ -8,7 +8,6 @@ import type { Recorder } from "../../core/undoRedo";
 import { SettingsType } from "../../core/enums";
 import type { SceneBudget } from "../../core/limits/sceneBudget";
 import { type Box3, Euler, Matrix4, Quaternion, type Vector3, type Vector4 } from "../../core/math";
-import { equalsFloat } from "../../core/math/scalars";
 import type { ChangeRecord } from "../../core/model/changeRecord";
 import type { BakedShape, GeometryBake } from "../../core/model/geometryBake";
 import type { LibraryObject } from "../../core/model/libraryObject";
@@ -590,8 +589,7 @@ export abstract class Plugin<
   }
 
   setScaleComponentFromCache(value: number, channel: string): void {
-    if (this.canBeScaled())
-      transform.setComponentValue(this, SCALE, equalsFloat(value, 0) ? 0.01 : value, channel);
+    if (this.canBeScaled()) transform.setComponentValue(this, SCALE, value === 0 ? 0.01 : value, channel);
   }
 
   setEulerComponent(value: string | number, channel: string): void {

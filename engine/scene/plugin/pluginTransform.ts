@@ -131,7 +131,9 @@ export function setComponentValue(
 ): void {
   const index = transformTypeToComponentIdx(channel);
   if (index === undefined || plugin.isTransformationHidden()) return;
-  if (equalsFloat(readVector(plugin, vector).containers[index].value, value)) return;
+  const former = readVector(plugin, vector).containers[index].value;
+  // Small numbers are compared by their size: parents may enlarge them a thousand times.
+  if (value === former || equalsFloat(value, former, 1e-5 * Math.min(Math.abs(value), 1))) return;
   getVector(plugin, vector).cacheComp(index, value);
 }
 
