@@ -121,13 +121,17 @@ it("keeps the old archive when the new one can't be written", async () => {
   expect(logged).toHaveBeenCalledOnce();
 });
 
-it("leaves no archive behind when the user signs out while it is written", async () => {
+it.each<[string, (phone: ReturnType<typeof phoneFiles>) => Promise<void>]>([
+  ["signs out", ({ clearAllLocalProjectDownloads }) => clearAllLocalProjectDownloads()],
+  ["removes the project", ({ files }) => files.deleteProject("p1")],
+])("leaves no archive behind when the user %s while it is written", async (_, act) => {
   bodies = { "https://a.example/x": archive };
-  const { files, clearAllLocalProjectDownloads } = phoneFiles(phone);
+  const local = phoneFiles(phone);
+  const { files } = local;
   const { Filesystem } = phone.Plugins;
   const writeFile = Filesystem.writeFile.bind(Filesystem);
   Filesystem.writeFile = async (options) => {
-    await clearAllLocalProjectDownloads();
+    await act(local);
     return writeFile(options);
   };
   await expect(files.downloadProject("p1", "https://a.example/x")).rejects.toThrow("aborted");

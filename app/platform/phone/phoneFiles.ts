@@ -36,12 +36,24 @@ type LocalProjects = Pick<PlatformBridge, "clearAllLocalProjectDownloads" | "fil
 export function phoneFiles(shell: PhoneShell): LocalProjects {
   const folder = new DataFolder(shell);
   const createDownloader = (signal: AbortSignal) => new ArchiveDownloader(shell, signal);
-  let cancellation = new AbortController();
+  /** Cancel the downloads of each project. */
+  const cancellations = new Map<string, AbortController>();
   const { Preferences } = shell.Plugins;
   const registry = createProjectsDb(
     async () => JSON.parse((await Preferences.get({ key: PROJECTS_KEY })).value ?? "[]"),
     (projects) => Preferences.set({ key: PROJECTS_KEY, value: JSON.stringify(projects) }),
   );
+
+  function signalFor(projectId: string): AbortSignal {
+    const cancellation = cancellations.get(projectId) ?? new AbortController();
+    cancellations.set(projectId, cancellation);
+    return cancellation.signal;
+  }
+
+  function cancelDownloads(projectId: string): void {
+    cancellations.get(projectId)?.abort();
+    cancellations.delete(projectId);
+  }
 
   /** Keeps the newest archives of the viewer's cache. */
   async function pruneViewerCache(keep: number): Promise<void> {
@@ -55,7 +67,7 @@ export function phoneFiles(shell: PhoneShell): LocalProjects {
 
   async function fetchSnapshot(url: string): Promise<SharedProjectPayload | null> {
     try {
-      const { status, bytes } = await createDownloader(cancellation.signal).nativeFetchBytes(url);
+      const { status, bytes } = await createDownloader(new AbortController().signal).nativeFetchBytes(url);
       if (!isSuccess(status) || isZip(bytes)) return null;
       return parseSharedProjectPayload(new TextDecoder().decode(bytes));
     } catch {
@@ -65,8 +77,7 @@ export function phoneFiles(shell: PhoneShell): LocalProjects {
 
   return {
     async clearAllLocalProjectDownloads() {
-      cancellation.abort();
-      cancellation = new AbortController();
+      for (const projectId of cancellations.keys()) cancelDownloads(projectId);
       await pruneViewerCache(0);
       for (const name of await folder.listFiles(PROJECTS_FOLDER)) {
         await folder.delete(`${PROJECTS_FOLDER}/${name}`);
@@ -76,7 +87,7 @@ export function phoneFiles(shell: PhoneShell): LocalProjects {
     files: {
       async downloadProject(uuid, url) {
         const filePath = archivePath(uuid);
-        const { signal } = cancellation;
+        const signal = signalFor(uuid);
         const { bytes, fromSharedProject } = await createDownloader(signal).fetchArchiveBytes(url);
         try {
           await folder.write(filePath, bytes);
@@ -89,7 +100,7 @@ export function phoneFiles(shell: PhoneShell): LocalProjects {
           });
           throw error;
         }
-        // A sign-out during the write has swept the folder before the archive was in it.
+        // A sign-out or removal during the write has come before the archive was in the folder.
         if (signal.aborted) await folder.delete(filePath);
         signal.throwIfAborted();
         const marker = snapshotMarker(filePath);
@@ -109,6 +120,7 @@ export function phoneFiles(shell: PhoneShell): LocalProjects {
       },
       async deleteProject(uuid, storedPath) {
         if (!storedPath && !isBareIdentifier(uuid)) return;
+        cancelDownloads(uuid);
         const path = storedPath || archivePath(uuid);
         await folder.delete(path);
         await folder.delete(snapshotMarker(path));
