@@ -68,9 +68,9 @@ export function getTRSDecomposition(matrix: Matrix4): TRSDecomposition {
   return { success: matricesEqual(new Matrix4().compose(pos, rot, scale), matrix), pos, rot, scale };
 }
 
-/** Makes a scale that can be inverted: components of 0 become 0.01, in place. */
-export function avoidZeroScale(scale: Vector3): Vector3 {
-  const avoidZero = (component: number) => (component === 0 ? 0.01 : component);
+/** Makes a scale that can be inverted, in place. */
+export function avoidZeroScale(scale: Vector3, insteadOfZero = 0.01): Vector3 {
+  const avoidZero = (component: number) => (component === 0 ? insteadOfZero : component);
   return scale.set(avoidZero(scale.x), avoidZero(scale.y), avoidZero(scale.z));
 }
 

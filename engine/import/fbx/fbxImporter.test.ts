@@ -31,6 +31,13 @@ test("a root with an uneven scale stays where the file has it", async () => {
   expect((await TestImport.of(fbx.toText())).points()[0]).toEqual([20, -90, 2000]);
 });
 
+test("a model that is scaled to nothing stays in its place", async () => {
+  const fbx = new TestFbx();
+  fbx.addMesh("Box", { "Lcl Translation": [5, 0, 0], "Lcl Scaling": [0, 0, 0] });
+  const project = await TestImport.of(fbx.toText());
+  expect(project.points()).toEqual(Array(3).fill([50, 0, 0]));
+});
+
 test("polygons are split by material and keep their layers", async () => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
   const fbx = new TestFbx();

@@ -1,7 +1,8 @@
 import { ErrorImport } from "../../core/errors";
 import { Euler, type EulerOrder, Matrix4, Quaternion, Vector3 } from "../../core/math";
-import { toRad } from "../../core/math/mathHelpers";
+import { avoidZeroScale, toRad } from "../../core/math/mathHelpers";
 import { FBX_EULER_ORDERS } from "../../formats/fbx/constants";
+import { LEAST_SCALE } from "../model/importAnimation";
 import type { FbxElement } from "./fbxDocument";
 
 const [DEFAULT_EULER_ORDER] = FBX_EULER_ORDERS;
@@ -93,7 +94,7 @@ export function generateFbxTransform(data: FbxTransformData): FbxTransform {
     translationAfterR: move(rotationOffset.clone().add(rotationPivot)),
     rotation: new Matrix4().makeRotationFromQuaternion(createRotationFunction(data)(data.rotation)),
     translationAfterS: move(scalingOffset.clone().add(scalingPivot).sub(rotationPivot)),
-    scale: new Matrix4().scale(data.scale ?? new Vector3(1, 1, 1)),
+    scale: new Matrix4().scale(avoidZeroScale(data.scale ?? new Vector3(1, 1, 1), LEAST_SCALE)),
     translationBeforeS: move(scalingPivot.clone().negate()),
   };
   if (data.inheritType === 0 || data.inheritType === 1) return factors;

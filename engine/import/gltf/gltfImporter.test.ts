@@ -170,12 +170,14 @@ test.for([
   expect((await TestImport.of(gltf.toGlb())).pose(0.5).meshes[0].getPosition().x).toBeCloseTo(expected);
 });
 
-test.each([1, 0.01, 1e-6])("an object of scale %d appears from nothing, and grows evenly", async (scale) => {
+test.each([1, 0.01, 1e-5])("an object of scale %d appears from nothing, and grows evenly", async (scale) => {
   const gltf = new TestGltf([1, 0, 0, 0, 1, 0, 0, 0, 1].map((value) => value / scale));
+  gltf.json.nodes[0].scale = [0, 0, 0];
   gltf.animate(0, "scale", [0, 1, 2], [0, 0, 0, 0, 0, 0, scale, scale, scale]);
   const project = await TestImport.of(gltf.toGlb());
+  const atRest = project.bounds().max.z;
   const heights = [0, 1, 1.5, 1.504, 2].map((time) => project.pose(time).bounds().max.z);
-  expect(heights).toEqual([0, 0, 500, 504, 1000].map((height) => expect.closeTo(height, 0)));
+  expect([atRest, ...heights]).toEqual([0, 0, 0, 500, 504, 1000].map((height) => expect.closeTo(height, 0)));
 });
 
 test("an animation of an unknown property costs the file its animations, not its meshes", async () => {

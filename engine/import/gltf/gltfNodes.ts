@@ -4,7 +4,7 @@ import { avoidZeroScale } from "../../core/math/mathHelpers";
 import type { GltfNode } from "../../formats/gltf/gltfJson";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import type { MaterialPBR } from "../../materials/materialPbr";
-import type { ImportAnimation, ImportPath } from "../model/importAnimation";
+import { type ImportAnimation, type ImportPath, LEAST_SCALE } from "../model/importAnimation";
 import {
   ImportData,
   ImportGroupNode,
@@ -108,7 +108,7 @@ function getMatrixForNode({
   return new Matrix4().compose(
     new Vector3().fromArray(translation),
     new Quaternion().fromArray(rotation),
-    avoidZeroScale(new Vector3().fromArray(scale)),
+    avoidZeroScale(new Vector3().fromArray(scale), LEAST_SCALE),
   );
 }
 

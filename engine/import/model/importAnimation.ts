@@ -4,6 +4,12 @@ import { STATE_COMMON_PLUGIN_FIELDS as FIELDS, morphWeightField } from "../../co
 import type { KeyframeValues } from "../../interactions/animation/keyframe";
 import type { PackedKeyframes } from "../../interactions/animation/keyframeChannel";
 
+/**
+ * Files hide objects by a scale of 0, which can't be inverted. The 0.01 that scene objects take instead may be the full
+ * size of one whose mesh is in centimetres.
+ */
+export const LEAST_SCALE = 1e-9;
+
 export type ImportPath = "position" | "rotation" | "scale" | "weights";
 
 /** The keys of one property, in arrays: captured motion has millions. */
@@ -90,16 +96,6 @@ function findKeyOrder(times: ArrayLike<number>): number[] | null {
   return [...keyByTime.values()].sort((a, b) => times[a] - times[b]);
 }
 
-/**
- * Files hide objects by a scale of 0, which objects can't have: they would take 0.01 instead, and that may be their full
- * size.
- */
-function findLeastScale({ values }: ImportKeyframes): number {
-  let largest = 0;
-  for (let i = 0; i < values.length; i++) largest = Math.max(largest, Math.abs(values[i]));
-  return 1e-4 * (largest || 1);
-}
-
 const VECTOR_FIELDS = {
   position: [FIELDS.POSITION_X, FIELDS.POSITION_Y, FIELDS.POSITION_Z],
   scale: [FIELDS.SCALE_X, FIELDS.SCALE_Y, FIELDS.SCALE_Z],
@@ -116,6 +112,6 @@ export function importedToQeltChannel(
     path === "weights"
       ? Array.from({ length: keyframes.size }, (_, i) => morphWeightField(i))
       : VECTOR_FIELDS[path];
-  const zero = path === "scale" ? findLeastScale(keyframes) : 0;
+  const zero = path === "scale" ? LEAST_SCALE : 0;
   return fields.map((field, component) => [field, new ChannelView(keyframes, order, component, zero)]);
 }
