@@ -104,14 +104,14 @@ it("probes the hosted gate until it is passed, then not before the next sign-in"
 });
 
 type Responder = () => { status: number; data?: unknown };
+const HTML = { "Content-Type": "text/html; charset=utf-8" };
+const respondWith = ({ status, data }: ReturnType<Responder>): Response =>
+  typeof data === "string" ? new Response(data, { status, headers: HTML }) : Response.json(data, { status });
 const adapters: [string, (respond: Responder) => PlatformBridge][] = [
   [
     "desktop",
     (respond) => {
-      const fetch = async () => {
-        const { status, data } = respond();
-        return Response.json(data, { status });
-      };
+      const fetch = async () => respondWith(respond());
       const api = new PlatformApi({ fetch });
       const auth = new SignInService({ fetch }, { get: async () => [], remove: async () => {} }, api);
       const host = {
@@ -137,10 +137,7 @@ const adapters: [string, (respond: Responder) => PlatformBridge][] = [
   [
     "browser",
     (respond) => {
-      vi.stubGlobal("fetch", async () => {
-        const { status, data } = respond();
-        return Response.json(data, { status });
-      });
+      vi.stubGlobal("fetch", async () => respondWith(respond()));
       return webBridge();
     },
   ],
@@ -159,8 +156,10 @@ it.each(adapters)("signs out on a %s only when the platform says so", async (_, 
     [() => ({ status: 400, data: { errors: [{ message: "Cannot query field" }] } }), "deferred"],
     [() => ({ status: 200, data: { data: null, errors: [{ message: "timed out" }] } }), "deferred"],
     [noNetwork, "deferred"],
+    [() => ({ status: 403, data: "<h1>Your country is blocked</h1>" }), "deferred"],
     [() => ({ status: 200, data: nobody }), "invalid"],
     [() => ({ status: 401, data: {} }), "invalid"],
+    [() => ({ status: 403, data: {} }), "invalid"],
   ];
   for (const [respond, verdict] of cases) {
     useAuthStore.getState().setUser({ id: "u1", username: "Ada" });

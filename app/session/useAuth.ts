@@ -54,7 +54,7 @@ async function fetchSession({ auth }: PlatformBridge): Promise<SessionCheck> {
 async function isSessionOver({ api }: PlatformBridge): Promise<boolean> {
   const isOver = api.graphql(MINIMAL_SESSION_USER_QUERY).then(
     (response) => !isQueryRejected(response) && parseSessionUser(response) === null,
-    (error) => /API error: 40[13]/.test(String(error)),
+    (error) => /API error: 40[13]$/.test(String(error)),
   );
   return (await api.probeReachable().catch(() => false)) && isOver; // the probe gives up first
 }

@@ -1,3 +1,4 @@
+import { apiError, isPage } from "../../shared/apiError";
 import { CONNECTIVITY_PROBE } from "../../shared/connectivityProbe";
 import { errorMessage } from "../../shared/errorMessage";
 import { getGraphQLEndpoint } from "../lib/environmentUrls";
@@ -35,7 +36,7 @@ export class PlatformApi {
       credentials: "include",
       ...options,
     });
-    if (throwOnHttpError && !response.ok) throw new Error(`API error: ${response.status}`);
+    if (throwOnHttpError && !response.ok) throw apiError(response.status, isPage(response));
     return response;
   }
 

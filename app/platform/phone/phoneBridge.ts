@@ -1,3 +1,4 @@
+import { apiError } from "../../../shared/apiError";
 import { parseGateProbe } from "../../../shared/auth/gateProbe";
 import { fetchSessionUser } from "../../../shared/auth/session";
 import {
@@ -72,7 +73,7 @@ export function phoneBridge(shell: PhoneShell): PlatformBridge {
 
   const graphql: GraphqlRequest = async (query, variables) => {
     const { status, data } = await postGraphql(query, variables);
-    if (!isSuccess(status)) throw new Error(`API error: ${status}`);
+    if (!isSuccess(status)) throw apiError(status, typeof data === "string" && /^\s*</.test(data));
     const body = readJsonBody(data);
     if (body === null) throw new Error("API error: empty GraphQL payload");
     return body;

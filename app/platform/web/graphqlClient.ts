@@ -1,3 +1,4 @@
+import { apiError, isPage } from "../../../shared/apiError";
 import { fetchSessionUser, type SessionUser } from "../../../shared/auth/session";
 import { CONNECTIVITY_PROBE } from "../../../shared/connectivityProbe";
 import type { PlatformBridge } from "../platformBridge";
@@ -19,7 +20,7 @@ export function createGraphqlClient(send: typeof fetch, endpoint: () => string):
       const start = performance.now();
       try {
         const response = await post(query, variables);
-        if (!response.ok) throw new Error(`API error: ${response.status}`);
+        if (!response.ok) throw apiError(response.status, isPage(response));
         return await response.json();
       } catch (error) {
         console.error("[graphql:web] error", {
