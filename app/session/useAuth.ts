@@ -1,11 +1,6 @@
 import { type QueryClient, useQueryClient } from "@tanstack/react-query";
 import { useMemo } from "react";
-import {
-  isQueryRejected,
-  MINIMAL_SESSION_USER_QUERY,
-  parseSessionUser,
-  type SessionUser,
-} from "../../shared/auth/session";
+import { isSignedOut, MINIMAL_SESSION_USER_QUERY, type SessionUser } from "../../shared/auth/session";
 import { cancelDownloads } from "../downloads/cancelDownloads";
 import type { PlatformBridge } from "../platform/platformBridge";
 import { usePlatform } from "../platform/usePlatform";
@@ -52,10 +47,9 @@ async function fetchSession({ auth }: PlatformBridge): Promise<SessionCheck> {
 
 /** Whether the platform confirms that nobody is signed in. A lookup that fails for any other reason doesn't. */
 async function isSessionOver({ api }: PlatformBridge): Promise<boolean> {
-  const isOver = api.graphql(MINIMAL_SESSION_USER_QUERY).then(
-    (response) => !isQueryRejected(response) && parseSessionUser(response) === null,
-    (error) => /API error: 40[13]$/.test(String(error)),
-  );
+  const isOver = api
+    .graphql(MINIMAL_SESSION_USER_QUERY)
+    .then(isSignedOut, (error) => /API error: 40[13]$/.test(String(error)));
   return (await api.probeReachable().catch(() => false)) && isOver; // the probe gives up first
 }
 

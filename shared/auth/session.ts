@@ -111,8 +111,15 @@ export function parseSessionUser(payload: unknown): SessionUser | null {
   };
 }
 
+/** Whether a response says that nobody is signed in. Any other one, such as a notice of maintenance, says nothing. */
+export function isSignedOut(payload: unknown): boolean {
+  const error = firstErrorCode(payload);
+  if (error !== null) return isSignedOutCode(error.code);
+  return isRecord(payload) && isRecord(payload.data) && payload.data.user === null;
+}
+
 /** Whether the platform refused the query itself rather than the session. */
-export function isQueryRejected(payload: unknown): boolean {
+function isQueryRejected(payload: unknown): boolean {
   const error = firstErrorCode(payload);
   return error !== null && !isSignedOutCode(error.code);
 }
