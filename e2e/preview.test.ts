@@ -193,9 +193,14 @@ it("renames and shares it by keyboard, with AR, for a visitor without an account
   browser = await launch();
   const visitor = await browser.newPage({ viewport: { width: 320, height: 240 } });
   const pageView = visitor.waitForResponse(/\/log\/pv\/unloged\//, { timeout: 60_000 });
+  await visitor.route(/share\.js/, async (route) => {
+    await shot(visitor, "preview-visitor-waiting");
+    await route.continue();
+  });
   await visitor.goto(link);
   expect((await pageView).ok()).toBe(true);
   await visitor.locator("[data-scene-shown=true]").waitFor({ timeout: 60_000 });
+  expect(await visitor.locator(".waiting").count()).toBe(0);
   expect(await visitor.title()).toContain("Stool");
   await shot(visitor, "preview-visitor");
   await visitor.close();

@@ -116,6 +116,10 @@ const gates: Record<string, () => Promise<void>> = {
     await expect.poll(() => app.opened.length).toBe(before + 1);
     const website = await browser.newPage();
     await website.goto(app.opened[before]);
+    await signInOnWebsite(website, "ada");
+    await website.getByText("All done").waitFor();
+    await shot(website, "gate-done");
+    await website.getByRole("link", { name: "Use another account" }).click();
     await signInOnWebsite(website, "hugo");
     await website.getByLabel("Country").selectOption("Norway");
     await website.getByRole("button", { name: "Save and continue" }).click();

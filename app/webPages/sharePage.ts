@@ -23,6 +23,7 @@ function openViewer(): App {
 async function showProject(): Promise<void> {
   adoptPageHosts();
   const app = openViewer();
+  document.body.classList.remove("waiting"); // the viewer shows its own sign
   app.renderer.sigContextLost.connect((isLost) => showProblem(isLost ? CONTEXT_LOST_MESSAGE : null));
   bindAll(app);
   await app.loadProject();

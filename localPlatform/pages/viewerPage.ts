@@ -17,6 +17,10 @@ const PROBLEM_STYLE = html`<style>
 export const PROBLEM = html`${PROBLEM_STYLE}
 <div id="problem" class="problem" role="alert" hidden><span></span><a href="">Retry</a></div>`;
 
+/** For a body that has nothing to show yet, not even its script. */
+export const WAITING_STYLE = html`.waiting::after { content: ""; position: fixed; inset: 0; z-index: 1000000; width: 28px; height: 28px; margin: auto; border: 3px solid #8884; border-top-color: #888; border-radius: 50%; animation: turn 1s linear infinite; }
+@keyframes turn { to { rotate: 1turn; } }`;
+
 /**
  * The page that the engine fills with a shared project. Unlike the others, it may be framed. A refusal covers it, and its
  * script then only tells the page around it that there is nothing to show.
@@ -32,8 +36,9 @@ export function viewerPage(title: string, refusal?: Html): PlatformResponse {
 @font-face { font-family: "Inter Variable"; font-weight: 100 900; src: url(/hosted/inter.woff2); }
 html, body, #root { height: 100%; margin: 0; overflow: hidden; }
 body:not(:has(#mainCanvas.transparent)) { background: #0f1117; }
+${WAITING_STYLE}
 </style>
-<body>
+<body${refusal ? null : html` class="waiting"`}>
 ${refusal ? html`${PROBLEM_STYLE}<div class="problem">${refusal}</div>` : PROBLEM}
 <script type="module" src="/share.js"></script>
 </body>

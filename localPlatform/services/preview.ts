@@ -1,7 +1,7 @@
 import type { PlatformRequest, PlatformResponse } from "../http";
 import { html } from "../pages/html";
 import { ICON, page } from "../pages/page";
-import { POLICY, PROBLEM } from "../pages/viewerPage";
+import { POLICY, PROBLEM, WAITING_STYLE } from "../pages/viewerPage";
 import type { Platform } from "../platform";
 import type { Folder } from "../sample/workspaces";
 import { isDraft } from "../state/storedProject";
@@ -50,8 +50,7 @@ export function showPreview(platform: Platform, request: PlatformRequest): Platf
 @font-face { font-family: "Inter Variable"; font-weight: 100 900; src: url(/hosted/inter.woff2); }
 html { color-scheme: light dark; }
 html, body { height: 100%; margin: 0; overflow: hidden; }
-.waiting::after { content: ""; position: fixed; inset: 0; z-index: 1000000; width: 28px; height: 28px; margin: auto; border: 3px solid #8884; border-top-color: #888; border-radius: 50%; animation: turn 1s linear infinite; }
-@keyframes turn { to { rotate: 1turn; } }
+${WAITING_STYLE}
 #destination { position: fixed; inset: calc(50% + 120px) 0 auto; z-index: 1000000; width: fit-content; max-width: min(90%, 420px); margin: auto; text-align: center; color: #40454f; color-scheme: light; font: 14px "Inter Variable", system-ui, sans-serif; }
 #destination select { margin-bottom: 10px; padding: 6px; border: 1px solid GrayText; border-radius: 8px; background: Field; color: FieldText; font: inherit; font-weight: 600; }
 </style>

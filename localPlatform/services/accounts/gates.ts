@@ -1,6 +1,6 @@
 import { LOGIN_PATH, USERCHECK_PATH, VERIFY_EMAIL_PATH } from "../../../shared/auth/urls";
 import { type PlatformRequest, type PlatformResponse, redirect } from "../../http";
-import { html } from "../../pages/html";
+import { type Html, html } from "../../pages/html";
 import { page } from "../../pages/page";
 import type { Platform } from "../../platform";
 import type { Account } from "../../state/account";
@@ -23,6 +23,10 @@ export const signInUrl = ({ url }: PlatformRequest): string =>
   `${LOGIN_PATH}?${new URLSearchParams({ next: url.pathname + url.search })}`;
 
 export const toSignIn = (request: PlatformRequest): PlatformResponse => redirect(signInUrl(request));
+
+/** The app may have sent somebody here who is signed in with another account in the browser. */
+const accountNote = (request: PlatformRequest, { email }: Account): Html =>
+  html`<p class="aside">You are signed in here as <b>${email}</b>.<br><a href="${signInUrl(request)}">Use another account</a></p>`;
 
 /** Leads to the page of the first step that the account has not finished; null if there is none. */
 export function toOpenStep({ verificationToken, country }: Account): PlatformResponse | null {
@@ -58,14 +62,17 @@ export function showCountry(platform: Platform, request: PlatformRequest): Platf
   const account = platform.accountOf(request);
   if (account === null) return toSignIn(request);
   if (account.country !== null) {
-    const text = html`<h1>All done</h1><p>Thank you. You can close this page and go on in Orbiden Manager.</p>`;
+    const text = html`<h1>All done</h1><p>Thank you. You can close this page and go on in Orbiden Manager.</p>
+<div class="stack"><a class="button quiet" href="/dashboard/">Your account</a></div>
+${accountNote(request, account)}`;
     return page("All done", text);
   }
   const options = COUNTRIES.map((name) => html`<option>${name}</option>`);
   return page(
     "Where do you work?",
     html`<h1>Where do you work?</h1><p>We need your country for the invoices of your workspaces. You can change it later.</p>
-<form method="post"><label>Country<select class="field" name="country" required><option value="">Choose one</option>${options}</select></label><button class="button">Save and continue</button></form>`,
+<form method="post"><label>Country<select class="field" name="country" required><option value="">Choose one</option>${options}</select></label><button class="button">Save and continue</button></form>
+${accountNote(request, account)}`,
   );
 }
 

@@ -47,6 +47,6 @@ export async function restorePassword(
   platform.sessions.closeAllOf(account);
   return page(
     "Password saved",
-    html`<h1>Your password is saved</h1><p>Sign in with it in Orbiden Manager.</p>`,
+    html`<h1>Your password is saved</h1><p>Sign in with it in Orbiden Manager, or here.</p><div class="stack"><a class="button quiet" href="/dashboard/">Your account</a></div>`,
   );
 }

@@ -37,7 +37,7 @@ export function verify(platform: Platform, request: PlatformRequest): PlatformRe
   }
   const current = platform.accountOf(request) ?? account;
   platform.accounts.update(account, { verificationToken: null });
-  const text = html`<h1>Your address is confirmed</h1><p><b>${account.email}</b> is ready. You can close this page and go on in Orbiden Manager.</p>`;
+  const text = html`<h1>Your address is confirmed</h1><p><b>${account.email}</b> is ready. You can close this page and go on in Orbiden Manager.</p><div class="stack"><a class="button quiet" href="/dashboard/">Your account</a></div>`;
   const response = page("Address confirmed", text);
   if (!isFromLetter(request) || current.id !== account.id) return response;
   return { ...response, headers: { ...response.headers, ...platform.signIn(request, account) } };
