@@ -87,7 +87,7 @@ ${notice === null ? null : html`<p class="notice error" role="alert">${notice}</
 <form method="post">
 <label>Email<input class="field" name="email" type="email" autocomplete="username" required value="${email}" ${email === "" ? "autofocus" : ""}></label>
 <label>Password<input class="field" name="password" type="password" autocomplete="current-password" required ${email === "" ? "" : "autofocus"}></label>
-${method === "sso" && isOpenToNew ? html`<label class="check"><input type="checkbox" name="consent" value="1"><span>I'm new here and accept the <a href="/terms-of-service/">Terms of Service</a> and the <a href="/privacy-policy/">Privacy Policy</a>.</span></label>` : null}
+${method !== "email" && isOpenToNew ? html`<label class="check"><input type="checkbox" name="consent" value="1"><span>I'm new here and accept the <a href="/terms-of-service/">Terms of Service</a> and the <a href="/privacy-policy/">Privacy Policy</a>.</span></label>` : null}
 <button class="button">Sign in</button>
 </form>
 ${method === "email" ? html`<p class="aside"><a href="${restorePasswordUrl("", email)}" onclick="this.search = new URLSearchParams({ email: document.querySelector('[type=email]').value })">Forgot your password?</a></p>` : null}
@@ -114,7 +114,7 @@ export async function signIn(platform: Platform, request: PlatformRequest): Prom
   if (platform.attempts.isExhausted(email)) return refuse("auth_failed");
   let account = platform.accounts.byEmail(email);
   if (account === null) {
-    if (request.url.searchParams.has(LOGIN_ONLY_PARAM) || method !== "sso")
+    if (request.url.searchParams.has(LOGIN_ONLY_PARAM) || method === "email")
       return refuse("account_not_found");
     if (!form.has("consent")) return refuse("consent_required");
     account = newAccount({
