@@ -1,5 +1,8 @@
 import { LibraryObject } from "../core/model/libraryObject";
-import { isPoisonedNumericExpressionInput } from "../core/values/numericInput";
+import {
+  isPoisonedNumericExpressionInput,
+  sanitizeNumericExpressionInput,
+} from "../core/values/numericInput";
 import { type EXPRESSION_ENTITY_TYPE, getEntityType } from "./expressionEntity";
 import type { ExpressionValue } from "./expressionValue";
 import {
@@ -92,7 +95,7 @@ export class Expression extends LibraryObject<Expression> {
   }
 
   set input(value: ExpressionValue) {
-    this.text = String(value ?? "");
+    this.text = typeof value === "number" ? sanitizeNumericExpressionInput(value) : String(value ?? "");
     this.updateExpression(this.allowDefaults);
   }
 

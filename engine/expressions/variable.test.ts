@@ -17,6 +17,12 @@ it("has its value at once and emits later ones before the input", () => {
   ]);
 });
 
+it.each([0.3 - 0.1 * 3, 1e-7, -2.5, 1e21])("takes the number %d for what it is", (value) => {
+  const variable = new Variable({ name: "price" });
+  variable.input = value;
+  expect(variable.value).toBe(value);
+});
+
 it("offers its input and value to states and formulas", () => {
   const variable = new Variable({ name: "a", input: "1 + 1" });
   expect(variable.getCurrentStatePairs()).toEqual([["input", "1 + 1"]]);

@@ -47,7 +47,7 @@ export const eventOperations = {
     const variable = library.variableLibrary.search(eventType);
     // The value comes from outside, and must not be read as a formula.
     if (variable && value !== undefined)
-      variable.input = typeof value === "number" ? String(value) : (toLiteral(value) ?? "0");
+      variable.input = typeof value === "number" ? value : (toLiteral(value) ?? "0");
     library.interactions.limits.renew(); // the embedding page acts for its user
     library.qeltEventLibrary.caughtEvent(eventType);
   },

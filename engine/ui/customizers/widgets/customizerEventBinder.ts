@@ -1,4 +1,5 @@
 import { Signal } from "../../../core/signal";
+import { sanitizeNumericExpressionInput } from "../../../core/values/numericInput";
 import type { ObjectOrSelection } from "../../../interactions/objectLists";
 import type { AnalyticsLogger } from "../../../interactions/runtime/viewerServices";
 import type { SceneLibrary } from "../../../library/sceneLibrary";
@@ -103,7 +104,8 @@ export class CustomizerEventBinder {
     const input = getVariableInput(element, data);
     // A number field echoes every value that it is given. Writing that back would rebuild the panel for ever.
     const isEcho =
-      input === variable.input || (typeof variable.value === "number" && input === `${variable.value}`);
+      input === variable.input ||
+      (typeof variable.value === "number" && input === sanitizeNumericExpressionInput(variable.value));
     if (input !== null && !isEcho) variable.input = input;
   }
 

@@ -31,6 +31,7 @@ it.each<[Kind, string, string]>([
 it.each<[Kind, unknown, string]>([
   [{ inputType: "number" }, "", "0"],
   [{ inputType: "number" }, 2.5, "2.5"],
+  [{ inputType: "number" }, "1e3", "1000"],
   [HEX, "ff0000", "#ff0000"],
   [HEX, "red", '"red"'],
   [RGB, "255 0 29", "RGB(255, 0, 29)"],
@@ -47,6 +48,8 @@ it("stores a slider's value without rounding noise", () => {
   const slider = new SliderData();
   slider.settings.max = 3;
   expect(getVariableInput(slider, 0.1)).toBe("0.3");
+  slider.settings.max = 1e-5;
+  expect(getVariableInput(slider, 0.05)).toBe("0.0000005");
 });
 
 it.each(["#008080", "RGB(0, 128, 128)", "HSB(180, 100, 50)"])("shows %s in a colour panel", (input) => {

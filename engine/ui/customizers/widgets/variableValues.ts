@@ -11,6 +11,7 @@ import {
   type RGB,
   rgbToHex,
 } from "../../../core/math/colorMath";
+import { sanitizeNumericExpressionInput } from "../../../core/values/numericInput";
 import { isNullValue } from "../../../core/values/plainValues";
 import { toTextLiteral } from "../../../expressions/expressionText";
 import { type ExpressionValue, isList } from "../../../expressions/expressionValue";
@@ -79,7 +80,8 @@ export function getPanelColor(variable: Variable | null): HSB | null {
 }
 
 function getFieldInput({ inputType, colorType }: InputFieldDataSettings, text: string): string {
-  if (inputType === INPUT_FIELD_TYPE.NUMBER) return Number.isFinite(Number(text)) ? text || "0" : "0";
+  if (inputType === INPUT_FIELD_TYPE.NUMBER)
+    return Number.isFinite(Number(text)) ? sanitizeNumericExpressionInput(text || "0") : "0";
   if (inputType !== INPUT_FIELD_TYPE.COLOR) return toTextLiteral(text);
   if (colorType === ColorMode.HEX) return toFullHexColor(text) ?? toTextLiteral(text);
   const rgb = readRgb(text);
@@ -90,7 +92,7 @@ function getFieldInput({ inputType, colorType }: InputFieldDataSettings, text: s
 export function getVariableInput(element: UserInterface, data: unknown): string | null {
   if (element instanceof SliderData) {
     const { min, max } = element.settings;
-    return String(roundNearInteger(min + Number(data) * (max - min)));
+    return sanitizeNumericExpressionInput(roundNearInteger(min + Number(data) * (max - min)));
   }
   if (element instanceof InputFieldData) return getFieldInput(element.settings, String(data ?? ""));
   if (!(element instanceof ColorData) || !data) return null;
