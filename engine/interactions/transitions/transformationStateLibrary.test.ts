@@ -60,6 +60,22 @@ it("moves relative to the base pose, and back", () => {
   ]);
 });
 
+it.each([0, 1])("brings back the formulas of the base pose in %i s", (duration) => {
+  const object = objectAt(0, 2);
+  object.position.x.input = "3 * 4";
+  object.euler.z.input = "45 * 2";
+  const library = libraryFor(object);
+  library.transform(object, stateAt("World", 5), 0, "LINEAR");
+  expect([object.position.x.input, object.euler.z.input]).toEqual(["5", "0"]);
+  library.transform(object, null, duration, "LINEAR");
+  library.applyTransformations(1000);
+  expect([object.position.x.input, object.euler.z.input]).toEqual(["3 * 4", "45 * 2"]);
+  expect([positionOf(object), rounded(object.getEuler())]).toEqual([
+    [12, 2, 0],
+    [0, 0, 1.5708],
+  ]);
+});
+
 it.each(["LINEAR", "HERMITE_NORMALIZED", "EASE_IN_OUT_CUBIC"] as const)(
   "turns the short way to a state and back (%s)",
   (interpolation) => {

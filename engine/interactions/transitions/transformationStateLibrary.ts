@@ -18,7 +18,7 @@ import {
   type TransformationTransition,
   writePose,
 } from "./transformationTransition";
-import { listenTo, TransitionList } from "./transitionList";
+import { isRunning, listenTo, TransitionList } from "./transitionList";
 
 /** An object's transform as the scene was authored. */
 export interface BaseTransformation {
@@ -184,9 +184,20 @@ export class TransformationStateLibrary extends OrderedLibrary<TransformationSta
   }
 
   private readonly applyTransition = (transition: TransformationTransition): void => {
+    const { object, state, commonParent } = transition;
     this.sigTransformationPlaying.emit();
-    writePose(transition.object, getCurrentPose(transition), transition.commonParent);
+    writePose(object, getCurrentPose(transition), commonParent);
+    if (state === null && !isRunning(transition)) this.restoreFormulas(object);
   };
+
+  /** Back in its base pose, an object follows the variables of the scene again. */
+  private restoreFormulas(object: Plugin): void {
+    const { position, rotation, scale } = this.getBaseTransformationRef(object);
+    const hasFormula = ({ containers }: ExpressionVector3) => containers.some(({ isFormula }) => isFormula);
+    if (hasFormula(position)) object.setPosition(position);
+    if (hasFormula(rotation)) object.setEuler(rotation);
+    if (hasFormula(scale)) object.setScale(scale);
+  }
 }
 
 function updateDestination({
