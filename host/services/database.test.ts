@@ -80,6 +80,13 @@ it("reports a failed write and keeps the stored list", () => {
   expect(uuids()).toEqual(["a"]);
 });
 
+it("can be cleared when the disk has no room for an empty list", () => {
+  registry.upsert(project("a"));
+  mkdirSync(`${path}.new`);
+  registry.clearAll();
+  expect(uuids()).toEqual([]);
+});
+
 it("lists only projects whose archive is there, whether or not the shorter list can be stored", () => {
   const userData = new UserData(root);
   const files = new ProjectFiles({ fetch: () => Promise.reject(new Error("offline")) }, userData);

@@ -1,4 +1,4 @@
-import { readFileSync, renameSync } from "node:fs";
+import { readFileSync, renameSync, rmSync } from "node:fs";
 import { isBareIdentifier } from "../../shared/bareIdentifier";
 import type { DownloadedProject } from "../../shared/downloadedProject";
 import { mergeDownloadedProject } from "../../shared/mergeDownloadedProject";
@@ -40,7 +40,11 @@ export class DownloadedRegistry {
   }
 
   clearAll(): void {
-    this.replaceAll([]);
+    try {
+      this.replaceAll([]);
+    } catch {
+      rmSync(this.userData.dbPath(), { force: true }); // a full disk has no room for an empty list, either
+    }
   }
 
   replaceAll(projects: readonly DownloadedProject[]): void {
