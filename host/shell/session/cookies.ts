@@ -5,6 +5,8 @@ import type { CookieStore, ShellCookie } from "../hostShell";
 
 /** The session's cookies. Persistent ones are stored in a file that only the user can read. */
 export class SessionCookies implements CookieStore {
+  /** Counts the calls of `remove`. */
+  removals = 0;
   private jar: Promise<CookieJar> | null = null;
 
   constructor(private readonly path: string) {}
@@ -32,6 +34,7 @@ export class SessionCookies implements CookieStore {
   }
 
   async remove(url: string, name: string): Promise<void> {
+    this.removals++;
     const jar = await this.load();
     for (const { key, domain, path } of await jar.getCookies(url)) {
       if (key === name) await jar.store.removeCookie(domain ?? "", path ?? "/", key);

@@ -34,8 +34,11 @@ export class SessionHttpClient implements HttpClient {
     const headers = new Headers({ ...request.headers, ...target.headers });
     const cookie = credentials === "include" ? await this.cookies.header(url) : "";
     if (cookie) headers.set("Cookie", cookie);
+    const { removals } = this.cookies;
     const response = await fetch(target.url, { method, headers, body, signal, redirect: "manual" });
-    if (credentials === "include") await this.cookies.receive(url, response.headers.getSetCookie());
+    // A request from before a sign-out may renew the session that it was sent with.
+    const isCurrent = credentials === "include" && removals === this.cookies.removals;
+    if (isCurrent) await this.cookies.receive(url, response.headers.getSetCookie());
     return response;
   }
 }

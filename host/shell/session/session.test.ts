@@ -15,11 +15,20 @@ const folder = mkdtempSync(join(tmpdir(), "orbiden-session-"));
 const cookieFile = join(folder, "data/cookies.json");
 const requests: string[] = [];
 
+/** Lets the server respond to "/renew". */
+let renew: (() => void) | undefined;
+
 /** Serves the whole platform domain. */
 const server = createServer(async (request, response) => {
   requests.push(await summary(request));
   const cookies = ["id=1; Domain=orbiden.example; Max-Age=900; Secure; HttpOnly", "tab=2; Path=/"];
   if (request.url === "/sign-in") response.writeHead(302, { Location: "/home?a=1", "Set-Cookie": cookies });
+  if (request.url === "/renew") {
+    await new Promise<void>((resolve) => {
+      renew = resolve;
+    });
+    response.setHeader("Set-Cookie", cookies);
+  }
   if (request.url === "/away") response.writeHead(307, { Location: "https://app.orbiden.example/there" });
   if (request.url === "/loop") response.writeHead(302, { Location: "/loop" });
   response.end("done");
@@ -118,6 +127,17 @@ test("removed cookies don't come back after a restart when the disk is full", as
   warn.mockRestore();
   rmdirSync(obstacle);
   expect(await openSession().cookies.get({ domain: "orbiden.example" })).toEqual([]);
+});
+
+test("a response that was on its way doesn't bring a removed session back", async () => {
+  const { fetch, cookies } = openSession();
+  await fetch(`${WWW}/sign-in`);
+  const late = fetch(`${WWW}/renew`);
+  await expect.poll(() => renew).toBeDefined();
+  await cookies.remove("https://orbiden.example/", "id");
+  renew?.();
+  expect(await late).toBe("200 done");
+  expect((await cookies.get({ domain: "orbiden.example" })).map(({ name }) => name)).toEqual(["tab"]);
 });
 
 test("signing out removes every cookie although the disk has become read-only", async () => {
