@@ -1,4 +1,5 @@
 import { Vector3 } from "../../engine/core/math";
+import { clamp } from "../../engine/core/math/scalars";
 import {
   type Curve,
   DEGREES,
@@ -48,6 +49,16 @@ export function lathe(outline: Curve, segments = 64): Surface {
 /** A cylinder with rounded edges, between two heights. */
 export function disc(radius: number, bottom: number, top: number, edge = 1, segments = 48): Surface {
   return lathe(profile([0, bottom], [radius, bottom, edge], [radius, top, edge], [0, top]), segments);
+}
+
+/** A flat round top for a `lathe` of as many segments. Its texture runs straight across. */
+export function lid(radius: number, z: number, segments = 64): Surface {
+  const stops = steps(segments / 2, (t) => -radius * Math.cos(Math.PI * t));
+  const cut = (x: number, y: number) => {
+    const reach = Math.sqrt(Math.max(radius ** 2 - x ** 2, 0));
+    return new Vector3(x, clamp(y, -reach, reach), z);
+  };
+  return [stops.map((y) => stops.map((x) => cut(x, y)))];
 }
 
 export function ball(radius: number, segments = 24): Surface {

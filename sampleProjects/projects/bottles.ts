@@ -8,7 +8,7 @@ import { matte, palette, satin, steel, wood } from "../kit/materials";
 import { around, at, group, lettering, mesh, variants } from "../kit/objects";
 import type { Sample } from "../kit/sample";
 import type { Studio } from "../kit/studio";
-import { block, disc, lathe, place, sweep } from "../kit/surfaces";
+import { block, disc, lathe, lid, place, sweep } from "../kit/surfaces";
 import { choice, swatches, textField } from "../kit/widgets";
 
 const COLORS = { Fjord: "#24506a", Rowan: "#dc6a35", Lichen: "#7d9169", Slate: "#35383c" };
@@ -61,7 +61,8 @@ export default function bottles(sample: Sample): Studio {
   const colors = palette(matte, COLORS);
 
   const large = flask(colors, 37, 222);
-  const caps = variants("Cap", loopCap(), mesh("Oak", wood("Oak", "#e8be88", 1.6), disc(24, 2, 30, 5)));
+  const turned = lathe(profile([0, 2], [24, 2, 5], [24, 30, 5], [18.9, 30]));
+  const caps = variants("Cap", loopCap(), mesh("Oak", wood("Oak", "#e8be88", 1.6), turned, lid(18.9, 30)));
   const engraving = lettering(
     // biome-ignore lint/suspicious/noTemplateCurlyInString: the engine evaluates it
     "${engraving}",
@@ -95,7 +96,7 @@ export default function bottles(sample: Sample): Studio {
     swatches("750 ml", large.body),
     swatches("500 ml", small.body),
     choice("750 ml · cap", caps),
-    textField("750 ml · engraving", name),
+    textField("750 ml · lettering", name),
   ]);
   return { backdrop: "#c9bfae", view: { target: [0, 0, 128], height: 370, azimuth: 10, elevation: 9 } };
 }

@@ -61,7 +61,7 @@ function pendant(sample: Sample, { name, color, radius, position }: (typeof PEND
     mesh(
       "Bulb",
       glowing(satin("Bulb", "#ffffff"), "#fff1d8", `${level} * 3`),
-      place(ball(0.27 * radius), [0, 0, 0.05 * radius]),
+      place(ball(0.27 * radius, 48), [0, 0, 0.05 * radius]),
     ),
     mesh("Cap", brass(), disc(17, radius - 2, radius + 34, 3, 32), disc(7, radius + 33, radius + 48, 2, 16)),
     mesh("Cord", matte("Cord", "#1c1c1c"), sweep(path([0, 0, radius], [0, 0, 2400]), 2.6)),
@@ -104,7 +104,7 @@ function fruitBowl() {
     [-16, 52, 58],
     [0, -4, 104],
   ];
-  const oranges = spots.map((spot) => place(stretch(ball(39), [1, 1, 0.94]), spot));
+  const oranges = spots.map((spot) => place(stretch(ball(39, 48), [1, 1, 0.94]), spot));
   return group(
     "Bowl",
     mesh("Dish", stoneware("Oat", "#e9e0d0", 30), bowl),

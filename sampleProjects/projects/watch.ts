@@ -108,9 +108,11 @@ export default function watch(sample: Sample): Studio {
     rod([0, -4.5, DIAL + 1.7], [0, 16.4, DIAL + 1.7], 0.3, 0.14),
     disc(0.8, DIAL, DIAL + 2, 0.2, 20),
   );
+  const sapphire = glass("Sapphire", "#ffffff", 0.3);
+  sapphire.IOR = 1.2; // coated, so that lamps don't hide the dial
   const crystal = mesh(
     "Crystal",
-    glass("Sapphire", "#ffffff", 0.3),
+    sapphire,
     lathe(profile([18, 9.3], [17.8, 10.2, 0.2], [9, 10.8, SMOOTH], [0, 10.8])),
   );
 
