@@ -14,7 +14,7 @@ import { NamedBlob } from "../core/files/files";
 import { type Box3, Vector3 } from "../core/math";
 import type { GltfMaterial } from "../formats/gltf/gltfJson";
 import { TestGltf } from "../import/testing/testGltf";
-import { file, TestImport } from "../import/testing/testImport";
+import { file, geometryOf, materialOf, TestImport } from "../import/testing/testImport";
 import { describeScene } from "../loading/testing/describeScene";
 import { buildEveryKind } from "../loading/testing/everyKind";
 import type { TestProject } from "../loading/testing/testProject";
@@ -384,6 +384,28 @@ test.for(["GLB", "USDZ"] as const)(
     }
   },
 );
+
+test.for(["OBJ", "binary FBX", "text FBX"] as const)("%s keeps a texture in its place", async (format) => {
+  const material = named("Sheet");
+  material.globalMapping.repeatXExp.cachedValue = 0.5;
+  const { mapping } = Object.assign(material.colorConfig, { texture: await ramp("ramp", { size: 64 }) });
+  mapping.offsetYExp.cachedValue = 0.3;
+  mapping.repeatYExp.cachedValue = 0.4;
+  mapping.rotationExp.cachedValue = format === "text FBX" ? 0 : 0.2; // only its importer could read a turn
+  const project = new TestImport();
+  addMesh(project, "Sheet", { geometry: square(100), material });
+  const images: TestImage[] = [];
+  for (const { meshes } of [project, await importFiles(await write(project, FORMATS[format]))]) {
+    const { colorConfig, globalMapping } = materialOf(meshes[0]);
+    const flat = Object.assign(glowing([1, 1, 1]), { globalMapping });
+    flat.emissionConfig.copy(colorConfig);
+    const stage = new TestStage(renderer, 32).lookAt([0, 0, 500], [0, 0, 0], { halfHeight: 40 });
+    stage.addMesh(geometryOf(meshes[0]), flat, meshes[0].getMatrix());
+    images.push(stage.render());
+  }
+  await images[0].beside(images[1]).save(`${format} texture`);
+  expect(countDifferences(images[0].data, images[1].data, 32)).toBe(0);
+});
 
 test.for<[string, GltfMaterial]>([
   ["emission", { emissiveFactor: [0.5, 0.2, 0.05], pbrMetallicRoughness: { baseColorFactor: [0, 0, 0, 1] } }],

@@ -3,6 +3,7 @@ import { FBX_NAME_SEPARATOR } from "../../formats/fbx/constants";
 import { ExportCameraData } from "../../scene/cameras/exportCameraData";
 import { ExportLightData } from "../../scene/lights/exportLightData";
 import { type ExportMesh, ExportObjectData } from "../../scene/plugin/exportObjectData";
+import { bakeTexturePlaces } from "../model/bakeRecords";
 import { type ExportData, type Exporter, type ExportHeaderData, toTextureFile } from "../model/exportData";
 import type { ExportMaterialDataPBR, ExportSlot } from "../model/exportMaterialData";
 import {
@@ -60,6 +61,7 @@ export class ExporterFbxBinary implements Exporter {
 
   export(data: ExportData): NamedBlob[] {
     const { header, objects, textures } = data;
+    bakeTexturePlaces(data);
     this.bareBones = findBareBones(objects);
     this.materialData = getPbrMaterials(data);
     this.textureData = new Map(Array.from(textures, ([id, texture]) => [id, toTextureFile(texture, id)]));

@@ -1,9 +1,12 @@
 import { Matrix4 } from "../../core/math";
+import { getOrAdd } from "../../core/values/getOrAdd";
 import { UV_TYPE } from "../../geometry/geometry";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { mapCornerArrays } from "../../geometry/triangleArrays/cornerArrays";
 import { MaterialPBR } from "../../materials/materialPbr";
 import { type ExportMesh, ExportMeshData, ExportObjectData } from "../../scene/plugin/exportObjectData";
+import type { ExportData } from "./exportData";
+import { ExportMaterialDataPBR, type ExportTextureConfig, getOffsetFromBottom } from "./exportMaterialData";
 
 /** A copy with an id of its own, optionally transformed. No format is written with tangents, so it has none. */
 export function copyGeometry(geometry: QeltBufferGeometry, matrix?: Matrix4): QeltBufferGeometry {
@@ -91,4 +94,35 @@ function bakeTiling(material: MaterialPBR, geometry: QeltBufferGeometry, uvType:
   if (!mapping) return;
   geometry.applyUVTransform(mapping, uvType);
   material.bakeTiling(mapping, uvType);
+}
+
+/** Lays out the UVs as each material's first texture lies, for formats whose textures have no place of their own. */
+export function bakeTexturePlaces({ objects, materials }: Pick<ExportData, "objects" | "materials">): void {
+  const materialsById = new Map(materials.map((material) => [material.id, material]));
+  const copies = new Map<string, QeltBufferGeometry>();
+  for (const mesh of ExportMeshData.getMeshData(objects)) {
+    const { geometry } = mesh;
+    const material = materialsById.get(mesh.getMaterialId());
+    if (!(material instanceof ExportMaterialDataPBR)) continue;
+    const slot = material
+      .getAllConfigs()
+      .find((config) => config?.textureId && config.uv === UV_TYPE.TEXCOORD0);
+    if (!slot || [...slot.offset, slot.rotation, slot.scale[0] - 1, slot.scale[1] - 1].every((n) => n === 0))
+      continue;
+    mesh.geometry = getOrAdd(copies, `${geometry.getDatabaseId()} ${material.id}`, () =>
+      placeUVs(copyGeometry(geometry), slot),
+    );
+  }
+}
+
+function placeUVs(geometry: QeltBufferGeometry, slot: ExportTextureConfig): QeltBufferGeometry {
+  const uvs = geometry.uvs.get(UV_TYPE.TEXCOORD0) ?? [];
+  const [x, y] = getOffsetFromBottom(slot);
+  const [cos, sin] = [Math.cos(slot.rotation), Math.sin(slot.rotation)];
+  for (let i = 0; i < uvs.length; i += 2) {
+    const [u, v] = [uvs[i], uvs[i + 1]];
+    uvs[i] = x + slot.scale[0] * (cos * u - sin * v);
+    uvs[i + 1] = y + slot.scale[1] * (sin * u + cos * v);
+  }
+  return geometry;
 }

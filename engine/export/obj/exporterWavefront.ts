@@ -1,6 +1,6 @@
 import { NamedBlob } from "../../core/files/files";
 import { ExportMeshData, ExportObjectData } from "../../scene/plugin/exportObjectData";
-import { bakeTransformations } from "../model/bakeRecords";
+import { bakeTexturePlaces, bakeTransformations } from "../model/bakeRecords";
 import { type ExportData, type Exporter, getTexture, PLAIN_TEXT, toTextureFile } from "../model/exportData";
 import { type ExportMaterialData, ExportMaterialDataPBR } from "../model/exportMaterialData";
 import { type ExportGeometryData, getIndexedGeometryData } from "../model/geometryData";
@@ -35,6 +35,7 @@ export class ExporterWavefront implements Exporter {
     for (const material of materials)
       material.name = names.take(toStatementName(material.name) || "Material");
     for (const root of ExportObjectData.getRootObjectData(objects)) root.switchUpVectorToY();
+    bakeTexturePlaces({ objects, materials });
     bakeTransformations(objects);
 
     const materialsById = new Map(materials.map((material) => [material.id, material]));
