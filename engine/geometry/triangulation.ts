@@ -245,15 +245,14 @@ export function getTangentAtTriangleVertex(
   const s2 = uv3.x - uv1.x;
   const t2 = uv3.y - uv1.y;
   const determinant = s1 * t2 - s2 * t1;
-  const hasArea = Math.abs(determinant) >= TANGENT_EPSILON;
-  const scale = hasArea ? 1 / determinant : Math.sign(determinant) || 1;
+  const scale = determinant >= TANGENT_EPSILON ? 1 / determinant : 1;
   alongU.copy(u).multiplyScalar(t2).addScaledVector(v, -t1).multiplyScalar(scale);
   alongV.copy(v).multiplyScalar(s1).addScaledVector(u, -s2).multiplyScalar(scale);
-  if (!hasArea && alongU.length() < TANGENT_EPSILON) {
+  if (Math.abs(determinant) < TANGENT_EPSILON && alongU.length() < TANGENT_EPSILON) {
     // Both sums shrink with the triangle and with its UVs. Only v that is the same everywhere says nothing about u.
     const size = Math.max(u.length(), v.length()) * Math.max(Math.hypot(s1, t1), Math.hypot(s2, t2));
     if (alongU.length() < TANGENT_EPSILON * size) {
-      alongU.copy(alongV).multiplyScalar(scale); // whose sign is noise here
+      alongU.copy(alongV);
       alongV.set(0, 0, 0);
     }
   }
