@@ -37,6 +37,7 @@ export function SharePopup() {
   return (
     <Dialog title="Share this project" className="share-popup" onClose={close}>
       <p className="secondary-text">
+        {isPublished && "The link shows the project as it was when it was shared. "}
         Advanced sharing options are available in Kavrel editor.{" "}
         <a
           aria-label="Learn more about sharing"
