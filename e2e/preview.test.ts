@@ -195,12 +195,15 @@ it("renames and shares it by keyboard, with AR, for a visitor without an account
   const pageView = visitor.waitForResponse(/\/log\/pv\/unloged\//, { timeout: 60_000 });
   await visitor.route(/share\.js/, async (route) => {
     await shot(visitor, "preview-visitor-waiting");
+    await visitor.locator("#problem").evaluate((problem) => problem.getAnimations()[0].finish());
+    await visitor.getByText("This takes longer than usual.").waitFor();
+    await shot(visitor, "preview-visitor-late");
     await route.continue();
   });
   await visitor.goto(link);
   expect((await pageView).ok()).toBe(true);
   await visitor.locator("[data-scene-shown=true]").waitFor({ timeout: 60_000 });
-  expect(await visitor.locator(".waiting").count()).toBe(0);
+  expect(await visitor.locator(".waiting, #problem:not([hidden])").count()).toBe(0);
   expect(await visitor.title()).toContain("Stool");
   await shot(visitor, "preview-visitor");
   await visitor.close();

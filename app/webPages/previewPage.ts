@@ -18,6 +18,7 @@ const START_TIMEOUT_MS = 20_000;
 
 const { user = "", workspace = "", folder, project, name, draft } = document.documentElement.dataset;
 const mode = project ? "preview" : "upload";
+showProblem(null);
 adoptPageHosts();
 
 const host = document.createElement("div");

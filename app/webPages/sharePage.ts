@@ -21,6 +21,7 @@ function openViewer(): App {
 }
 
 async function showProject(): Promise<void> {
+  showProblem(null);
   adoptPageHosts();
   const app = openViewer();
   document.body.classList.remove("waiting"); // the viewer shows its own sign

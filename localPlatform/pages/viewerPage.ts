@@ -8,14 +8,16 @@ export const POLICY =
 
 const PROBLEM_STYLE = html`<style>
 .problem:not([hidden]) { position: fixed; inset: 0; z-index: 2147483647; display: grid; place-content: center; justify-items: center; gap: 24px; padding: 24px; background: #0f1117; color: #eef0f6; font: 600 17px "Inter Variable", system-ui, sans-serif; text-align: center; }
+.late { visibility: hidden; animation: appear 1ms 30s forwards; }
+@keyframes appear { to { visibility: visible; } }
 .problem h1, .problem p { margin: 0; font-size: inherit; }
 .problem p { margin-top: -16px; color: #a9afbf; font-weight: 400; font-size: 14px; }
 .problem a { padding: 9px 16px; border-radius: 9px; background: #1d212c; color: inherit; font-size: 14px; text-decoration: none; }
 </style>`;
 
-/** Hidden until the page's script has a failure to show. */
+/** Shows the failures that the page's script names, and a text of its own when that script doesn't start. */
 export const PROBLEM = html`${PROBLEM_STYLE}
-<div id="problem" class="problem" role="alert" hidden><span></span><a href="">Retry</a></div>`;
+<div id="problem" class="problem late" role="alert"><span>This takes longer than usual. Check your connection.</span><a href="">Retry</a></div>`;
 
 /** For a body that has nothing to show yet, not even its script. */
 export const WAITING_STYLE = html`.waiting::after { content: ""; position: fixed; inset: 0; z-index: 1000000; width: 28px; height: 28px; margin: auto; border: 3px solid #8884; border-top-color: #888; border-radius: 50%; animation: turn 1s linear infinite; }

@@ -18,7 +18,7 @@ export function SignOutConfirmDialog(props: AccountDialogProps) {
       title="Sign out?"
       description={
         downloads.length > 0
-          ? `Signing out removes your ${removed} from this device. You will need to sign in again to download them once more.`
+          ? `Signing out removes your ${removed} from this device. To download again, sign in again.`
           : "You will need to sign in again to access your workspaces and downloads on this device."
       }
       confirmLabel="Sign out"
