@@ -109,7 +109,7 @@ export default function watch(sample: Sample): Studio {
     disc(0.8, DIAL, DIAL + 2, 0.2, 20),
   );
   const sapphire = glass("Sapphire", "#ffffff", 0.3);
-  sapphire.IOR = 1.2; // coated, so that lamps don't hide the dial
+  sapphire.reflectivityValue = 0.006; // coated, so that lamps don't hide the dial
   const crystal = mesh(
     "Crystal",
     sapphire,
