@@ -311,7 +311,7 @@ it("paints the option that the arrow keys have reached like one under the pointe
   expect(marked()).toEqual(options().map((_, i) => i === 1));
 });
 
-it("gives a rebuilt panel no hover colours after a tap, but those of a mouse that comes next", async () => {
+it("gives a panel no hover colours on a tap, but those of a mouse that comes next, also when it is rebuilt", async () => {
   const media = vi.spyOn(window, "matchMedia").mockReturnValue({ matches: false } as MediaQueryList);
   onTestFinished(() => media.mockRestore());
   await open();
@@ -325,9 +325,6 @@ it("gives a rebuilt panel no hover colours after a tap, but those of a mouse tha
     new PointerEvent("pointerdown", { pointerType: "touch", bubbles: true, composed: true }),
   );
   button.dispatchEvent(new MouseEvent("mouseenter"));
-  expect(button.style.background).toBe("rgb(255, 0, 0)");
-
-  await Promise.all(app.customizersController.renderAllCustomizers());
   expect(button.style.background).toBe(plain);
 
   for (const at of [-20, 5]) await new TestInput(button).hover({ x: at, y: at });

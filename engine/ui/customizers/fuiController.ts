@@ -75,10 +75,10 @@ export class FuiController {
     this.binder.sigRequestPositionUpdate.connect(({ customizer, floatingUi }) =>
       this.updatePopupPosition(floatingUi, customizer),
     );
-    const onPointer = ({ pointerType }: PointerEvent) => {
-      this.binder.isTouched = pointerType === "touch";
+    const onInput = (event: Event) => {
+      this.binder.isTouched = event instanceof PointerEvent && event.pointerType === "touch";
     };
-    this.connections.on(window, ["pointerdown", "pointermove"], onPointer, { capture: true }); // the widgets stop it
+    this.connections.on(window, ["pointerdown", "pointermove", "keydown"], onInput, { capture: true }); // the widgets stop it
     this.connections.connect(library.interactions.sigUiActionRequest, (request) => {
       if (options.isInitialized()) this.applyActionRequest(request);
       else this.queuedRequests.add(request);

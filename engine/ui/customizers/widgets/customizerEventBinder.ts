@@ -41,7 +41,7 @@ const refer = (item: SwitcherOption) => ({ name: item.getName(), databaseId: ite
 export class CustomizerEventBinder {
   /** The size of a popup's content may have changed. */
   readonly sigRequestPositionUpdate = new Signal<{ customizer: Customizer; floatingUi: WebCompPopup }>();
-  /** Whether the last pointer was a finger: browsers report that it enters as a mouse would, but not that it is gone. */
+  /** Whether a finger was used last: browsers report that it enters as a mouse would, but not that it is gone. */
   isTouched = false;
   /** What paints the widgets that are hovered, which may lie in one another. */
   private readonly hoverPaints = new Map<WebComp, () => void>();
@@ -139,6 +139,7 @@ export class CustomizerEventBinder {
       if (element.settings.isSwatch() && event.data === event.self) return;
       this.onMaterialSwitcherChange(element, event);
     }
+    if (event.type === "MOUSE_ENTER" && this.isTouched) return;
     const paint = () => this.paintHover(widget, element, event);
     if (event.type === "MOUSE_ENTER") this.hoverPaints.set(widget, paint);
     if (event.type === "MOUSE_LEAVE") this.hoverPaints.delete(widget);
