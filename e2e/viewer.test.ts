@@ -128,7 +128,8 @@ it("offers a new start when the WebGL context is lost", async () => {
 it("shows the project's share page in a plain browser", async () => {
   const args = ["--enable-unsafe-swiftshader"];
   const browser = await chromium.launch({ executablePath: findChromium() ?? undefined, args });
-  const page = await browser.newPage();
+  const context = await browser.newContext();
+  const page = await context.newPage();
   await page.goto(env.platform.url.replace("127.0.0.1", "localhost"));
   await signIn(page, "ada");
   await page.getByText(workspace.name).waitFor();
@@ -142,6 +143,11 @@ it("shows the project's share page in a plain browser", async () => {
   await frame.locator("body[data-scene-shown]").waitFor();
   await expect.poll(coverage).toBeGreaterThan(0.01);
   await shot(page, "viewer-plain-browser");
+  const tab = await context.newPage();
+  await tab.goto(page.url());
+  await tab.getByText(sample.name).waitFor();
+  await tab.frameLocator("#qelt-viewer-iframe").locator("body").waitFor();
+  await tab.close();
   await viewer.loseContext(frame);
   await frame.getByRole("link", { name: "Retry" }).waitFor();
   await viewer.back();

@@ -5,6 +5,7 @@ import { useDownloads } from "../downloads/useDownloads";
 import { useOnlineStatus } from "../platform/connection";
 import { isWeb } from "../platform/shellKind";
 import { usePlatform } from "../platform/usePlatform";
+import { type ApiProject, mapApiProjectToProject } from "../screens/data/folderProjects";
 import { fetchProjectByIdCached } from "../screens/data/projectById";
 import { TitleBar } from "../screens/layout/TitleBar";
 import { useEdgeSwipeBack } from "../screens/layout/useEdgeSwipeBack";
@@ -19,6 +20,7 @@ import styles from "./ProjectViewer.module.css";
 import { temporaryCopyCache } from "./preparation/temporaryCopyCache";
 import { useSavedFiles } from "./useSavedFiles";
 import { useViewerFullscreen } from "./useViewerFullscreen";
+import { ViewerLoadingOverlay } from "./ViewerLoadingOverlay";
 import { ViewerNavBar } from "./ViewerNavBar";
 
 const HINTS = {
@@ -39,19 +41,17 @@ function parentOf({ source, workspaceId, folderId }: ViewerNavState): string {
     : `/workspace/${workspaceId}`;
 }
 
-/** The known name, or else the one that the platform has. */
-function useTitle(projectId: string, knownName: string | undefined): string {
+/** Asks the platform for a project of which only the id is known. Undefined until it has answered, null if it has none. */
+function useLookup(projectId: string, isKnown: boolean): ApiProject | null | undefined {
   const { api } = usePlatform();
   const queryClient = useQueryClient();
   const isOnline = useOnlineStatus();
-  const [lookedUpName, setLookedUpName] = useState("");
+  const [project, setProject] = useState<ApiProject | null>();
   useEffect(() => {
-    if (!isOnline || knownName) return;
-    void fetchProjectByIdCached(queryClient, api.graphql, projectId).then((project) => {
-      if (project?.name) setLookedUpName(project.name);
-    });
-  }, [api, queryClient, isOnline, projectId, knownName]);
-  return knownName || lookedUpName || "Project";
+    if (isOnline && !isKnown)
+      void fetchProjectByIdCached(queryClient, api.graphql, projectId).then(setProject);
+  }, [api, queryClient, isOnline, projectId, isKnown]);
+  return isOnline && !isKnown ? project : (project ?? null);
 }
 
 /** The viewer screen. It holds what lasts while links lead from project to project. */
@@ -86,8 +86,11 @@ function ProjectView({ projectId, fullscreen, lastPreparedId }: ProjectViewProps
   const navState = (useLocation().state ?? {}) as ViewerNavState;
   const { navigateBack } = useNavigationDirection();
   const downloaded = useDownloads().getDownloaded(projectId);
-  const sharedUrl = navState.sharedUrl ?? downloaded?.sharedUrl;
-  const title = useTitle(projectId, navState.name ?? downloaded?.name);
+  const knownName = navState.name ?? downloaded?.name;
+  const found = useLookup(projectId, Boolean(knownName));
+  const foundUrl = isWeb() && found ? mapApiProjectToProject(found).sharedUrl : undefined;
+  const sharedUrl = navState.sharedUrl ?? downloaded?.sharedUrl ?? foundUrl;
+  const title = knownName || found?.name || "Project";
   useOpenProjectMark(title);
   const [isLoaded, setLoaded] = useState(false);
   const [notice, setNotice] = useState<string | null>(null);
@@ -136,10 +139,12 @@ function ProjectView({ projectId, fullscreen, lastPreparedId }: ProjectViewProps
         </>
       )}
       <main className={styles.content} data-qelt-viewer-content="1">
-        {isWeb() ? (
+        {!isWeb() ? (
+          <NativeScene {...sceneProps} {...{ navState, lastPreparedId, isLoaded, setNotice }} />
+        ) : sharedUrl || found !== undefined ? (
           <EmbeddedScene {...sceneProps} title={title} />
         ) : (
-          <NativeScene {...sceneProps} {...{ navState, lastPreparedId, isLoaded, setNotice }} />
+          <ViewerLoadingOverlay step="loadingScene" />
         )}
         {hint && <p className={styles.hint}>{HINTS[hint]}</p>}
         {savedFile && !hint && (
