@@ -71,7 +71,7 @@ export default function loungeChair(sample: Sample): Studio {
   sample.add(group("Chair", timber, cushions));
 
   sample.hotspot(
-    [328, -240, 562],
+    [328, -240, 557],
     "Shaped by hand",
     "Each armrest is cut from one plank, then oiled three times.",
   );

@@ -132,7 +132,7 @@ export default function vessels(sample: Sample): Studio {
     ),
   );
   sample.add(
-    at(twist, [-44, 50, 0]),
+    at(twist, [-52, 60, 0]),
     at(group("Bouquet", round, grass, plumes(STEMS)), [78, -10, 0]),
     at(low, [-128, -58, 0]),
   );
