@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 import { type Box3, Euler, Quaternion } from "../core/math";
 import { TestGltf } from "../import/testing/testGltf";
 import { geometryOf, materialOf, TestImport } from "../import/testing/testImport";
+import { makeTexture } from "../loading/testing/everyKind";
 import type { MaterialPBR } from "../materials/materialPbr";
 import { box, pbr } from "../render/testing/testModels";
 import { Camera } from "../scene/cameras/camera";
@@ -167,6 +168,19 @@ test.for(["GLB", "binary FBX", "text FBX"] as const)(
     );
   },
 );
+
+test("a dim emission texture doesn't make a material glow white in binary FBX, which has no such images", async () => {
+  const project = new TestImport();
+  const material = named("Screen");
+  material.emissionConfig.texture = makeTexture("pixels");
+  material.emissionConfig.colorValue = new Vector3(0.4, 0.2, 0);
+  material.emissionMultiplier = 1;
+  addMesh(project, "Box", { material });
+  const cache = { saveChannels: async () => new Blob() };
+  const [{ name, blob }] = await exportScene(project, FORMATS["binary FBX"], { cache });
+  const { meshes } = await TestImport.of(new File([blob], name));
+  expect(materialOf(meshes[0]).emissionColor.toArray()).toEqual([0.4, 0.2, 0]);
+});
 
 test("a light that is animated in a scaled group moves as far in a file", async () => {
   const project = new TestImport();

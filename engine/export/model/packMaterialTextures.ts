@@ -89,8 +89,10 @@ class MaterialPacker {
     const { emissiveConfig: emission } = material;
     if (!this.bakesColors) this.keepSeparate(emission);
     else if (await this.packColors(emission, "emissive", material.emissiveFactor)) {
-      material.emissiveFactor = material.emissiveColor = WHITE;
+      material.emissiveColor = WHITE;
       material.emissiveMultiplier = Math.max(material.emissiveMultiplier, 1);
+      // Binary FBX files have this factor without the image.
+      if (this.options.combineColorOpacity) material.emissiveFactor = WHITE;
     }
     await this.packColors(material.normalConfig, "normal", WHITE);
     // The strength of an occlusion can't be baked: it moves the values toward white.
