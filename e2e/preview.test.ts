@@ -39,9 +39,15 @@ function buildGlb(): number[] {
     materials: [
       {
         name: "Orange paint",
-        pbrMetallicRoughness: { baseColorFactor: [0.9, 0.25, 0.05, 1], metallicFactor: 0 },
+        pbrMetallicRoughness: {
+          baseColorFactor: [0.9, 0.25, 0.05, 1],
+          baseColorTexture: { index: 0 },
+          metallicFactor: 0,
+        },
       },
     ],
+    textures: [{ source: 0 }],
+    images: [{ uri: "paint.jpg" }],
     accessors: [
       {
         bufferView: 0,
@@ -121,6 +127,9 @@ it("reports a failed save, and saves the model once when it is dropped again", a
   repair();
   await drop("Chair.v2.GLB");
   expect(await drop("Stool.glb")).toBe("nobody"); // while the first is being read
+  await page.getByText("paint.jpg").waitFor(); // which the model refers to
+  await shot(page, "preview-missing-file");
+  await button("Close").click();
   await button("Chair.v2").waitFor();
   expect(await drop("Stool.glb", "dragover")).toBe("nobody");
   expect(await page.getByLabel("Save to the folder").isVisible()).toBe(false);

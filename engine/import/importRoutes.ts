@@ -30,13 +30,16 @@ type ImportFunction = (request: ImportRequest) => Promise<ImportResult> | Promis
 
 const withImporter =
   (load: () => Promise<new () => ImporterBase>): ImportFunction =>
-  async ({ allFiles, file }) => {
+  async ({ allFiles, file, library }) => {
     const Importer = await load().catch((cause) => {
       throw new ErrorImport("The importer could not be loaded. Check your connection and try again.", {
         cause,
       });
     });
-    return new Importer().importFile(allFiles, file);
+    return new Importer().importFile(allFiles, file, (text, _isWarning, isMissingFiles) => {
+      if (isMissingFiles)
+        library.importWarningCb({ title: "Import the model together with its files", text });
+    });
   };
 
 /** Who imports which extensions. All but projects, which every viewer opens, load on first use. */

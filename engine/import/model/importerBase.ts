@@ -50,7 +50,7 @@ export class ImportContext {
     for (const warning of this.warnings) this.progress?.(warning, true);
     const missing = [...this.missingFiles].filter(Boolean).map((name) => html`${name}`);
     if (missing.length > 0)
-      this.progress?.(`Importer could not find following files:<br />${missing.join(" <br />")}`, true);
+      this.progress?.(`Importer could not find following files:<br />${missing.join(" <br />")}`, true, true);
   }
 }
 

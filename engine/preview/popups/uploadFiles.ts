@@ -7,9 +7,9 @@ import { deployment } from "../../core/platform/deployment";
 import { getUuidV4String } from "../../core/uuid";
 import { IMAGE_EXTENSIONS } from "../../import/extensions";
 import { ITEM_KINDS, type ItemKindRow } from "../../library/itemKinds";
-import type { SceneLibrary } from "../../library/sceneLibrary";
+import type { ImportWarning, SceneLibrary } from "../../library/sceneLibrary";
 import type { App } from "../../viewer/app";
-import { type DialogButton, setPopupOpen, useAppStore } from "../appStore";
+import { closePopup, type DialogButton, setPopupOpen, useAppStore } from "../appStore";
 import { previewSignal } from "../previewSignal";
 import { findSaveFailure } from "../saveFailure";
 import { saveSceneOrFail } from "../saveScene";
@@ -63,9 +63,15 @@ function openSaveFailureDialog(error: unknown): void {
   }
 }
 
-/** The messages of failed imports are markup. */
+/** The messages of imports are markup. */
 function toPlainText(markup: string): string {
-  return new DOMParser().parseFromString(markup, "text/html").body.textContent;
+  return new DOMParser().parseFromString(markup.replaceAll("<br />", "\n"), "text/html").body.textContent;
+}
+
+function openWarnings(warnings: readonly ImportWarning[]): void {
+  const message = warnings.map(({ text }) => toPlainText(text)).join("\n");
+  const dialogButtons = [{ label: "Close", color: "primary", onClick: closePopup }];
+  setPopupOpen("dialog", { title: warnings[0].title, message, dialogButtons });
 }
 
 /** Returns a function that removes the entries added since. */
@@ -138,10 +144,14 @@ export async function uploadFiles(
   setPopupOpen(null);
   setUploaded(true);
   let isImported = false;
+  const warnings: ImportWarning[] = [];
+  const onWarning = (warning: ImportWarning) => warnings.push(warning);
+  app.library.sigImportWarning.connect(onWarning);
   try {
     await importAndSave(app, [model, ...files.filter((file) => file !== model)], () => {
       isImported = true;
     });
+    if (warnings.length > 0) openWarnings(warnings);
   } catch (error) {
     console.error(error);
     setUploaded(false);
@@ -154,5 +164,7 @@ export async function uploadFiles(
     setPopupOpen("error", popup);
     // Not over a second try that has begun meanwhile.
     setTimeout(() => useAppStore.getState().popupData === popup && openUnsupportedFileDialog(), 1000);
+  } finally {
+    app.library.sigImportWarning.disconnect(onWarning);
   }
 }
