@@ -12,30 +12,27 @@ function refuseDrop(event: DragEvent): void {
   if (event.dataTransfer) event.dataTransfer.dropEffect = "none";
 }
 
-/**
- * Takes the files that are dropped anywhere on the window, also while it is hidden, until an upload has begun. After that
- * it refuses those that the viewer doesn't take.
- */
+/** Takes the files that are dropped anywhere on the window, also while it is hidden. It refuses them during an upload. */
 export function UploadPopup() {
   const isOpen = useAppStore(
     (state) => state.popupOpen === "upload" && !state.isLoading && state.app !== undefined,
   );
-  const [uploaded, setUploaded] = useState(false);
+  const [isUploading, setUploading] = useState(false);
 
   useEffect(() => {
     const listeners = new Listeners();
     listeners.on(window, ["dragenter", "dragover", "drop"], (event) => {
       if (!event.dataTransfer?.types.includes("Files")) return; // such as text for the name of the project
-      if (uploaded) return refuseDrop(event);
+      if (isUploading) return refuseDrop(event);
       event.preventDefault();
       event.stopPropagation();
-      if (event.type === "drop") void uploadFiles([...event.dataTransfer.files], setUploaded);
+      if (event.type === "drop") void uploadFiles([...event.dataTransfer.files], setUploading);
     });
     return () => listeners.removeAll();
-  }, [uploaded]);
+  }, [isUploading]);
 
   async function browse(): Promise<void> {
-    await uploadFiles(await pickFiles(PICKED_EXTENSIONS, { multiple: true }), setUploaded);
+    await uploadFiles(await pickFiles(PICKED_EXTENSIONS, { multiple: true }), setUploading);
   }
 
   if (!isOpen) return null;

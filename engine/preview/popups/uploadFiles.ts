@@ -124,7 +124,7 @@ async function importAndSave(app: App, files: readonly File[], onImported: () =>
 /** Imports the files and saves the scene as a new project, named after the first model. Never rejects. */
 export async function uploadFiles(
   files: readonly File[],
-  setUploaded: (uploaded: boolean) => void,
+  setUploading: (isUploading: boolean) => void,
 ): Promise<void> {
   const { app, user, workspace } = useAppStore.getState();
   if (files.length === 0 || !app) return;
@@ -142,7 +142,7 @@ export async function uploadFiles(
   if (!model) return openUnsupportedFileDialog();
 
   setPopupOpen(null);
-  setUploaded(true);
+  setUploading(true);
   let isImported = false;
   const warnings: ImportWarning[] = [];
   const onWarning = (warning: ImportWarning) => warnings.push(warning);
@@ -154,7 +154,6 @@ export async function uploadFiles(
     if (warnings.length > 0) openWarnings(warnings);
   } catch (error) {
     console.error(error);
-    setUploaded(false);
     if (isImported) return openSaveFailureDialog(error);
     const title = "Error importing files";
     // The type is right, but not the content.
@@ -165,6 +164,7 @@ export async function uploadFiles(
     // Not over a second try that has begun meanwhile.
     setTimeout(() => useAppStore.getState().popupData === popup && openUnsupportedFileDialog(), 1000);
   } finally {
+    setUploading(false);
     app.library.sigImportWarning.disconnect(onWarning);
   }
 }
