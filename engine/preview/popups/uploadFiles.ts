@@ -63,13 +63,13 @@ function openSaveFailureDialog(error: unknown): void {
   }
 }
 
-/** The messages of imports are markup. */
+/** The messages of failed imports are markup. */
 function toPlainText(markup: string): string {
-  return new DOMParser().parseFromString(markup.replaceAll("<br />", "\n"), "text/html").body.textContent;
+  return new DOMParser().parseFromString(markup, "text/html").body.textContent;
 }
 
 function openWarnings(warnings: readonly ImportWarning[]): void {
-  const message = warnings.map(({ text }) => toPlainText(text)).join("\n");
+  const message = warnings.map(({ text }) => toPlainText(text.replaceAll("<br />", "\n"))).join("\n");
   const dialogButtons = [{ label: "Close", color: "primary", onClick: closePopup }];
   setPopupOpen("dialog", { title: warnings[0].title, message, dialogButtons });
 }
