@@ -161,8 +161,8 @@ export class SceneLibrary extends EditorOperations {
   readonly transformationStates: TransformationStateLibrary = new TransformationStateLibrary((object) =>
     baseState.getBasePose(this, object),
   );
-  readonly lookAtController: LookAtController = new LookAtController((object) =>
-    baseState.getBasePose(this, object).rotation.toQuaternion(),
+  readonly lookAtController: LookAtController = new LookAtController(
+    (object) => baseState.getBasePose(this, object).rotation,
   );
   readonly uv1Library = new UV1DataLibrary(this.tree);
   readonly soundLibrary = new SoundLibrary();

@@ -1,12 +1,13 @@
 import { expect, it } from "vitest";
-import { Euler, Matrix4, PerspectiveCamera, Quaternion, Vector3 } from "../../core/math";
+import { Euler, Matrix4, PerspectiveCamera, Vector3 } from "../../core/math";
+import { ExpressionVector3 } from "../../expressions/expressionVector3";
 import type { Plugin } from "../../scene/plugin/plugin";
 import { LookAtTrackAxis, LookAtUpAxis } from "../model/interactionTypes";
 import { objectAt, rounded } from "../testing/testParts";
 import { LookAtController, type LookAtOptions } from "./lookAtController";
 
-function setUp() {
-  const controller = new LookAtController(() => new Quaternion());
+function setUp(baseRotation = new ExpressionVector3()) {
+  const controller = new LookAtController(() => baseRotation);
   /** Puts the eye somewhere, looking at the origin. */
   const setEye = (x: number, y: number, z: number, cursor = { x: 0.5, y: 0.5 }, xr?: Matrix4) => {
     const camera = new PerspectiveCamera(90, 1, 1, 1000);
@@ -103,6 +104,18 @@ it("eases once, then tracks the eye without easing, and rests while nothing move
     0,
     true,
   ]);
+});
+
+it.each([0, 1])("brings back the formulas of the base rotation in %i s", (duration) => {
+  const object = objectAt();
+  object.euler.z.input = "45 * 2";
+  const { controller, look } = setUp(object.getEulerExpression());
+  look(object, "View");
+  expect(object.euler.z.input).toBe("-90");
+  look(object, "None", { duration });
+  controller.applyTransformations(500);
+  controller.applyTransformations(500);
+  expect([object.euler.z.input, direction(object)]).toEqual(["45 * 2", [0, 1, 0]]);
 });
 
 it("takes the short way across a half turn", () => {

@@ -2,6 +2,7 @@ import { type Matrix4, type Quaternion, type Vector2Like, Vector3 } from "../../
 import type { InterpolationType } from "../../core/math/interpolation";
 import { equalsFloatMatrix, equalsFloatVec3 } from "../../core/math/mathHelpers";
 import { equalsFloat } from "../../core/math/scalars";
+import type { ExpressionVector3 } from "../../expressions/expressionVector3";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { LookAtTarget } from "../model/additionalData";
 import type { InteractionCondition } from "../model/interactionCondition";
@@ -47,7 +48,7 @@ export class LookAtController {
   /** Emitted when the last transition has ended. */
   readonly sigLookAtEnded = this.transitions.sigEnded;
 
-  constructor(private readonly getBaseOrientation: (object: Plugin) => Quaternion) {}
+  constructor(private readonly getBaseRotation: (object: Plugin) => ExpressionVector3) {}
 
   /** Takes the eye of the view about to be rendered. The cursor runs from 0 to 1, with y upward. */
   setCameraAndCursor(
@@ -190,11 +191,12 @@ export class LookAtController {
     );
   }
 
-  applyTransformation(object: Plugin, rotation: Quaternion): void {
+  /** Objects that are turned through Euler angles take the given ones, with their formulas. */
+  applyTransformation(object: Plugin, rotation: Quaternion, euler: ExpressionVector3 | null = null): void {
     this.sigLookAtPlaying.emit();
     this.turning = object;
     try {
-      object.setOrientation(rotation);
+      object.setOrientation(rotation, euler);
     } finally {
       this.turning = null;
     }
@@ -206,7 +208,7 @@ export class LookAtController {
     if (target === "Pointer")
       return this.lookAtQuaternionInObjectSpace(object, this.getPointerTargetPosition(object), settings);
     return typeof target === "string"
-      ? this.getBaseOrientation(object)
+      ? this.getBaseRotation(object).toQuaternion()
       : this.lookAtQuaternionInObjectSpace(object, target, settings);
   }
 
@@ -234,7 +236,9 @@ export class LookAtController {
   };
 
   private readonly applyTransition = (transition: LookAtTransition): void => {
-    const { object, sourceTransformation: from, destinationTransformation: to } = transition;
-    this.applyTransformation(object, isRunning(transition) ? blend(transition, from, to) : to);
+    const { object, settings, sourceTransformation: from, destinationTransformation: to } = transition;
+    if (isRunning(transition)) this.applyTransformation(object, blend(transition, from, to));
+    else
+      this.applyTransformation(object, to, settings.target === "None" ? this.getBaseRotation(object) : null);
   };
 }
