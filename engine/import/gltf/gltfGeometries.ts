@@ -71,13 +71,8 @@ function readPlain(
   context: ImportContext,
 ): VertexData | null {
   if (mode !== TRIANGLES_MODE) return skipMode(PRIMITIVE_MODE[mode], context);
-  const typeOf = (name: AttributeName) =>
-    attributes[name] === undefined ? ComponentType.FLOAT : accessors.get(attributes[name]).componentType;
-  if (typeOf("TEXCOORD_0") !== ComponentType.FLOAT || typeOf("TEXCOORD_1") !== ComponentType.FLOAT) {
-    console.warn("Trying to use integer UVs. We only support float. Skipping this mesh.");
-    return null;
-  }
-  if (!JOINT_TYPES.includes(typeOf("JOINTS_0")))
+  const { JOINTS_0 } = attributes;
+  if (JOINTS_0 !== undefined && !JOINT_TYPES.includes(accessors.get(JOINTS_0).componentType))
     throw new ErrorImport("Accessor component unsupported for joints.");
   return {
     indices: indices === undefined ? null : toUnsigned(accessors.read(indices)),

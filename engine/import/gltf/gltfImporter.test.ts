@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { Matrix4 } from "../../core/math";
 import { ComponentType } from "../../formats/gltf/constants";
+import { UV_TYPE } from "../../geometry/geometry";
 import type { SpotLight } from "../../scene/lights/spotLight";
 import { TestGltf } from "../testing/testGltf";
 import { geometryOf, materialOf, TestImport } from "../testing/testImport";
@@ -130,6 +131,15 @@ test.each([
   const reopened = new TestImport();
   await reopened.load(await project.pack());
   expect(reopened.pose(2).points()[0]).toEqual([5000, 0, 0]);
+});
+
+test("a mesh whose UVs are normalised integers has the same as one with floats", async () => {
+  const gltf = new TestGltf();
+  gltf.primitive.attributes.TEXCOORD_0 = gltf.add("VEC2", Uint8Array.of(0, 0, 255, 0, 51, 255), {
+    normalized: true,
+  });
+  const { meshes } = await TestImport.of(gltf.toGlb());
+  expect(geometryOf(meshes[0]).uvs.get(UV_TYPE.TEXCOORD0)).toEqual(Float32Array.of(0, 1, 1, 1, 0.2, 0));
 });
 
 test("a file that needs an extension is refused by its name", async () => {
