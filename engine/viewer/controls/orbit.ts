@@ -164,10 +164,11 @@ export class Orbit {
   }
 
   /**
-   * Without `tilting`, the camera's roll is dropped. Only dolly limits bound the distance: a large model must open in the
-   * view that it was saved in, and the user gets as near to a small one as before.
+   * Ends all motion. Without `tilting`, the camera's roll is dropped. Only dolly limits bound the distance: a large
+   * model must open in the view that it was saved in, and the user gets as near to a small one as before.
    */
   readView(view: CameraViewData, tilting: boolean, isBounded = true): void {
+    this.stop();
     const { target, distance, directionVector: v, upVector: u } = view;
     if (isBounded) this.distance = clamp(distance, this.minDistance, MAX_CAMERA_DISTANCE);
     else this.fit(distance);

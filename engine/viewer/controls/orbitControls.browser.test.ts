@@ -243,7 +243,9 @@ it("fits a selection, and shows the origin for an empty one", () => {
   cube.setPosition(new Vector3(1000, 0, 0));
   const selection = new Selection();
   selection.addObject(cube);
+  wheel(-1);
   controls.fitToSelected(selection, { fitDistance: true, preventAnimation: true });
+  run(1);
   expect([view().target.x, view().distance]).toEqual(
     near([1000, 50 + 57.5 / Math.tan((17.5 * Math.PI) / 180)]),
   );

@@ -250,6 +250,7 @@ export class OrbitControls {
   fitToSelected(selection: Selection, { direction, fitDistance, preventAnimation }: FitOptions = {}): void {
     if (this.attachedCamera.isLocked()) return;
     const { orbit } = this;
+    orbit.stop();
     const camera = this.getCamera();
     const viewMatrix = camera.getViewMatrix();
     const box = getSelectionBounds(selection, viewMatrix);
