@@ -9,6 +9,7 @@ import { ViewerLoadingOverlay } from "../ViewerLoadingOverlay";
 import { ViewerMessage } from "../ViewerMessage";
 import { CONTEXT_LOST_MESSAGE, LOAD_FAILED_MESSAGE } from "../viewerMessages";
 import { createEngineQueries, type ZintaraViewerHandle } from "./engineHandle";
+import { linkToProjectPage } from "./projectPage";
 import type { SceneConfiguration } from "./sceneConfiguration";
 import { loadEngineModule, startEngine } from "./startEngine";
 import { useRepaintOnResume } from "./useRepaintOnResume";
@@ -71,7 +72,8 @@ type Status = "loading" | "loaded" | { readonly error: string };
 /** Shows one project file in an engine of its own. */
 export default function ZintaraViewer(props: ZintaraViewerProps) {
   const { fileUrl, ref } = props;
-  const readBase64 = usePlatform().files.readLocalProjectBase64ByViewerUrl;
+  const { api, files } = usePlatform();
+  const readBase64 = files.readLocalProjectBase64ByViewerUrl;
   const host = useRef<HTMLDivElement>(null);
   const engine = useRef<App | null>(null);
   const isHalted = useRef(false);
@@ -116,7 +118,7 @@ export default function ZintaraViewer(props: ZintaraViewerProps) {
 
     function onStarted(app: App): void {
       engine.current = app;
-      app.library.publicPage = latest().projectPage;
+      linkToProjectPage(app, latest().projectPage, api.graphql);
       app.library.interactions.additionalPopupHandler = async (request) => {
         if (request.type === "OPEN_LINK") return latest().onOpenLink(request.url);
         const file = await (await loadEngineModule()).pickImageFile();
