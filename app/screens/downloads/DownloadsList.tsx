@@ -4,6 +4,7 @@ import { useNavigate } from "react-router";
 import type { DownloadedProject } from "../../../shared/downloadedProject";
 import { useDownloads } from "../../downloads/useDownloads";
 import { type ProjectUpdate, useVersionStore } from "../../downloads/versions/versionStore";
+import { isWeb } from "../../platform/shellKind";
 import { EmptyState } from "../../ui/feedback/EmptyState";
 import { ConfirmDialog } from "../account/ConfirmDialog";
 import { useLayoutContext } from "../layout/layoutContext";
@@ -81,7 +82,9 @@ export function DownloadsList() {
         <ItemSkeletons look="tiles" count={3} />
       ) : downloads.length === 0 ? (
         <EmptyState icon={<Download />} title="No downloaded projects yet">
-          Browse your workspaces and download shared projects
+          {isWeb()
+            ? "The desktop app keeps projects for offline use. A browser can't."
+            : "Browse your workspaces and download shared projects"}
         </EmptyState>
       ) : (
         <ItemList look="tiles">
