@@ -273,4 +273,21 @@ describe("players", () => {
     animator.applyAnimations(60);
     expect(state()).toBe("FINISHED");
   });
+
+  it("stops the textures that interactions have started when a configuration lacks them", () => {
+    const [scene, texture] = [new TestScene(), new Flipbook(new Blob(), null, "Flipbook")];
+    const { textureAnimator: animator } = scene.textures;
+    scene.textures.add(texture);
+    scene.onClick("TEXTURE_ANIMATION_PLAY", { type: "TEXTURE_ANIMATION", data: texture });
+    animator.canPlay();
+    animator.updateUsedTextures([texture], [texture]);
+    const save = () => scene.getShareableProjectConfiguration(new Map());
+    const initial = save();
+    animator.playTextureAnimation(texture);
+    animator.applyAnimations(30);
+    scene.loadSceneConfiguration(save());
+    expect(animator.getTexturePlayingData(texture)?.time).toBe(30);
+    scene.loadSceneConfiguration(initial);
+    expect(animator.isTexturePlaying(texture)).toBe(false);
+  });
 });

@@ -133,10 +133,19 @@ function restoreAnimations({ animations }: SceneLibrary, state: PlayerState, res
   );
 }
 
-function restoreTextures({ textures }: SceneLibrary, state: PlayerState, restore: Restore): void {
+/** Textures that go on playing don't start over. */
+function restoreTextures(
+  { textures, interactions }: SceneLibrary,
+  state: PlayerState,
+  restore: Restore,
+): void {
   const animator = textures.textureAnimator;
   const find = ({ name = "", instanceId }: NamedRecord) =>
     instanceId ? textures.getByInstanceId(instanceId) : textures.getAllByName(name).at(-1);
+  const listed = new Set([...(state.playingTextures ?? []), ...(state.pausedTextures ?? [])].map(find));
+  animator.stopTextureAnimations(
+    interactions.getAnimatedTexturesInUse().filter((texture) => !listed.has(texture)),
+  );
   restore(state.playingTextures, find, (texture) => {
     if (texture instanceof AnimatedTexture) animator.playTextureAnimation(texture);
   });
