@@ -21,6 +21,7 @@ const OLD_FILE =
 export async function importProjectFile({
   file,
   allFiles,
+  library,
   qeltLoader,
   mode,
   signal,
@@ -41,6 +42,8 @@ export async function importProjectFile({
     const sceneData = await qeltLoader.synchronousLoad(mode, graph.rootNodes[0], graph, { signal });
     if (mode !== QeltImportType.WITH_ADDING_TO_LIBRARY)
       qeltLoader.initSceneLoadedData(sceneData as SceneLoadedData | undefined);
+    for (const { data, instanceId } of graph.nodes)
+      if (data.instanceId && instanceId) library.storedInstanceIds.set(data.instanceId, instanceId);
   } catch (cause) {
     signal?.throwIfAborted();
     throw new Error(`There is something wrong with your file. ${cause}`, { cause });

@@ -146,6 +146,8 @@ export class SceneLibrary extends EditorOperations {
   readonly projectInfo = new ProjectInfo();
   /** The project's page on the platform, set where the viewer runs in another page. */
   publicPage: string | undefined;
+  /** An opened archive's items get new instance ids. By these, the ones that the archive has. */
+  readonly storedInstanceIds = new Map<string, string>();
   readonly rendererSettings = new RendererSettings();
   readonly zintaraSettings = new ViewerSettings();
   readonly previewControlsSettings = new PreviewControlsSettings();

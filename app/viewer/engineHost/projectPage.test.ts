@@ -1,8 +1,10 @@
 import { expect, it, vi } from "vitest";
+import { importProjectFile } from "../../../engine/import/importProjectFile";
 import type { LinkData } from "../../../engine/interactions/model/additionalData";
 import { TestViewer } from "../../../engine/interactions/testing/testViewer";
 import type { SceneConfiguration } from "../../../engine/library/configuration/stateRecords";
 import { material, mesh } from "../../../engine/library/testing/testScene";
+import { QeltImportType } from "../../../engine/loading/load/importType";
 import { TestProject } from "../../../engine/loading/testing/testProject";
 import { uuidToShortId } from "../../../shared/shortId";
 import type { GraphqlRequest } from "../../platform/platformBridge";
@@ -14,17 +16,23 @@ const PAGE = orbidenShareUrl(uuidToShortId(PROJECT_ID));
 
 it("links to a configuration that the project's page can show", async () => {
   const authored = new TestProject();
-  authored.add(mesh("Seat", material("Red"), material("Blue")));
+  const [red, blue] = [material("Red"), material("Blue")];
+  for (let i = 0; i < 2; i++) authored.add(mesh("Seat", red, blue));
   const archive = await authored.pack();
   const [opened, published] = [new TestProject(), await TestProject.open(archive)];
-  await opened.import(archive);
+  await importProjectFile({
+    file: { file: new File([archive], "chair.qelt3"), name: "chair", extension: "qelt3" },
+    allFiles: [],
+    mode: QeltImportType.WITH_ADDING_TO_LIBRARY,
+    library: opened.library,
+    qeltLoader: opened.loader,
+  });
   const { scene: library } = new TestViewer(opened.library);
   const graphql = vi.fn<GraphqlRequest>(async () => ({ data: { createProjectState: { id: "c1" } } }));
   linkToProjectPage({ library }, PAGE, graphql);
 
-  library.setCurrentConfigurationState({
-    msChanges: [{ object: { name: "Seat" }, active: { name: "Blue" } }],
-  });
+  const { databaseId } = library.getAll()[1];
+  library.setCurrentConfigurationState({ msChanges: [{ object: { databaseId }, active: { name: "Blue" } }] });
   const link: LinkData = {
     ...{ link: "", appendParams: false, newTab: true },
     ...{ currentProject: true, currentSceneConfiguration: true },
@@ -34,5 +42,6 @@ it("links to a configuration that the project's page can show", async () => {
   const { projectId, state } = graphql.mock.calls[0][1] as { projectId: string; state: SceneConfiguration };
   expect(projectId).toBe(PROJECT_ID);
   published.library.loadSceneConfiguration(state);
-  expect(published.get("Seat").getActiveMaterial()?.getName()).toBe("Blue");
+  const shown = published.library.getAll().map((seat) => seat.getActiveMaterial()?.getName());
+  expect(shown).toEqual(["Red", "Blue"]);
 });
