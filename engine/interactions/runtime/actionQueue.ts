@@ -26,6 +26,8 @@ export class ActionQueue {
   private readonly pending = new Set<PendingAction>();
   /** The interactions queued since the last frame that had work, which ends chains that trigger each other. */
   private readonly usedInFrame = new Map<Interaction, WhileTriggerPhase>();
+  /** How many hovers and drags each interaction has seen begin and not end. */
+  private readonly begun = new WeakMap<Interaction, number>();
   private isAdvancing = false;
 
   isEmpty(): boolean {
@@ -46,7 +48,8 @@ export class ActionQueue {
       return false;
     }
     this.usedInFrame.set(interaction, phase);
-    interaction.forEachAction((action) => this.pending.add({ ...cause, action, time: 0 }));
+    const whileTriggerType = this.pairPhase(interaction, phase);
+    interaction.forEachAction((action) => this.pending.add({ ...cause, whileTriggerType, action, time: 0 }));
     return true;
   }
 
@@ -74,6 +77,16 @@ export class ActionQueue {
   clear(): void {
     this.pending.clear();
     this.usedInFrame.clear();
+  }
+
+  /** The pointer may be reported to leave twice. The second time, there is nothing left to take back. */
+  private pairPhase(interaction: Interaction, phase: WhileTriggerPhase): WhileTriggerPhase {
+    const begun = this.begun.get(interaction) ?? 0;
+    if (phase === WhileTriggerPhase.Start) this.begun.set(interaction, begun + 1);
+    if (phase !== WhileTriggerPhase.End) return phase;
+    if (begun === 0) return WhileTriggerPhase.While;
+    this.begun.set(interaction, begun - 1);
+    return phase;
   }
 
   /** Only the crossings of the same object change their order. */

@@ -446,6 +446,22 @@ describe("hovering", () => {
     expect(seen).toEqual(["blue", "blue", "blue", "then red", "blue", "then red"]);
   });
 
+  it("keeps the chosen material when the pointer leaves the canvas, and comes back elsewhere", () => {
+    const [, blue, green] = paint(box, "red", "blue", "green");
+    const wear = (data: MaterialPBR) =>
+      new InteractionAction("MATERIAL_SWITCHER_SPECIFIED", ref("PLUGIN", box), {
+        material: ref("MATERIAL", data),
+      });
+    viewer.on("WHILE_HOVERING", ref("PLUGIN", box), [wear(green)]);
+    viewer.scene.interactions.applyAction(wear(blue));
+    viewer.hover(box);
+    viewer.dispatcher.applyInteractionsOnMouseExitScene();
+    viewer.frame(0);
+    viewer.dispatcher.applyInteractionsOnMouseEnterScene();
+    viewer.hover(null);
+    expect(box.getActiveMaterial()).toBe(blue);
+  });
+
   it.each<[InteractionActionType, (InteractionActionType | null)[]]>([
     ["VISIBILITY_SHOW", ["VISIBILITY_SHOW", null, "VISIBILITY_HIDE"]],
     ["HIGHLIGHT_TOGGLE", ["HIGHLIGHT_TOGGLE", null, "HIGHLIGHT_TOGGLE"]],
