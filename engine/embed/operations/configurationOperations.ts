@@ -45,15 +45,19 @@ export const configurationOperations = {
     );
   },
 
+  /** A configuration that arrives after a later one was asked for isn't applied. */
   async loadProjectState(
     context: ApiContext,
     { stateIdOrState }: { readonly stateIdOrState: string | SceneConfiguration },
   ) {
     const { library, renderer } = context.app;
+    const load = {};
+    context.latestStateLoad = load;
     const configuration =
       typeof stateIdOrState === "string"
         ? await getProjectState(context, { stateId: stateIdOrState })
         : stateIdOrState;
+    if (context.latestStateLoad !== load) return configuration;
     library.loadSceneConfiguration(configuration);
     library.loadPendingTransformations();
     renderer.requestRender();

@@ -1,6 +1,7 @@
 import { afterEach, expect, it, vi } from "vitest";
 import { ResourcesSDK } from "../../api/graphql/resourcesSdk";
 import { TestProject } from "../../loading/testing/testProject";
+import { BGOptions } from "../../materials/environment/bgOptions";
 import { EnvLoader } from "./envLoader";
 
 afterEach(() => vi.restoreAllMocks());
@@ -30,4 +31,24 @@ it("lists the stock environments once, again after a failure, and takes the last
   await envLoader.searchEnvs("Sky");
   expect(load).toHaveBeenCalledWith("c");
   await expect(envLoader.searchEnvs("Lost")).rejects.toThrow("Environment not found");
+});
+
+it("shows the environment that was asked for last, whichever arrives last", async () => {
+  const project = new TestProject();
+  const arrivals: ((intensity: number) => void)[] = [];
+  vi.spyOn(project.loader, "progressiveLoadNode").mockImplementation(async () => {
+    const environment = new BGOptions();
+    environment.hdrOptions.intensity = await new Promise((resolve) => arrivals.push(resolve));
+    return environment;
+  });
+  const query = async () => ({ node: { id: "n", name: "N", category: "environment", data: {} } });
+  const resourcesApi = Object.assign(new ResourcesSDK(), { query: async () => query });
+  const envLoader = new EnvLoader({ ...project, resourcesApi });
+  const loads = ["a", "b"].map((id) => envLoader.loadEnvironment(id));
+  await expect.poll(() => arrivals.length).toBe(2);
+  arrivals[1](2);
+  await loads[1];
+  arrivals[0](1);
+  await loads[0];
+  expect(project.library.rendererSettings.background.hdrOptions.intensity).toBe(2);
 });

@@ -34,6 +34,7 @@ interface Services {
 export class EnvLoader {
   readonly envs = new Set<EnvironmentEntry>();
   private listing: Promise<void> | null = null;
+  private latestLoad: object | null = null;
 
   constructor(private readonly app: Services) {}
 
@@ -57,13 +58,16 @@ export class EnvLoader {
     return this.loadEnvironment(entry.itemId);
   }
 
-  /** Resolves with null when it fails. */
+  /** Resolves with null when it fails. One that arrives after a later one was asked for isn't shown. */
   async loadEnvironment(nodeId: string): Promise<BGOptions | null> {
     const { library, loader } = this.app;
+    const load = {};
+    this.latestLoad = load;
     try {
       const node = await this.fetchNode(nodeId);
       const environment = await loader.progressiveLoadNode(QeltImportType.WITHOUT_SCENE_SETTINGS, node);
       if (!(environment instanceof BGOptions)) throw new Error(`Node ${nodeId} is no environment`);
+      if (this.latestLoad !== load) return environment;
       library.rendererSettings.background.copy(environment);
       library.sigUpdateMaterialThumbnailer.emit();
       return environment;
