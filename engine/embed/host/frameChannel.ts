@@ -33,10 +33,10 @@ export class FrameChannel implements ViewerChannel {
   constructor(readonly frame: HTMLIFrameElement) {}
 
   /** Settles on the viewer's own message or on its reply, so it doesn't matter which side starts first. */
-  connect(): Promise<ApiReadyInfo> {
+  async connect(): Promise<ApiReadyInfo> {
     this.apiId = findOrAssignApiId(this.frame);
     window.addEventListener("message", this.receive);
-    return new Promise<unknown>((resolve, reject) => {
+    const info = await new Promise<unknown>((resolve, reject) => {
       const earlier = this.pending.get(API_READY_REQUEST_ID);
       const markReady = (data: unknown) => {
         earlier?.resolve(data);
@@ -48,7 +48,12 @@ export class FrameChannel implements ViewerChannel {
       };
       this.pending.set(API_READY_REQUEST_ID, { resolve: markReady, reject: fail });
       this.request("isReady").then(markReady, fail);
-    }) as Promise<ApiReadyInfo>;
+    });
+    // The frame may have got another page since, whose viewer knows of none of them.
+    const eventTypes = [...this.listeners.keys()];
+    await Promise.all(eventTypes.map((eventType) => this.request("addEventListener", { eventType })));
+    if (this.uploadHandler) await this.request("setUploadImageHandler");
+    return info as ApiReadyInfo;
   }
 
   close(): void {
