@@ -1,4 +1,5 @@
 import type { SceneLibrary } from "../../library/sceneLibrary";
+import { flattenTrees } from "../../library/treeNodes";
 import type { Plugin } from "../../scene/plugin/plugin";
 import { touchPointToCanvasPixel, updateHighlightedSet } from "../../viewer/input/hoverTest";
 import type { ApiContext } from "../apiContext";
@@ -93,6 +94,7 @@ export const objectOperations = {
   removeObjects({ app: { library, selection, renderer } }: ApiContext, request: ObjectsRequest) {
     const objects = findObjects(library, request.objectNamesOrIds);
     library.removeAll([...new Set(objects)]);
+    for (const object of flattenTrees(objects)) object.release();
     for (const object of [...selection.getObjects()])
       if (!library.contains(object)) selection.removeObject(object);
     renderer.requestRender();

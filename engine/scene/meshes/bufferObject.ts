@@ -81,6 +81,11 @@ export class BufferObject extends MeshObject<null> {
     return geometry;
   }
 
+  override release(): void {
+    super.release();
+    this.geometry.sigChange.disconnect(this.geometryChangedCallback, this);
+  }
+
   /** Gives the object a mesh of its own. */
   unlinkGeometry(): void {
     this.setGeometry(this.geometry.clone());

@@ -220,6 +220,11 @@ export abstract class Plugin<
     this.emitChange(SETTINGS);
   }
 
+  /** Stops following what other objects share with this one. It would keep an object in memory that is gone for good. */
+  release(): void {
+    this.settings?.sigChange.disconnect(this.changedSettingsCb, this);
+  }
+
   // Name and flags
 
   getName(): string {
