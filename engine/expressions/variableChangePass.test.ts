@@ -104,17 +104,6 @@ it("evaluates no replaced formulas and none of the variable itself", () => {
   expect([expression.value, count]).toEqual([4, 0]);
 });
 
-it("adds to a total only when that is set", () => {
-  const quantity = add("quantity", "2");
-  const total = add("total", "0");
-  const price = add("price", "total * 10");
-  total.input = "total + quantity";
-  quantity.input = "5";
-  expect([total.value, price.value]).toEqual([2, 20]);
-  total.input = "total + quantity";
-  expect([total.value, price.value]).toEqual([7, 70]);
-});
-
 it("forgets former readings without waiting for a change", () => {
   const a = add("a", "1");
   const expression = join(new Expression({ input: "a + a" }));

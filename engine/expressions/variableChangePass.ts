@@ -13,11 +13,6 @@ export class VariableChangePass {
   private changed: Set<Variable> | null = null;
   /** The variables whose walk is still to come. */
   private readonly starts = new Set<Variable>();
-  /**
-   * The ids of the formulas that read their own variable, as "total + 1" does. Each counts once for each time it is set,
-   * whatever else it reads.
-   */
-  private readonly counters = new Set<string | undefined>();
   /** The id of the expression that the pass is evaluating. Any other variable that changes was set by a listener. */
   private evaluatedId: string | undefined;
 
@@ -54,7 +49,6 @@ export class VariableChangePass {
     for (const dependent of dependents) {
       if (!this.changed.has(dependent)) continue;
       for (const reader of getReaders(dependent)) {
-        if (this.counters.has(reader.context.id)) continue;
         this.evaluatedId = reader.context.id;
         reader.eval();
       }
@@ -67,7 +61,6 @@ export class VariableChangePass {
     const owners = new Map<string | undefined, Variable>();
     for (const variable of this.getVariables()) owners.set(variable.expression.databaseId, variable);
     const order: Variable[] = [];
-    this.counters.clear();
     const seen = new Set([start]);
     const path = [{ variable: start, readers: getReaders(start).values() }];
     while (path.length > 0) {
@@ -79,8 +72,7 @@ export class VariableChangePass {
         path.pop();
       } else if (owner !== undefined && !seen.has(owner)) {
         seen.add(owner);
-        if (owner.expression.hasIdentifier(owner.getName())) this.counters.add(reader.context.id);
-        else path.push({ variable: owner, readers: getReaders(owner).values() });
+        path.push({ variable: owner, readers: getReaders(owner).values() });
       }
     }
     return new Set(order.reverse());
