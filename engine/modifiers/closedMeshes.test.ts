@@ -2,7 +2,8 @@ import { readFileSync } from "node:fs";
 import { describe, expect, it } from "vitest";
 import { Box3, Euler, Vector3 } from "../core/math";
 import { hasSampleFiles, readSampleFile } from "../core/testing/sampleFiles";
-import { getVolume } from "../geometry/testing/measures";
+import { createSphere } from "../geometry/builders/sphere";
+import { countOpenEdges, getVolume } from "../geometry/testing/measures";
 import { TestImport } from "../import/testing/testImport";
 import { PrimitiveBox } from "../objects/primitives/primitiveBox";
 import { PrimitiveCapsule } from "../objects/primitives/primitiveCapsule";
@@ -18,9 +19,10 @@ import type { Plugin } from "../scene/plugin/plugin";
 import { QeltFont } from "../ui/model/qeltFont";
 import { Bevel } from "./bevel/bevel";
 import { BooleanOperator } from "./mesh/boolean/booleanOperator";
+import { Simplify } from "./mesh/simplify/simplify";
 import { SubdivisionSurface } from "./mesh/subdivisionSurface";
 import { Symmetry } from "./mesh/symmetry/symmetry";
-import { bakeMeshes, cubeAt, getSolidVolume, wrap } from "./testing/testModifiers";
+import { bakeMeshes, cubeAt, getSolidVolume, meshAt, wrap } from "./testing/testModifiers";
 
 const font = new QeltFont(
   new Blob([readFileSync("node_modules/@fontsource/inter/files/inter-latin-600-normal.woff")]),
@@ -70,6 +72,12 @@ function testSolid(make: () => Plugin | Promise<Plugin>): void {
     expect(Math.abs(Math.log(subdivided / volume))).toBeLessThan(1);
   });
 
+  it("under simplification", async () => {
+    const { solid, volume } = await prepare();
+    const simplified = await measure(wrap(new Simplify(), solid, { numOfVertices: 0.3 }));
+    expect(Math.abs(simplified / volume - 1)).toBeLessThan(0.2);
+  });
+
   it.each([
     ["x", 0],
     ["y", 0],
@@ -108,6 +116,21 @@ it("a solid stays closed when it is cut and mirrored at one of its steps", async
   symmetry.flipHelperPlaneNormal();
   expect(await measure(symmetry)).toBeCloseTo(910);
 });
+
+it.each([true, false])(
+  "a solid whose corners are rounded apart stays closed when simplified (newImpl: %s)",
+  async (newImpl) => {
+    const mesh = createSphere({ radius: 1, widthSegments: 24, heightSegments: 12 });
+    mesh.vertexIndices = null;
+    for (let i = 0; i < mesh.vertices.length; i++)
+      if (Math.floor(i / 9) % 3 === 0) mesh.vertices[i] *= 1 + 2 ** -23;
+    const modifier = wrap(new Simplify(), meshAt(mesh), { numOfVertices: 0.5, newImpl });
+    await modifier.waitTillReady();
+    const [simplified] = bakeMeshes(modifier);
+    expect(simplified.getFacesLength()).toBeLessThan(0.6 * mesh.getFacesLength());
+    expect(countOpenEdges(simplified)).toBe(0);
+  },
+);
 
 describe.skipIf(!hasSampleFiles).each(["featuretype.STL", "idler_riser.STL"])(
   "the part %s stays closed",

@@ -1,8 +1,12 @@
+import { Vector3 } from "../../../core/math";
 import type { BakedShape, FlattenedGeometryBake } from "../../../core/model/geometryBake";
 import { structuredGeometryToBuffer } from "../../../geometry/conversions";
 import { weldPointsOnTheSamePosition } from "../../../geometry/edits/cleanUp";
 import { UV_TYPE } from "../../../geometry/geometry";
+import { ProximityGrid } from "../../../geometry/polygonMesh/welding/proximityGrid";
+import { getRoundingError } from "../../../geometry/polygonMesh/welding/weld";
 import { QeltBufferGeometry } from "../../../geometry/triangleArrays/bufferGeometry";
+import { toDenseIndices } from "../../../geometry/triangleArrays/cornerIndices";
 import { qeltWasmModule } from "../../../scene/qeltWasmModule";
 import { createPiece, getLeafGeometry, type Piece } from "../../piece";
 import { canCopyAsPolygons, copyAsPolygons, copyAsTriangles } from "../polygonCopies";
@@ -14,6 +18,7 @@ export class NewSimplifyImpl extends SimplifyImpl<Piece> {
   protected prepare(leaf: FlattenedGeometryBake<BakedShape>, { weldPoints }: SimplifySettings): Piece {
     const source = getLeafGeometry(leaf);
     const copy = weldPoints ? copyWelded(source) : copyAsTriangles(source);
+    joinRoundedPoints(copy);
     copy.applyMatrix(leaf.matrix);
     return createPiece(leaf.original, copy);
   }
@@ -42,4 +47,27 @@ function copyWelded(geometry: BakedShape): QeltBufferGeometry {
   const mesh = copyAsPolygons(geometry);
   weldPointsOnTheSamePosition(mesh);
   return structuredGeometryToBuffer(mesh);
+}
+
+/**
+ * Gives the corners of a point, which rounding has put apart in some files, one position. The simplification module would
+ * take the gap for a border and widen it to a hole.
+ */
+function joinRoundedPoints(geometry: QeltBufferGeometry): void {
+  geometry.createVertexIndices();
+  const { vertices } = geometry;
+  const { indices, count } = toDenseIndices(geometry.vertexIndices ?? []);
+  const positions = new Float64Array(3 * count);
+  for (let i = 0; i < vertices.length; i++) positions[3 * indices[Math.floor(i / 3)] + (i % 3)] = vertices[i];
+
+  const distance = getRoundingError(geometry.getBoundaryBox());
+  const grid = new ProximityGrid(positions.slice(), distance);
+  const place = new Vector3();
+  for (let point = 0; point < count; point++) {
+    place.fromArray(positions, 3 * point);
+    if (!grid.hasNear(place, point)) continue;
+    const [first] = grid.getNear(place, distance);
+    if (first < point) positions.copyWithin(3 * point, 3 * first, 3 * first + 3);
+  }
+  for (let i = 0; i < vertices.length; i++) vertices[i] = positions[3 * indices[Math.floor(i / 3)] + (i % 3)];
 }

@@ -2,7 +2,7 @@ import type { BakedShape, FlattenedGeometryBake, GeometryBake } from "../../../c
 import { weldPointsOnTheSamePosition } from "../../../geometry/edits/cleanUp";
 import type { StructuredGeometry } from "../../../geometry/polygonMesh/structuredGeometry";
 import { createPiece, getLeafGeometry, type Piece } from "../../piece";
-import { copyAsPolygons } from "../polygonCopies";
+import { copyAsSurface } from "../polygonCopies";
 import { MeshSimplificator } from "./meshSimplificator";
 import { type RemovedPoint, revertVerts } from "./removedPoint";
 import type { SimplifySettings } from "./simplify";
@@ -20,7 +20,7 @@ interface Parameters {
 /** The incremental simplifier: each mesh keeps its collapses, and gains or undoes some when its target changes. */
 export class OldSimplifyImpl extends SimplifyImpl<Parameters> {
   protected prepare(leaf: FlattenedGeometryBake<BakedShape>, { weldPoints }: SimplifySettings): Parameters {
-    const mesh = copyAsPolygons(getLeafGeometry(leaf));
+    const mesh = copyAsSurface(getLeafGeometry(leaf));
     if (weldPoints) weldPointsOnTheSamePosition(mesh);
     mesh.applyMatrix(leaf.matrix);
     return { original: leaf.original, simplifiedGeometry: mesh, simplificator: null, removedPoints: [] };
