@@ -61,13 +61,19 @@ function joinRoundedPoints(geometry: QeltBufferGeometry): void {
   for (let i = 0; i < vertices.length; i++) positions[3 * indices[Math.floor(i / 3)] + (i % 3)] = vertices[i];
 
   const distance = getRoundingError(geometry.getBoundaryBox());
+  if (!(distance > 0 && distance < Infinity)) return;
   const grid = new ProximityGrid(positions.slice(), distance);
+  const joined = new Uint8Array(count); // damaged meshes can have any number of points at one place
   const place = new Vector3();
   for (let point = 0; point < count; point++) {
     place.fromArray(positions, 3 * point);
-    if (!grid.hasNear(place, point)) continue;
-    const [first] = grid.getNear(place, distance);
-    if (first < point) positions.copyWithin(3 * point, 3 * first, 3 * first + 3);
+    if (joined[point] || !grid.hasNear(place, point)) continue;
+    for (const other of grid.getNear(place, distance)) {
+      if (other === point) continue;
+      positions.copyWithin(3 * other, 3 * point, 3 * point + 3);
+      joined[other] = 1;
+      grid.remove(other);
+    }
   }
   for (let i = 0; i < vertices.length; i++) vertices[i] = positions[3 * indices[Math.floor(i / 3)] + (i % 3)];
 }
