@@ -167,7 +167,9 @@ it.each([
     await app.sees(next);
     app.isSignedIn = false;
     await app.press(next);
-    await app.sees("Your session has ended. Sign in again to go on where you left off.");
+    await app.sees(
+      "Your session has ended. Sign in again to go on where you left off. Another account would remove your downloads.",
+    );
   },
 );
 
@@ -373,7 +375,9 @@ it("says that signing out removes downloads, and signs out to the sign-in screen
   await expect.element(page.getByRole("button", { name: "Cancel", exact: true })).toHaveFocus();
   await app.press("Sign out");
   await app.sees("Welcome to Orbiden");
-  await app.misses("Your session has ended. Sign in again to go on where you left off.");
+  await app.misses(
+    "Your session has ended. Sign in again to go on where you left off. Another account would remove your downloads.",
+  );
   await app.isAt("/");
 });
 

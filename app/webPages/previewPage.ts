@@ -1,4 +1,5 @@
 /** The script of the platform's preview page, which hosts the preview module for the user that the page names. */
+import { queryField } from "../../engine/api/graphql/rootFields";
 import { Signal } from "../../engine/core/signal";
 import { uuidToUuidBase62 } from "../../engine/core/uuid";
 import { isBusy, useAppStore } from "../../engine/preview/appStore";
@@ -72,6 +73,14 @@ function chooseFolder({ value, selectedOptions }: HTMLSelectElement): void {
   void app.identityManager.initWorkspace();
   sigInput.emit({ user: { uuid: user }, workspace: { uuid: workspace } });
 }
+
+/** In another tab, somebody else may have signed in, under whose name the page would then save. */
+async function followUser(): Promise<void> {
+  if (isBusy(useAppStore.getState().savingStatus)) return;
+  const { id } = await queryField<{ id: string }>("user", { id: true }, undefined);
+  if (id !== user) location.reload();
+}
+window.addEventListener("focus", () => followUser().catch(() => {})); // without a session, saving says so
 
 window.addEventListener("beforeunload", (event) => {
   if (isBusy(useAppStore.getState().savingStatus)) event.preventDefault();

@@ -31,6 +31,7 @@ export function page(title: string, body: Html, options: PageOptions = {}): Plat
   const headers = {
     "Content-Type": "text/html; charset=utf-8",
     "Content-Security-Policy": "frame-ancestors 'none'",
+    "Cache-Control": "no-store", // or Back would show it to the next user
   };
   return { status: options.status ?? 200, headers, body: text };
 }

@@ -45,6 +45,10 @@ ${refusal ? html`${PROBLEM_STYLE}<div class="problem">${refusal}</div>` : PROBLE
 <script type="module" src="/share.js"></script>
 </body>
 </html>`;
-  const headers = { "Content-Type": "text/html; charset=utf-8", "Content-Security-Policy": POLICY };
+  const headers = {
+    "Content-Type": "text/html; charset=utf-8",
+    "Content-Security-Policy": POLICY,
+    "Cache-Control": "no-store",
+  };
   return { status: 200, headers, body: text };
 }

@@ -63,7 +63,11 @@ ${PROBLEM}
   const policy = `${POLICY}; frame-ancestors 'none'`;
   return {
     status: 200,
-    headers: { "Content-Type": "text/html; charset=utf-8", "Content-Security-Policy": policy },
+    headers: {
+      "Content-Type": "text/html; charset=utf-8",
+      "Content-Security-Policy": policy,
+      "Cache-Control": "no-store",
+    },
     body: text,
   };
 }

@@ -62,7 +62,10 @@ export function LandingCard(props: LandingCardProps) {
         </>
       )}
       {hasExpired && error === null && !isWaiting && (
-        <Notice>Your session has ended. Sign in again to go on where you left off.</Notice>
+        <Notice>
+          Your session has ended. Sign in again to go on where you left off. Another account would remove your
+          downloads.
+        </Notice>
       )}
       {isWaiting && (
         <div className={styles.progress}>

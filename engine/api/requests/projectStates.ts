@@ -19,9 +19,10 @@ export async function createProjectStateId(projectId: string, state: object, clo
 export async function fetchProjectState(id: string, projectId: string, cloud?: Cloud): Promise<JsonObject> {
   try {
     const query = (await repoSdk(cloud))("query");
-    const data = await query<{ projectState: { state: JsonObject } }>({
+    const data = await query<{ projectState: { state: JsonObject } | null }>({
       projectState: [{ id, projectId }, { state: true }],
     });
+    if (!data.projectState) throw new Error(`There is no state ${id}`);
     return data.projectState.state;
   } catch (error) {
     throw `Error trying to get project state ${errorMessage(error)}`;

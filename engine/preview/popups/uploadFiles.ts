@@ -25,7 +25,6 @@ export const PICKED_EXTENSIONS = [...UPLOAD_EXTENSIONS, "bin", "mtl", ...IMAGE_E
  */
 const failedUploads = new WeakMap<App, string>();
 
-const backToUpload = () => setPopupOpen("upload");
 const openDashboard = () => openLink(deployment.dashboardUrl);
 
 function openUnsupportedFileDialog(): void {
@@ -34,7 +33,7 @@ function openUnsupportedFileDialog(): void {
     message:
       "This file type isn't supported here. To process 2D, CAD, and additional formats, upload the file in Kavrel.",
     dialogButtons: [
-      { label: "Cancel", color: "secondary", onClick: backToUpload },
+      { label: "Cancel", color: "secondary", onClick: closePopup },
       { label: "Launch Dashboard", color: "primary", onClick: openDashboard },
     ],
   });
@@ -44,7 +43,7 @@ function openUnsupportedFileDialog(): void {
 function openSaveFailureDialog(error: unknown): void {
   const show = (message: string, ...dialogButtons: DialogButton[]) =>
     setPopupOpen("dialog", { title: "Error saving project", message, dialogButtons });
-  const tryAgain = { label: "Try again", color: "primary", onClick: backToUpload };
+  const tryAgain = { label: "Try again", color: "primary", onClick: closePopup };
 
   const failure = findSaveFailure(error);
   if (failure === "signedOut") {
