@@ -249,7 +249,7 @@ describe("USDZ", () => {
 
   test("fakes refraction for iOS", () => {
     const convert = (look: Parameters<typeof pbr>[0]) =>
-      convertMaterialToExportData(pbr(look), new Map(), "IOS");
+      convertMaterialToExportData(pbr(look), new Map(), true);
     expect(convert({ color: [0.4, 0.4, 0.4] })).toMatchObject({
       color: near(0.4098, 0.4098, 0.4098),
       opacity: 1,
@@ -262,6 +262,12 @@ describe("USDZ", () => {
       alphaMode: "BLEND",
     });
   });
+});
+
+test("glass is see-through in a format without refraction", async () => {
+  addMesh(project, "Pane", { material: named("Glass", pbr({ refract: 1 })) });
+  const [, mtl] = await exportScene(project, FORMATS.OBJ);
+  expect(await mtl.blob.text()).toMatch(/^d 0\.0/m);
 });
 
 test("OBJ keeps quads, counts on from mesh to mesh and makes material names unique", async () => {

@@ -9,7 +9,6 @@ import { MaterialPBR } from "../../materials/materialPbr";
 import { CONFIG_TO_UVTYPE_MAP } from "../../materials/textureSlots";
 import type { QeltTexture } from "../../textures/qeltTexture";
 import { type TextureConfig, WrapMode } from "../../textures/settings/textureConfig";
-import { DestinationAR } from "../exportSettings";
 import {
   EXPORT_SLOTS,
   ExportMaterialData,
@@ -25,14 +24,17 @@ const WRAP_CODES: Readonly<Record<WrapMode, number>> = {
 
 const NO_MAPPING: UVMapping = { repeatX: 1, repeatY: 1, offsetX: 0, offsetY: 0, rotation: 0 };
 
-/** The textures that the result refers to are added to `textures`, by their ids. */
+/**
+ * The textures that the result refers to are added to `textures`, by their ids. With `fakesRefraction`, glass is see-through
+ * for readers that know none.
+ */
 export function convertMaterialToExportData(
   material: MaterialInterface,
   textures: Map<string, QeltTexture>,
-  destinationAR: DestinationAR,
+  fakesRefraction: boolean,
 ): ExportMaterialData {
   const isPBR = material instanceof MaterialPBR;
-  const data = isPBR ? convertPBR(material, textures, destinationAR) : new ExportMaterialData();
+  const data = isPBR ? convertPBR(material, textures, fakesRefraction) : new ExportMaterialData();
   if (!isPBR) data.opacity = material.opacity;
   if (material instanceof ColoredMaterial) data.color = material.colorValue.toArray();
   return Object.assign(data, { id: material.getDatabaseId(), name: material.getName() });
@@ -41,10 +43,11 @@ export function convertMaterialToExportData(
 function convertPBR(
   material: MaterialPBR,
   textures: Map<string, QeltTexture>,
-  destinationAR: DestinationAR,
+  fakesRefraction: boolean,
 ): ExportMaterialDataPBR {
-  const { baseColor, metalnessValue, opacity, refract } =
-    destinationAR === DestinationAR.IOS ? approximateRefraction(material) : material;
+  const { baseColor, metalnessValue, opacity, refract } = fakesRefraction
+    ? approximateRefraction(material)
+    : material;
   const emission = material.emissionConfig.getOverlayColor(material.emissionColor);
   const data = Object.assign(new ExportMaterialDataPBR(), {
     color: material.colorConfig.getOverlayColor(baseColor).toArray(),
@@ -112,7 +115,7 @@ export function processTextureConfig(
   };
 }
 
-/** The AR viewer of iOS has no refraction: light glass becomes a see-through metal, and dark glass a darker surface. */
+/** Light glass becomes a see-through metal, and dark glass a darker surface. */
 function approximateRefraction(material: MaterialPBR) {
   const { baseColor, refractAbsorptionColor: absorption, metalnessValue, opacity } = material;
   const getBrightness = ({ x, y, z }: Vector3) => 0.33 * (x + y + z);

@@ -1,5 +1,7 @@
 import { UV_TYPE } from "../../geometry/geometry";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
+import type { MaterialInterface } from "../../materials/materialInterface";
+import { MaterialPBR } from "../../materials/materialPbr";
 import { ExportMeshData, type ExportObjectData } from "../../scene/plugin/exportObjectData";
 import type { QeltTexture } from "../../textures/qeltTexture";
 import { DestinationAR, type ExportSettings } from "../exportSettings";
@@ -11,7 +13,7 @@ const { TEXCOORD0, TEXCOORD1 } = UV_TYPE;
 /** Converts the materials of the meshes, in the order of first use, and leaves each geometry the UV sets they need. */
 export function processMaterialsAndUVs(
   records: readonly ExportObjectData[],
-  { exportOnlyUsedUVs }: ExportSettings,
+  { exportOnlyUsedUVs, format }: ExportSettings,
   destinationAR: DestinationAR,
   textures: Map<string, QeltTexture>,
 ): ExportMaterialData[] {
@@ -23,7 +25,11 @@ export function processMaterialsAndUVs(
     const id = mesh.getMaterialId();
     if (material && !materials.has(id)) {
       const converted = Object.assign(
-        convertMaterialToExportData(material, textures, destinationAR),
+        convertMaterialToExportData(
+          material,
+          textures,
+          destinationAR === DestinationAR.IOS || (isGlass(material) && !format.startsWith("GL")),
+        ),
         materialAlias,
       );
       if (destinationAR === DestinationAR.IOS) keepToOneUvSet(converted);
@@ -53,6 +59,8 @@ export function processMaterialsAndUVs(
   }
   return [...materials.values()];
 }
+
+const isGlass = (material: MaterialInterface) => material instanceof MaterialPBR && material.refract > 0;
 
 /** The AR viewer of iOS reads one UV set for each material. */
 function keepToOneUvSet(material: ExportMaterialData): void {
