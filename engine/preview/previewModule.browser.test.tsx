@@ -21,7 +21,7 @@ import { BorderRadius, BorderRadiusValues, colors, FontFamily, ModalPaddingValue
 import { PreviewApp } from "./PreviewApp";
 import { PopupProvider } from "./popups/PopupProvider";
 import { uploadFiles } from "./popups/uploadFiles";
-import type { PreviewEvent } from "./previewSignal";
+import { type PreviewEvent, previewSignal } from "./previewSignal";
 import { initializeProject, type PreviewProjectMessage } from "./projectSetup";
 import { useProjectStore } from "./projectStore";
 import { updateProjectName, updateProjectView } from "./projectUpdates";
@@ -178,6 +178,13 @@ it("takes everything that a failed upload has imported out of the scene again", 
   useAppStore.setState(useAppStore.getInitialState(), true);
 });
 
+/** Calls back when a file has been imported and isn't saved yet. */
+function onImported(callback: () => void): void {
+  const listen = ({ action }: PreviewEvent) => void (action === "fileImported" && callback());
+  previewSignal.connect(listen);
+  onTestFinished(() => void previewSignal.disconnect(listen));
+}
+
 it.each([
   ["chair", ["Wood.jpg", "textures.zip", "chair.obj"]],
   ["stool", ["Wood.jpg", "stool.zip"]],
@@ -187,26 +194,30 @@ it.each([
   const loadExternalProject = async () => library.insert(new TestObject());
   const app = { library, renderer: { requestRender() {} }, loadExternalProject } as unknown as App;
   useAppStore.setState({ app, ...member } as never);
+  const names: string[] = [];
+  onImported(() => names.push(library.projectInfo.getName()));
   await uploadFiles(
     fileNames.map((fileName) => new File([], fileName)),
     () => {},
   );
-  expect(library.projectInfo.getName()).toBe(name);
+  expect(names).toEqual([name]);
   setPopupOpen(null);
 });
 
-it("repeats a failed upload as the same project, but not in another folder", async () => {
+it("repeats a failed upload as the same project, but not in another folder nor as the one shown before", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   const library = new SceneLibrary();
   const loadExternalProject = async () => library.insert(new TestObject());
   const app = { library, renderer: { requestRender() {} }, loadExternalProject } as unknown as App;
-  const ids: unknown[] = [];
+  const { projectInfo } = library;
+  const ids = [projectInfo.setName("Table").getModelUuidAsSaved()];
+  onImported(() => ids.push(projectInfo.getModelUuidAsSaved()));
   for (const folderId of [A, A, B]) {
     useAppStore.setState({ app, ...member, folderId } as never);
     await uploadFiles([new File([], "chair.glb")], () => {});
-    ids.push(library.projectInfo.getModelUuidAsSaved());
+    expect([projectInfo.getName(), projectInfo.getModelUuidAsSaved()]).toEqual(["Table", ids[0]]);
   }
-  expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 0, 2]);
+  expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 1, 1, 3]);
   useAppStore.setState(useAppStore.getInitialState(), true);
 });
 

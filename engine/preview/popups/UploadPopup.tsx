@@ -2,7 +2,7 @@ import { CloudUpload } from "lucide-react";
 import { useEffect, useState } from "react";
 import { pickFiles } from "../../core/files/pickFiles";
 import { Listeners } from "../../core/listeners";
-import { useAppStore } from "../appStore";
+import { isBusy, useAppStore } from "../appStore";
 import { PICKED_EXTENSIONS, UPLOAD_EXTENSIONS, uploadFiles } from "./uploadFiles";
 
 /** A file that nothing takes would open in place of the page, or be downloaded. */
@@ -12,7 +12,7 @@ function refuseDrop(event: DragEvent): void {
   if (event.dataTransfer) event.dataTransfer.dropEffect = "none";
 }
 
-/** Takes the files that are dropped anywhere on the window, also while it is hidden. It refuses them during an upload. */
+/** Takes the files that are dropped anywhere on the window, also while it is hidden. It refuses them while a project is being saved. */
 export function UploadPopup() {
   const isOpen = useAppStore(
     (state) => state.popupOpen === "upload" && !state.isLoading && state.app !== undefined,
@@ -23,7 +23,7 @@ export function UploadPopup() {
     const listeners = new Listeners();
     listeners.on(window, ["dragenter", "dragover", "drop"], (event) => {
       if (!event.dataTransfer?.types.includes("Files")) return; // such as text for the name of the project
-      if (isUploading) return refuseDrop(event);
+      if (isUploading || isBusy(useAppStore.getState().savingStatus)) return refuseDrop(event);
       event.preventDefault();
       event.stopPropagation();
       if (event.type === "drop") void uploadFiles([...event.dataTransfer.files], setUploading);

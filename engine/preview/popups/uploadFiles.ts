@@ -20,10 +20,10 @@ export const UPLOAD_EXTENSIONS = [...MODEL_EXTENSIONS, "zip"];
 export const PICKED_EXTENSIONS = [...UPLOAD_EXTENSIONS, "bin", "mtl", ...IMAGE_EXTENSIONS];
 
 /**
- * The folders of viewers whose last upload has failed. The next one into the same folder keeps its project id, in case the
+ * By viewer, the last upload if it has failed. The next one into the same folder keeps its project id, in case the
  * save had arrived after all.
  */
-const failedUploads = new WeakMap<App, string>();
+const failedUploads = new WeakMap<App, { readonly folderId: string; readonly projectId: string }>();
 
 const openDashboard = () => openLink(deployment.dashboardUrl);
 
@@ -89,12 +89,26 @@ function markContents(library: SceneLibrary): (() => void)[] {
   return [mark(library), mark(library.uiLibrary), ...kinds.map((kind) => mark(kind.getCollection(library)))];
 }
 
+/** Returns a function that makes the scene the former project's again. */
+function markProject({ projectInfo }: SceneLibrary): () => void {
+  const [name, id, published] = [
+    projectInfo.getName(),
+    projectInfo.getModelUuidAsSaved(),
+    projectInfo.getPublished(),
+  ];
+  return () => {
+    projectInfo.setName(name);
+    projectInfo.setModelUuidToSave(id);
+    projectInfo.setPublished(published);
+  };
+}
+
 /** A failure takes the imported contents out again, so that a second try doesn't save them twice. */
 async function importAndSave(app: App, files: readonly File[], onImported: () => void): Promise<void> {
   const { library } = app;
   const { folderId = "" } = useAppStore.getState();
   const objectCount = library.objects.length;
-  const rollbacks = markContents(library);
+  const rollbacks = [markProject(library), ...markContents(library)];
   try {
     await app.loadExternalProject({
       files,
@@ -105,9 +119,11 @@ async function importAndSave(app: App, files: readonly File[], onImported: () =>
     // The import only logs the files that it can't read.
     if (library.objects.length === objectCount) throw new Error("The files hold no model");
     library.projectInfo.setName(files[0].name.replace(/\.[^./]+$/, ""));
-    if (failedUploads.get(app) !== folderId) library.projectInfo.setModelUuidToSave(getUuidV4String());
+    const failed = failedUploads.get(app);
+    const projectId = failed?.folderId === folderId ? failed.projectId : getUuidV4String();
+    library.projectInfo.setModelUuidToSave(projectId);
     library.projectInfo.setPublished(undefined); // the snapshots of a project shown before are not this one's
-    failedUploads.set(app, folderId);
+    failedUploads.set(app, { folderId, projectId });
     onImported();
     previewSignal.emit({ action: "fileImported" });
     await sleep(100); // the model shows before the save holds up the page

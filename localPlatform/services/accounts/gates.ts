@@ -25,7 +25,7 @@ export const signInUrl = ({ url }: PlatformRequest): string =>
 export const toSignIn = (request: PlatformRequest): PlatformResponse => redirect(signInUrl(request));
 
 /** The app may have sent somebody here who is signed in with another account in the browser. */
-const accountNote = (request: PlatformRequest, { email }: Account): Html =>
+export const accountNote = (request: PlatformRequest, { email }: Account): Html =>
   html`<p class="aside">You are signed in here as <b>${email}</b>.<br><a href="${signInUrl(request)}">Use another account</a></p>`;
 
 /** Leads to the page of the first step that the account has not finished; null if there is none. */

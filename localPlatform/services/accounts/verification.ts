@@ -6,7 +6,7 @@ import { page } from "../../pages/page";
 import type { Platform } from "../../platform";
 import type { Account } from "../../state/account";
 import { verificationLetter } from "../../state/letter";
-import { toSignIn } from "./gates";
+import { accountNote, toSignIn } from "./gates";
 
 export function sendVerification(platform: Platform, account: Account): void {
   const verificationToken = randomUUID();
@@ -51,7 +51,8 @@ export function showVerifyEmail(platform: Platform, request: PlatformRequest): P
     "Confirm your address",
     html`<h1>Check your inbox</h1><p>We sent a letter to <b>${account.email}</b>. Open the link in it to activate your account.</p>
 <form method="post" action="${VERIFY_EMAIL_PATH}/"><button class="button">Send it again</button></form>
-<p class="aside"><a href="/letters/">Read the mail of this sample platform</a></p>`,
+<p class="aside"><a href="/letters/">Read the mail of this sample platform</a></p>
+${accountNote(request, account)}`,
   );
 }
 
