@@ -24,10 +24,10 @@ async function showProject(): Promise<void> {
   showProblem(null);
   adoptPageHosts();
   const app = openViewer();
-  document.body.classList.remove("waiting"); // the viewer shows its own sign
   app.renderer.sigContextLost.connect((isLost) => showProblem(isLost ? CONTEXT_LOST_MESSAGE : null));
   bindAll(app);
   await app.loadProject();
+  document.body.classList.remove("waiting");
   document.body.dataset.sceneShown = "true";
 }
 

@@ -39,6 +39,7 @@ export function viewerPage(title: string, refusal?: Html): PlatformResponse {
 html, body, #root { height: 100%; margin: 0; overflow: hidden; }
 body:not(:has(#mainCanvas.transparent)) { background: #0f1117; }
 ${WAITING_STYLE}
+.waiting:has(.cover)::after { content: none; } /* the viewer has a sign of its own by then */
 </style>
 <body${refusal ? null : html` class="waiting"`}>
 ${refusal ? html`${PROBLEM_STYLE}<div class="problem">${refusal}</div>` : PROBLEM}
