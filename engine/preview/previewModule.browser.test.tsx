@@ -44,13 +44,18 @@ function mount(element: React.ReactNode): void {
 }
 
 /** Returns the mutations sent. Project A is public, and B private, unless `restricted` names others. */
-function fakePlatform(permission: string, restricted = new Set([B])): string[] {
+function fakePlatform(permission: string, restricted = new Set([B]), published: string[] = []): string[] {
   const mutations: string[] = [];
   vi.stubGlobal("fetch", async (_: string, { body }: RequestInit) => {
     const { query } = JSON.parse(String(body));
     if (query.startsWith("mutation")) mutations.push(query);
     const id = query.includes(B) ? B : A;
-    const project = { id, name: "Stool", view: { restricted: restricted.has(id), ar: { language: "de" } } };
+    const project = {
+      id,
+      name: "Stool",
+      published,
+      view: { restricted: restricted.has(id), ar: { language: "de" } },
+    };
     return Response.json({
       data: { project, updateProject: project, user: { workspaces: { items: [{ permission }] } } },
     });
@@ -268,14 +273,16 @@ it("changes one setting of the shown project's view, even while it holds the vie
   expect(mutations).toEqual([expect.stringMatching(/enabled: true, language: "de".*restricted: true/)]);
 });
 
-it("shows who has access by now, and keeps what somebody else has changed", async () => {
+it("shows who has access to what somebody else has shared by now, and keeps what they have changed", async () => {
   const restricted = new Set<string>();
-  const mutations = fakePlatform("owner", restricted);
+  const mutations = fakePlatform("owner", restricted, [B]);
   await initializeProject({ projectId: A, ...member });
+  useProjectStore.setState({ isPublished: false });
   restricted.add(A);
   mount(<PopupProvider />);
   setPopupOpen("share");
   await expect.element(page.getByRole("combobox")).toHaveValue("private");
+  await expect.element(page.getByRole("button", { name: "Copy project link" })).toBeVisible();
   restricted.clear();
   await updateProjectView({ ar: { enabled: true } });
   expect(mutations).toEqual([expect.stringContaining("restricted: false")]);

@@ -1,3 +1,4 @@
+import { queryField } from "../api/graphql/rootFields";
 import type { ShareView } from "../api/records/shareView";
 import { uuidToUuidBase62 } from "../core/uuid";
 import { setPopupOpen, setSavingStatus, useAppStore } from "./appStore";
@@ -35,14 +36,21 @@ export async function updateProjectName(name: string): Promise<void> {
   }
 }
 
-/** Somebody else, or the same user on another page, may have changed the view since it was read. */
-export async function refreshProjectView(): Promise<void> {
+/** Somebody else, or the same user on another page, may have shared the project since, or changed its view. */
+export async function refreshSharing(): Promise<void> {
   const { projectId, projectView: former } = useProjectStore.getState();
   if (!projectId) return;
   try {
-    const projectView = await projectApi.get1Link(uuidToUuidBase62(projectId));
-    if (useProjectStore.getState().projectView === former && isShown(projectId))
-      useProjectStore.setState({ projectView });
+    const fields = [{ id: projectId }, { published: true }] as const;
+    const [projectView, { published }] = await Promise.all([
+      projectApi.get1Link(uuidToUuidBase62(projectId)),
+      queryField<{ published?: readonly string[] | null }>("project", fields, undefined),
+    ]);
+    if (useProjectStore.getState().projectView !== former || !isShown(projectId)) return;
+    useProjectStore.setState({ projectView });
+    if (!published?.length) return;
+    useProjectStore.setState({ isPublished: true });
+    useAppStore.getState().app?.library.projectInfo.setPublished(published); // for the next share
   } catch (error) {
     console.error(error);
   }

@@ -54,7 +54,7 @@ ${WAITING_STYLE}
 #destination { position: fixed; inset: calc(50% + 120px) 0 auto; z-index: 1000000; width: fit-content; max-width: min(90%, 420px); margin: auto; text-align: center; color: #40454f; color-scheme: light; font: 14px "Inter Variable", system-ui, sans-serif; }
 #destination select { margin-bottom: 10px; padding: 6px; border: 1px solid GrayText; border-radius: 8px; background: Field; color: FieldText; font: inherit; font-weight: 600; }
 </style>
-<body class="${project ? "" : "waiting"}">
+<body class="waiting">
 ${PROBLEM}
 <label id="destination" hidden>${destination}</label>
 <script type="module" src="/preview.js"></script>

@@ -4,7 +4,7 @@ import { PermissionType } from "../../../shared/permissions";
 import { deployment } from "../../core/platform/deployment";
 import { setPopupOpen, useAppStore } from "../appStore";
 import { useProjectStore } from "../projectStore";
-import { refreshProjectView } from "../projectUpdates";
+import { refreshSharing } from "../projectUpdates";
 import { Button, Dialog, focusFirst, Spinner } from "../theme/controls";
 import { SharePopupButton } from "./SharePopupButton";
 import { useShareActions } from "./useShareActions";
@@ -19,7 +19,7 @@ export function SharePopup() {
   );
   const actions = useShareActions();
   useEffect(() => {
-    if (isOpen) void refreshProjectView();
+    if (isOpen) void refreshSharing();
   }, [isOpen]);
   if (!isOpen) return null;
 
