@@ -167,9 +167,7 @@ it.each([
     await app.sees(next);
     app.isSignedIn = false;
     await app.press(next);
-    await app.sees(
-      "Your session has ended. Sign in again to go on where you left off. Another account would remove your downloads.",
-    );
+    await app.sees("Your session has ended. Sign in again to go on where you left off.");
   },
 );
 
@@ -366,6 +364,16 @@ it("works by keyboard from the account menu to the last confirmation", async () 
   await expect.element(dialog).not.toBeInTheDocument();
 });
 
+it("warns of another account's sign-in when the session of a user with downloads has ended", async () => {
+  app.downloads = [stored("x")];
+  await app.start();
+  app.isSignedIn = false;
+  await app.press("Studio");
+  await app.sees(
+    "Your session has ended. Sign in again to go on where you left off. Another account would remove your downloads.",
+  );
+});
+
 it("says that signing out removes downloads, and signs out to the sign-in screen", async () => {
   app.downloads = [stored("x"), stored("y")];
   await app.start("/workspace/studio");
@@ -375,9 +383,7 @@ it("says that signing out removes downloads, and signs out to the sign-in screen
   await expect.element(page.getByRole("button", { name: "Cancel", exact: true })).toHaveFocus();
   await app.press("Sign out");
   await app.sees("Welcome to Orbiden");
-  await app.misses(
-    "Your session has ended. Sign in again to go on where you left off. Another account would remove your downloads.",
-  );
+  await app.misses("Your session has ended. Sign in again to go on where you left off.");
   await app.isAt("/");
 });
 

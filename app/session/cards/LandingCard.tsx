@@ -1,6 +1,7 @@
 import { KeyRound, Mail } from "lucide-react";
 import type { ReactNode } from "react";
 import { type LoginTarget, PRIVACY_URL } from "../../../shared/auth/urls";
+import { useDownloads } from "../../downloads/useDownloads";
 import { Button } from "../../ui/controls/Button";
 import { ExternalLink } from "../../ui/controls/ExternalLink";
 import { Notice } from "../../ui/feedback/Notice";
@@ -26,6 +27,16 @@ interface LandingCardProps {
   readonly onChoose: (target: LoginTarget) => void;
   readonly onTryAgain: () => void;
   readonly onCancel: () => void;
+}
+
+function ExpiredNotice() {
+  const { downloads } = useDownloads();
+  return (
+    <Notice>
+      Your session has ended. Sign in again to go on where you left off.
+      {downloads.length > 0 && " Another account would remove your downloads."}
+    </Notice>
+  );
 }
 
 /** The list of sign-in methods. */
@@ -61,12 +72,7 @@ export function LandingCard(props: LandingCardProps) {
           <PrimaryButton onClick={onTryAgain}>Try again</PrimaryButton>
         </>
       )}
-      {hasExpired && error === null && !isWaiting && (
-        <Notice>
-          Your session has ended. Sign in again to go on where you left off. Another account would remove your
-          downloads.
-        </Notice>
-      )}
+      {hasExpired && error === null && !isWaiting && <ExpiredNotice />}
       {isWaiting && (
         <div className={styles.progress}>
           <span role="status">
