@@ -220,7 +220,7 @@ export abstract class Plugin<
     this.emitChange(SETTINGS);
   }
 
-  /** Stops following what other objects share with this one. It would keep an object in memory that is gone for good. */
+  /** For an object that is gone for good: what it shares with others would keep it in memory. */
   release(): void {
     this.settings?.sigChange.disconnect(this.changedSettingsCb, this);
   }
