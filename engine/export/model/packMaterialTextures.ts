@@ -68,7 +68,7 @@ export async function packMaterialTextures(
 
 class MaterialPacker {
   readonly packed = new Map<string, ProcessedTexture>();
-  /** By source and filters. */
+  /** By their image keys. */
   readonly separate = new Map<string, SeparateTexture>();
   private readonly packedIds = new Map<string, string>();
   private readonly filters = new Map<string, TextureFilterSettings>();
@@ -132,7 +132,7 @@ class MaterialPacker {
     const { metallicConfig: metalSlot, roughnessConfig: roughSlot } = material;
     const [metal, rough] = [this.getSource(metalSlot), this.getSource(roughSlot)];
     const slot = metalSlot ?? roughSlot;
-    if (!slot || !(bakeValue || (combineMetalRough && metal !== rough))) {
+    if (!slot || !(bakeValue || (combineMetalRough && getImageKey(metalSlot) !== getImageKey(roughSlot)))) {
       this.keepSeparate(metalSlot, roughSlot);
       return;
     }
@@ -166,7 +166,7 @@ class MaterialPacker {
     for (const slot of slots) {
       const texture = this.getSource(slot);
       if (!slot || !texture) continue;
-      const key = `${slot.textureId}_${getFilterString(slot)}`;
+      const key = getImageKey(slot);
       const entry = this.separate.get(key) ?? {
         id: getUuidV4String(),
         texture,
@@ -227,6 +227,11 @@ class MaterialPacker {
     this.filters.set(key, filters);
     return filters;
   }
+}
+
+/** Equal for slots that show one texture with the same filters. */
+function getImageKey(slot: Slot): string {
+  return slot ? `${slot.textureId}_${getFilterString(slot)}` : "";
 }
 
 /** "_" stands for a missing source. */

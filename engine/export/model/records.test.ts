@@ -12,6 +12,7 @@ import { TestTexture } from "../../textures/testing/testTexture";
 import { bakeTextureTransformation } from "./bakeRecords";
 import { convertMaterialToExportData } from "./convertMaterial";
 import { ExportMaterialDataPBR, type ExportTextureConfig } from "./exportMaterialData";
+import { packMaterialTextures } from "./packMaterialTextures";
 import { processTextures } from "./processTextures";
 
 test("a clone of a mesh record shares only the geometry and the material", () => {
@@ -75,4 +76,24 @@ test("textures get files of their own, even where file systems ignore the case o
     getTextureCache: () => undefined,
   });
   expect(Array.from(files.values(), ({ name }) => name)).toEqual(["Baked", "baked 1", "baked 2"]);
+});
+
+test.each([
+  ["the same filters stays one file", 1, { packed: 0, separate: 1 }],
+  ["filters of their own is packed", 0.5, { packed: 1, separate: 0 }],
+])("a texture for metalness and roughness with %s", async (_, brightness, expected) => {
+  const material = new MaterialPBR();
+  material.metalnessConfig.texture = material.roughnessConfig.texture = new TestTexture({ name: "Worn" });
+  material.metalnessConfig.filters.brightness = brightness;
+  const sources = new Map<string, QeltTexture>();
+  const data = convertMaterialToExportData(material, sources, false);
+  const { packed, separate } = await packMaterialTextures([data], sources, {
+    maxSize: -1,
+    qualityLevel: 1,
+    bakeValue: false,
+    combineColorOpacity: true,
+    combineMetalRough: true,
+    getTextureCache: () => ({ saveChannels: async () => new Blob() }),
+  });
+  expect({ packed: packed.size, separate: separate.length }).toEqual(expected);
 });
