@@ -4,7 +4,7 @@ import type { MaterialInterface } from "../../materials/materialInterface";
 import { MaterialPBR } from "../../materials/materialPbr";
 import { ExportMeshData, type ExportObjectData } from "../../scene/plugin/exportObjectData";
 import type { QeltTexture } from "../../textures/qeltTexture";
-import { DestinationAR, type ExportSettings } from "../exportSettings";
+import { DestinationAR, ExportGltfSettings, type ExportSettings } from "../exportSettings";
 import { convertMaterialToExportData } from "./convertMaterial";
 import { type ExportMaterialData, ExportMaterialDataPBR } from "./exportMaterialData";
 
@@ -13,10 +13,11 @@ const { TEXCOORD0, TEXCOORD1 } = UV_TYPE;
 /** Converts the materials of the meshes, in the order of first use, and leaves each geometry the UV sets they need. */
 export function processMaterialsAndUVs(
   records: readonly ExportObjectData[],
-  { exportOnlyUsedUVs, format }: ExportSettings,
+  settings: ExportSettings,
   destinationAR: DestinationAR,
   textures: Map<string, QeltTexture>,
 ): ExportMaterialData[] {
+  const knowsRefraction = settings instanceof ExportGltfSettings;
   const materials = new Map<string, ExportMaterialData>();
   const geometriesOf = new Map<ExportMaterialDataPBR | null, Set<QeltBufferGeometry>>();
   const usedSetsOf = new Map<QeltBufferGeometry, Set<UV_TYPE>>();
@@ -28,7 +29,7 @@ export function processMaterialsAndUVs(
         convertMaterialToExportData(
           material,
           textures,
-          destinationAR === DestinationAR.IOS || (isGlass(material) && !format.startsWith("GL")),
+          destinationAR === DestinationAR.IOS || (!knowsRefraction && isGlass(material)),
         ),
         materialAlias,
       );
@@ -51,7 +52,7 @@ export function processMaterialsAndUVs(
       if ((usesFirst || usesSecond) && !geometry.hasUVs(TEXCOORD0)) geometry.computeDefaultUvs(TEXCOORD0);
       if (usesSecond) {
         if (!geometry.hasUVs(TEXCOORD1)) copyFirstUvSet(geometry);
-      } else if (exportOnlyUsedUVs) {
+      } else if (settings.exportOnlyUsedUVs) {
         if (!usesFirst) removeUvSet(geometry, TEXCOORD0);
         removeUvSet(geometry, TEXCOORD1);
       }
