@@ -18,6 +18,10 @@ let link: string;
 
 const args = ["--use-angle=swiftshader", "--enable-unsafe-swiftshader"];
 const launch = () => chromium.launch({ executablePath: findChromium() ?? undefined, args });
+const signInTo = ({ request }: Page, name: string) =>
+  request.post("/api/auth/native/email/login", {
+    data: { email: `${name}@orbiden.example`, password: SAMPLE_PASSWORD },
+  });
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 
 /** An orange tetrahedron. */
@@ -96,9 +100,7 @@ beforeAll(async () => {
   const baseURL = env.platform.url.replace("127.0.0.1", "localhost");
   page = await browser.newPage({ baseURL, viewport, permissions: ["clipboard-read", "clipboard-write"] });
   page.setDefaultTimeout(60_000);
-  await page.request.post("/api/auth/native/email/login", {
-    data: { email: "ada@orbiden.example", password: SAMPLE_PASSWORD },
-  });
+  await signInTo(page, "ada");
 });
 afterAll(async () => {
   await browser.close();
@@ -152,6 +154,22 @@ it("says that the device has no WebGL", async () => {
   await plain.goto("/preview/");
   await plain.getByText("3D graphics (WebGL) are not available on this device.").waitFor();
   await plain.close();
+});
+
+it("follows the user who has signed in on another page", async () => {
+  const shared = await browser.newPage({ baseURL: page.url(), viewport });
+  await signInTo(shared, "ada");
+  await shared.goto("/preview/");
+  await shared.getByText("Drop files here").waitFor();
+  const getUser = () => shared.locator("html").getAttribute("data-user");
+  const ada = await getUser();
+  await signInTo(shared, "edda");
+  await Promise.all([
+    shared.waitForEvent("load"),
+    shared.evaluate(() => window.dispatchEvent(new Event("focus"))),
+  ]);
+  expect(await getUser()).not.toBe(ada);
+  await shared.close();
 });
 
 it("leads back to a model that isn't shared yet", async () => {

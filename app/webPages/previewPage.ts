@@ -76,9 +76,8 @@ function chooseFolder({ value, selectedOptions }: HTMLSelectElement): void {
 
 /** In another tab, somebody else may have signed in, under whose name the page would then save. */
 async function followUser(): Promise<void> {
-  if (isBusy(useAppStore.getState().savingStatus)) return;
   const { id } = await queryField<{ id: string }>("user", { id: true }, undefined);
-  if (id !== user) location.reload();
+  if (id !== user && !isBusy(useAppStore.getState().savingStatus)) location.reload();
 }
 window.addEventListener("focus", () => followUser().catch(() => {})); // without a session, saving says so
 
