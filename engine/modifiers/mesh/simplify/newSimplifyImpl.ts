@@ -50,18 +50,19 @@ function copyWelded(geometry: BakedShape): QeltBufferGeometry {
 }
 
 /**
- * Gives the corners of a point, which rounding has put apart in some files, one position. The simplification module would
- * take the gap for a border and widen it to a hole.
+ * Closes the gaps between points that have one place in a mesh but were rounded apart in its file. The simplification module
+ * would take such a gap for a border and widen it to a hole.
  */
 function joinRoundedPoints(geometry: QeltBufferGeometry): void {
+  const distance = getRoundingError(geometry.getBoundaryBox());
+  if (!(distance > 0 && distance < Infinity)) return;
+
   geometry.createVertexIndices();
   const { vertices } = geometry;
   const { indices, count } = toDenseIndices(geometry.vertexIndices ?? []);
   const positions = new Float64Array(3 * count);
   for (let i = 0; i < vertices.length; i++) positions[3 * indices[Math.floor(i / 3)] + (i % 3)] = vertices[i];
 
-  const distance = getRoundingError(geometry.getBoundaryBox());
-  if (!(distance > 0 && distance < Infinity)) return;
   const grid = new ProximityGrid(positions.slice(), distance);
   const joined = new Uint8Array(count); // damaged meshes can have any number of points at one place
   const place = new Vector3();
