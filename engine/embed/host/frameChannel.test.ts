@@ -26,4 +26,9 @@ it("keeps its listeners when the frame has got another page", async () => {
   frame.src = "https://shop.example/viewer?apiId=2";
   await channel.connect();
   expect([...subscribed]).toEqual(["configurator_state_change"]);
+
+  // A page of the same project has the same id, and the former one may still have answered.
+  subscribed.clear();
+  receive({ data: { qelt_uuid: "2", method: "isReady", ok: true }, source: contentWindow });
+  expect([...subscribed]).toEqual(["configurator_state_change"]);
 });

@@ -33,10 +33,10 @@ export class FrameChannel implements ViewerChannel {
   constructor(readonly frame: HTMLIFrameElement) {}
 
   /** Settles on the viewer's own message or on its reply, so it doesn't matter which side starts first. */
-  async connect(): Promise<ApiReadyInfo> {
+  connect(): Promise<ApiReadyInfo> {
     this.apiId = findOrAssignApiId(this.frame);
     window.addEventListener("message", this.receive);
-    const info = await new Promise<unknown>((resolve, reject) => {
+    return new Promise<unknown>((resolve, reject) => {
       const earlier = this.pending.get(API_READY_REQUEST_ID);
       const markReady = (data: unknown) => {
         earlier?.resolve(data);
@@ -48,12 +48,7 @@ export class FrameChannel implements ViewerChannel {
       };
       this.pending.set(API_READY_REQUEST_ID, { resolve: markReady, reject: fail });
       this.request("isReady").then(markReady, fail);
-    });
-    // The frame may have got another page since, whose viewer knows of none of them.
-    const eventTypes = [...this.listeners.keys()];
-    await Promise.all(eventTypes.map((eventType) => this.request("addEventListener", { eventType })));
-    if (this.uploadHandler) await this.request("setUploadImageHandler");
-    return info as ApiReadyInfo;
+    }) as Promise<ApiReadyInfo>;
   }
 
   close(): void {
@@ -96,8 +91,17 @@ export class FrameChannel implements ViewerChannel {
     if (!ok) request?.reject(error);
     else if (method === "eventUpdated") this.emit(data as { eventType: string; eventData: never });
     else if (method === "requestImageUpload") void this.upload(data as string);
-    else request?.resolve(data);
+    else {
+      if (method === "isReady") this.subscribeAgain();
+      request?.resolve(data);
+    }
   };
+
+  /** The frame may have got another page, whose viewer knows of no listener. */
+  private subscribeAgain(): void {
+    for (const eventType of this.listeners.keys()) void this.request("addEventListener", { eventType });
+    if (this.uploadHandler) void this.request("setUploadImageHandler");
+  }
 
   private emit({ eventType, eventData }: { eventType: string; eventData: never }): void {
     for (const listener of this.listeners.get(eventType) ?? []) listener(eventData);
