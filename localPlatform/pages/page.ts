@@ -13,6 +13,15 @@ const mark = (color: string): Html =>
   html`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 16 16" fill="${color}" aria-hidden="true"><path d="M13.88 6.18A6.6 6.6 0 1 1 9.82 2.12A3.2 3.2 0 0 0 9.65 3.29A4.3 4.3 0 1 0 12.71 6.35A3.2 3.2 0 0 0 13.88 6.18Z"/><circle cx="12.85" cy="3.15" r="2.1"/></svg>`;
 export const ICON = `data:image/svg+xml,${encodeURIComponent(mark("#8b9dff").text)}`;
 
+export function htmlResponse(body: string, policy: string, status = 200): PlatformResponse {
+  const headers = {
+    "Content-Type": "text/html; charset=utf-8",
+    "Content-Security-Policy": policy,
+    "Cache-Control": "no-store", // or Back would show it to the next user
+  };
+  return { status, headers, body };
+}
+
 /** Renders a website page in the common layout. */
 export function page(title: string, body: Html, options: PageOptions = {}): PlatformResponse {
   const { text } = html`<!doctype html>
@@ -28,12 +37,7 @@ export function page(title: string, body: Html, options: PageOptions = {}): Plat
 <footer><a href="/terms-of-service/">Terms of Service</a><a href="/privacy-policy/">Privacy Policy</a></footer>
 </body>
 </html>`;
-  const headers = {
-    "Content-Type": "text/html; charset=utf-8",
-    "Content-Security-Policy": "frame-ancestors 'none'",
-    "Cache-Control": "no-store", // or Back would show it to the next user
-  };
-  return { status: options.status ?? 200, headers, body: text };
+  return htmlResponse(text, "frame-ancestors 'none'", options.status);
 }
 
 const fixed = (type: string, body: string | Uint8Array): PlatformResponse => ({

@@ -1,6 +1,6 @@
 import type { PlatformResponse } from "../http";
 import { type Html, html } from "./html";
-import { ICON } from "./page";
+import { htmlResponse, ICON } from "./page";
 
 /** Projects bring styles, images, fonts and frames of their own, but never script. */
 export const POLICY =
@@ -46,10 +46,5 @@ ${refusal ? html`${PROBLEM_STYLE}<div class="problem">${refusal}</div>` : PROBLE
 <script type="module" src="/share.js"></script>
 </body>
 </html>`;
-  const headers = {
-    "Content-Type": "text/html; charset=utf-8",
-    "Content-Security-Policy": POLICY,
-    "Cache-Control": "no-store",
-  };
-  return { status: 200, headers, body: text };
+  return htmlResponse(text, POLICY);
 }

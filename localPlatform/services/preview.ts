@@ -1,6 +1,6 @@
 import type { PlatformRequest, PlatformResponse } from "../http";
 import { html } from "../pages/html";
-import { ICON, page } from "../pages/page";
+import { htmlResponse, ICON, page } from "../pages/page";
 import { POLICY, PROBLEM, WAITING_STYLE } from "../pages/viewerPage";
 import type { Platform } from "../platform";
 import type { Folder } from "../sample/workspaces";
@@ -60,16 +60,7 @@ ${PROBLEM}
 <script type="module" src="/preview.js"></script>
 </body>
 </html>`;
-  const policy = `${POLICY}; frame-ancestors 'none'`;
-  return {
-    status: 200,
-    headers: {
-      "Content-Type": "text/html; charset=utf-8",
-      "Content-Security-Policy": policy,
-      "Cache-Control": "no-store",
-    },
-    body: text,
-  };
+  return htmlResponse(text, `${POLICY}; frame-ancestors 'none'`);
 }
 
 export const showSharingHelp = (): PlatformResponse =>
