@@ -75,7 +75,8 @@ vec3 environmentSpecular(Layer layer, vec3 V, float ao) {
   // A lamp that covers a part of the pixel is grey in an accumulated still, and would often be white in a single frame.
   float excess = max(max(light.r, max(light.g, light.b)) - 0.5, 0.0);
   light /= 1.0 + 2.0 * sqr(roughness - layer.roughness) * excess;
-  // The creases of a normal map turn far and are narrow. By the whole range alone, all would shine like the lamps around.
+  // A crease of a normal map turns far within a pixel, but is narrow. Blurred over that whole range, its reflection would
+  // take in the lamps all around, so it is no brighter than one that is blurred little more than the shape asks for.
   float shapeRoughness = turnedRoughness(layer, layer.geometricTurn);
   if (shapeRoughness < roughness) light = min(light, blurredEnvironment(direction, mix(shapeRoughness, roughness, 0.15)));
   return light * reflectionOcclusion(layer, V, ao);
