@@ -2,7 +2,6 @@ import { Vector3 } from "../../core/math";
 import { InterpolationType } from "../../core/math/interpolation";
 import { toLiteral } from "../../expressions/expressionText";
 import { TriggerFuncExpressionNode } from "../../expressions/language/entityFunctions";
-import { RandFuncExpressionNode } from "../../expressions/language/functionNodes";
 import type { Variable } from "../../expressions/variable";
 import type { Animation } from "../../interactions/animation/animation";
 import type { Playback } from "../../interactions/animation/playback";
@@ -23,17 +22,14 @@ function toAnimationRecords(playbacks: ReadonlyMap<Animation, Readonly<Playback>
   }));
 }
 
-/**
- * A formula that reads the previous value, as a counter does, the trigger or a random number can't be replayed: its
- * result is stored.
- */
+/** A formula that reads the previous value, as a counter does, or the trigger can't be replayed: its result is stored. */
 function getRestorableInput(variable: Variable): string {
   const { expression, input, value } = variable;
-  let isUnique = expression.hasIdentifier(variable.getName());
+  let dependsOnHistory = expression.hasIdentifier(variable.getName());
   expression.getExpressionTree()?.forEachSubitemAndThis((node) => {
-    isUnique ||= node instanceof TriggerFuncExpressionNode || node instanceof RandFuncExpressionNode;
+    dependsOnHistory ||= node instanceof TriggerFuncExpressionNode;
   });
-  return (isUnique ? toLiteral(value) : null) ?? input;
+  return (dependsOnHistory ? toLiteral(value) : null) ?? input;
 }
 
 export function getPlayerState(library: SceneLibrary): PlayerState {

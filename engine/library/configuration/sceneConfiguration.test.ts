@@ -269,9 +269,7 @@ describe("scene configurations", () => {
   it.each([
     ["height + 1", "41", 41],
     ["20 * 3", "20 * 3", 60],
-    ["ROUND(RAND() * 10, 0)", "7", 7],
   ])("stores a variable set to %s as %s", (input, currentValue, value) => {
-    vi.spyOn(Math, "random").mockReturnValueOnce(0.7);
     const [source, target] = [openChair(), openChair()];
     source.height.input = input;
     const configuration = source.scene.getShareableProjectConfiguration(new Map(), source.camera);
