@@ -346,6 +346,9 @@ it("works by keyboard from the account menu to the last confirmation", async () 
   await expect.element(trigger).toHaveFocus();
   await app.type("{Enter}{Enter}");
   await expect.element(settings).toBeVisible();
+  await page.viewport(1000, 700);
+  await expect.element(page.getByRole("link", { name: "Browse" })).not.toHaveAttribute("aria-current");
+  await expect.element(settings).toBeVisible();
   await app.press("Delete account");
 
   const dialog = page.getByRole("alertdialog", { name: "Delete account" });

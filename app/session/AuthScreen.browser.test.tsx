@@ -26,6 +26,7 @@ let signIn: (request: NativeAuthRequest) => NativeAuthResult;
 let requests: NativeAuthRequest[];
 let mutations: object[];
 let isBroken: boolean;
+let sending: Promise<void> | undefined;
 let opened: string[];
 
 const silent = () => () => {};
@@ -48,6 +49,7 @@ const platform = {
     },
     async resendVerification() {
       if (isBroken) throw new Error("Resending the verification email failed: 500");
+      await sending;
     },
     async openHostedPage(url: string) {
       opened.push(url);
@@ -188,7 +190,12 @@ it("creates an account where a sign-in finds none, and passes every gate", async
   await user.sees(
     "That address still isn’t confirmed. Check your inbox and spam folder, or send the email again.",
   );
+  let send = () => {};
+  sending = new Promise((resolve) => (send = resolve));
   await user.press("Send the email again");
+  await expect.element(page.getByText("Sending...")).toBeVisible();
+  await expect.element(page.getByRole("alert")).toBeVisible(); // or the links would move under the pointer
+  send();
   await user.sees("Sent. It can take a minute to arrive.");
   await expect.element(page.getByRole("alert")).not.toBeInTheDocument();
   session = ready;

@@ -5,23 +5,21 @@ import { PRIVACY_URL } from "../../../shared/auth/urls";
 import { useAuthStore } from "../../session/authStore";
 import { ExternalLink } from "../../ui/controls/ExternalLink";
 import { useBodyScrollLock } from "../../ui/useBodyScrollLock";
-import { ProfileSettingsDialog } from "./ProfileSettingsDialog";
 import styles from "./UserProfileMenu.module.css";
 import { getInitials, resolveUserPictureUrl } from "./userPicture";
 
 /** The gap between the trigger and the menu above it. */
 const GAP_PX = 8;
 
-interface UserProfileMenuProps {
+export interface UserProfileMenuProps {
+  onSettingsClick(): void;
   onSignOutClick(): void;
-  onDeleteAccountClick(): void;
 }
 
-export function UserProfileMenu({ onSignOutClick, onDeleteAccountClick }: UserProfileMenuProps) {
+export function UserProfileMenu(actions: UserProfileMenuProps) {
   const user = useAuthStore((session) => session.user);
   /** The pressed row while its menu is open. */
   const [trigger, setTrigger] = useState<HTMLElement | null>(null);
-  const [showsSettings, setShowsSettings] = useState(false);
   const name = user?.username?.trim() || "Profile";
   const picture = resolveUserPictureUrl(user?.picture);
 
@@ -44,31 +42,14 @@ export function UserProfileMenu({ onSignOutClick, onDeleteAccountClick }: UserPr
         <span className={styles.name}>{name}</span>
         <ChevronsUpDown className={styles.arrows} />
       </button>
-      {trigger && (
-        <ProfileActions
-          trigger={trigger}
-          onClose={() => setTrigger(null)}
-          onSettingsClick={() => setShowsSettings(true)}
-          onSignOutClick={onSignOutClick}
-        />
-      )}
-      <ProfileSettingsDialog
-        open={showsSettings}
-        onClose={() => setShowsSettings(false)}
-        onDeleteAccount={() => {
-          setShowsSettings(false);
-          onDeleteAccountClick();
-        }}
-      />
+      {trigger && <ProfileActions {...actions} trigger={trigger} onClose={() => setTrigger(null)} />}
     </>
   );
 }
 
-interface ProfileActionsProps {
+interface ProfileActionsProps extends UserProfileMenuProps {
   readonly trigger: HTMLElement;
   onClose(): void;
-  onSettingsClick(): void;
-  onSignOutClick(): void;
 }
 
 /** The menu above the trigger, which it follows. The arrow keys move within it; Tab and Escape leave it. */

@@ -2,6 +2,7 @@ import { type CSSProperties, type ReactNode, useMemo, useRef, useState } from "r
 import { useLocation, useNavigate } from "react-router";
 import { useAuth } from "../../session/useAuth";
 import { DeleteAccountDialog, SignOutConfirmDialog } from "../account/accountDialogs";
+import { ProfileSettingsDialog } from "../account/ProfileSettingsDialog";
 import { AnimatedOutlet } from "../navigation/AnimatedOutlet";
 import { useNavigationDirection } from "../navigation/navigationDirection";
 import { ContentScroll, readStoredContentScrollPositions } from "./ContentScroll";
@@ -21,7 +22,7 @@ export function Layout() {
     () => ({ isNarrowLayout, showMenu, showContentPanel, showMenuPanel }),
     [isNarrowLayout, showMenu, showContentPanel, showMenuPanel],
   );
-  const [dialog, setDialog] = useState<"signOut" | "deleteAccount" | null>(null);
+  const [dialog, setDialog] = useState<"settings" | "signOut" | "deleteAccount" | null>(null);
   const { logout, deleteAccount } = useAuth();
   const navigate = useNavigate();
   const closeDialog = () => setDialog(null);
@@ -33,8 +34,8 @@ export function Layout() {
   const sidebar = (
     <Sidebar
       layout={context}
+      onSettingsClick={() => setDialog("settings")}
       onSignOutClick={() => setDialog("signOut")}
-      onDeleteAccountClick={() => setDialog("deleteAccount")}
     />
   );
   const Body = isNarrowLayout ? NarrowBody : WideBody;
@@ -42,6 +43,11 @@ export function Layout() {
     <div className={styles.layout}>
       <TitleBar />
       <Body sidebar={sidebar} context={context} />
+      <ProfileSettingsDialog
+        open={dialog === "settings"}
+        onClose={closeDialog}
+        onDeleteAccount={() => setDialog("deleteAccount")}
+      />
       <SignOutConfirmDialog
         open={dialog === "signOut"}
         onClose={closeDialog}

@@ -2,7 +2,7 @@ import { ChevronRight, Download, Folder } from "lucide-react";
 import { useLocation } from "react-router";
 import { version } from "../../../package.json";
 import { RouteLink } from "../../ui/controls/RouteLink";
-import { UserProfileMenu } from "../account/UserProfileMenu";
+import { UserProfileMenu, type UserProfileMenuProps } from "../account/UserProfileMenu";
 import type { LayoutOutletContext } from "./layoutContext";
 import styles from "./Sidebar.module.css";
 
@@ -11,13 +11,11 @@ const ENTRIES = [
   { to: "/downloads", label: "Downloads", Icon: Download, holds: /^\/downloads$/ },
 ];
 
-interface SidebarProps {
+interface SidebarProps extends UserProfileMenuProps {
   readonly layout: LayoutOutletContext;
-  onSignOutClick(): void;
-  onDeleteAccountClick(): void;
 }
 
-export function Sidebar({ layout, onSignOutClick, onDeleteAccountClick }: SidebarProps) {
+export function Sidebar({ layout, ...profileActions }: SidebarProps) {
   const { pathname } = useLocation();
   const { isNarrowLayout, showContentPanel } = layout;
   return (
@@ -38,7 +36,7 @@ export function Sidebar({ layout, onSignOutClick, onDeleteAccountClick }: Sideba
       </nav>
       <footer className={styles.footer}>
         <p className={styles.version}>version {version}</p>
-        <UserProfileMenu onSignOutClick={onSignOutClick} onDeleteAccountClick={onDeleteAccountClick} />
+        <UserProfileMenu {...profileActions} />
       </footer>
     </div>
   );

@@ -1,5 +1,5 @@
 import { useMutation } from "@tanstack/react-query";
-import { useEffect, useEffectEvent } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { PLATFORM_DOMAIN } from "../../../shared/platformDomain";
 import { Notice } from "../../ui/feedback/Notice";
 import { ButtonSpinner } from "../controls/ButtonSpinner";
@@ -21,9 +21,10 @@ export function HostedGateCard({ url, onOpen, onResolved, onSwitchAccount }: Hos
   const check = useStep(onResolved);
   const silentCheck = useStep(onResolved);
   const isChecking = check.isPending || silentCheck.isPending;
+  /** Shows until the next one: a message that went earlier would move the buttons from under the pointer. */
+  const [failure, setFailure] = useState<"unopened" | "outstanding" | null>(null);
 
   const checkOnReturn = useEffectEvent(() => {
-    // A message that went now would move the buttons from under the pointer.
     if (document.visibilityState === "visible" && !isChecking) silentCheck.mutate();
   });
   useEffect(() => {
@@ -40,20 +41,27 @@ export function HostedGateCard({ url, onOpen, onResolved, onSwitchAccount }: Hos
     <AuthCard
       title="One more step"
       lead={`Orbiden needs something else from your account before you can start. Finish up on ${PLATFORM_DOMAIN} and come straight back — we’ll pick up where you left off.`}
-      action={<PrimaryButton onClick={() => open.mutate()}>Continue on {PLATFORM_DOMAIN}</PrimaryButton>}
+      action={
+        <PrimaryButton onClick={() => open.mutate(undefined, { onError: () => setFailure("unopened") })}>
+          Continue on {PLATFORM_DOMAIN}
+        </PrimaryButton>
+      }
       links={
         <>
-          <LinkButton disabled={isChecking} onClick={() => check.mutate()}>
+          <LinkButton
+            disabled={isChecking}
+            onClick={() => check.mutate(undefined, { onError: () => setFailure("outstanding") })}
+          >
             {isChecking ? <ButtonSpinner>Checking</ButtonSpinner> : "I've finished"}
           </LinkButton>
           <LinkButton onClick={onSwitchAccount}>Sign in with a different account</LinkButton>
         </>
       }
     >
-      {open.isError && (
+      {failure === "unopened" && (
         <Notice tone="error">We couldn’t open that page. Check your connection and try again.</Notice>
       )}
-      {check.isError && (
+      {failure === "outstanding" && (
         <Notice tone="error">
           That’s still outstanding. Open the page again and complete every step it asks for.
         </Notice>

@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { Notice } from "../../ui/feedback/Notice";
 import { useResendVerification } from "../accountRequests";
 import { LinkButton } from "../controls/LinkButton";
@@ -15,16 +16,15 @@ interface VerifyEmailCardProps {
 export function VerifyEmailCard({ email, onVerified, onSwitchAccount }: VerifyEmailCardProps) {
   const check = useStep(onVerified);
   const resend = useResendVerification();
-  const polling = useVerificationPolling({ enabled: !resend.isPending, onVerified: check.mutate });
+  const polling = useVerificationPolling({ enabled: !resend.isPending, onVerified: checkNow });
+  /** Shows until the next one: a message that went earlier would move the buttons from under the pointer. */
+  const [outcome, setOutcome] = useState<"unconfirmed" | "sent" | "unsent" | null>(null);
 
-  // Only the outcome of the last action shows.
   function checkNow(): void {
-    resend.reset();
-    check.mutate();
+    check.mutate(undefined, { onError: () => setOutcome("unconfirmed") });
   }
   function sendAgain(): void {
-    check.reset();
-    resend.mutate();
+    resend.mutate(undefined, { onSuccess: () => setOutcome("sent"), onError: () => setOutcome("unsent") });
   }
 
   return (
@@ -53,15 +53,15 @@ export function VerifyEmailCard({ email, onVerified, onSwitchAccount }: VerifyEm
       {polling === "timedOut" && (
         <Notice tone="error">We stopped checking for now. Tap below once you’ve opened the link.</Notice>
       )}
-      {check.isError && (
+      {outcome === "unconfirmed" && (
         <Notice tone="error">
           That address still isn’t confirmed. Check your inbox and spam folder, or send the email again.
         </Notice>
       )}
-      {resend.isError && (
+      {outcome === "unsent" && (
         <Notice tone="error">We couldn’t send the email. Check your connection and try again.</Notice>
       )}
-      {resend.isSuccess && <Notice>Sent. It can take a minute to arrive.</Notice>}
+      {outcome === "sent" && <Notice>Sent. It can take a minute to arrive.</Notice>}
     </AuthCard>
   );
 }
