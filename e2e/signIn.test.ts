@@ -83,6 +83,14 @@ it("signs in on the website and receives the deep link through a second instance
   await signOut();
 });
 
+it("says why a sign-in failed when the deep link starts the app", async () => {
+  await app.stop();
+  app = await env.startApp("orbiden-manager://auth/callback?error=consent_required");
+  await app.page
+    .getByText("You have to accept the terms of use and the privacy policy to continue.")
+    .waitFor();
+});
+
 /** What each account has to do before it gets in. */
 const gates: Record<string, () => Promise<void>> = {
   nils: async () => {

@@ -32,6 +32,8 @@ export interface AuthCallbackOptions {
   readonly bootLog: BootLog;
   /** Stores when a sign-in began, since its deep link may start a new process. */
   readonly startFile: string;
+  /** Resolves when the page shows its first screen, and so listens to events. */
+  readonly firstScreen: Promise<void>;
 }
 
 /** Sign-in through the system browser: the platform's page returns the outcome as a deep link. */
@@ -60,12 +62,11 @@ export class AuthCallback {
   }
 
   private async accept(url: string): Promise<void> {
-    const { signIn, mainWindow, bootLog, startFile } = this.options;
+    const { signIn, bootLog, startFile } = this.options;
     if (!url.startsWith(AUTH_CALLBACK_URL)) return;
     const result = parseAuthCallback(url);
     if (result.kind === "error") {
-      mainWindow.send("authError", result.code);
-      mainWindow.current?.focus();
+      await this.notifyPage("authError", result.code);
       return;
     }
     if (result.kind !== "code") return;
@@ -81,7 +82,14 @@ export class AuthCallback {
     }
     if (!(await signIn.exchangeCode(result.code))) return;
     if ((await signIn.checkSession()) === null) return;
-    mainWindow.send("sessionEstablished");
+    await this.notifyPage("sessionEstablished");
+  }
+
+  /** The deep link may have started the app. */
+  private async notifyPage(...event: Parameters<MainWindow["send"]>): Promise<void> {
+    const { mainWindow, firstScreen } = this.options;
+    await firstScreen;
+    mainWindow.send(...event);
     mainWindow.current?.focus();
   }
 

@@ -219,6 +219,11 @@ test("a deep link at start-up completes a sign-in only if one began in the last 
   expect(bootLog().match(/auth callback ignored: no login was started from this app/g)).toHaveLength(2);
 });
 
+test("a deep link at start-up tells the page why a sign-in failed", async () => {
+  const { page } = await startApp({ args: [`${LINK}?error=consent_required`] });
+  await eventually(() => events(page)).toEqual(["consent_required"]);
+});
+
 test("a failed start prints its reason in one line", () => {
   const cases: [NodeJS.ProcessEnv, RegExp][] = [
     [{ CHROMIUM_PATH: "/none" }, /^The app page could not be shown\. .*ENOENT\n$/],

@@ -48,12 +48,16 @@ const mainWindow = new MainWindow({
   bootLog,
   externalUrls,
 });
+let onFirstScreen = () => {};
 const authCallback = new AuthCallback({
   externalUrls,
   signIn,
   mainWindow,
   bootLog,
   startFile: join(app.userData, "sign-in-started"),
+  firstScreen: new Promise((resolve) => {
+    onFirstScreen = resolve;
+  }),
 });
 const icon = join(entryFolder, isDev ? "../../app/public" : "../page", "favicon-512x512.png");
 if (existsSync(icon)) app.setIcon(icon);
@@ -137,6 +141,7 @@ function openDeepLink(url: string | undefined): void {
 }
 
 function reportReady(): void {
+  onFirstScreen();
   const startedAt = Number(process.env.ORBIDEN_STARTED_AT) || performance.timeOrigin;
   console.log(`ready ${Math.round(Date.now() - startedAt)}`);
 }

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useLayoutEffect, useState } from "react";
 import { useStore } from "zustand";
 import { usePlatform } from "../platform/usePlatform";
 import { AuthLayout } from "./AuthLayout";
@@ -22,7 +22,8 @@ export function AuthScreen() {
   const session = useAuth();
   const applyOccupation = useApplyOccupation();
   const [flow] = useState(() => new SignInFlow(auth, session, applyOccupation));
-  useEffect(() => flow.listen(), [flow]);
+  // Before the host learns that this screen shows: it may have a message from the link that started the app.
+  useLayoutEffect(() => flow.listen(), [flow]);
   return (
     <AuthLayout>
       <NextCard flow={flow} />
