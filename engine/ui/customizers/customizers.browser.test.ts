@@ -3,7 +3,11 @@ import { page, userEvent } from "vitest/browser";
 import { ViewCameraType } from "../../core/enums";
 import { Vector3 } from "../../core/math";
 import { STATE_USER_INTERFACE_FIELDS } from "../../core/model/stateFields";
+import { Interaction } from "../../interactions/model/interaction";
+import { InteractionAction } from "../../interactions/model/interactionAction";
+import { InteractionTrigger } from "../../interactions/model/interactionTrigger";
 import type { ObjectReference } from "../../interactions/model/objectReference";
+import { ref } from "../../interactions/testing/testParts";
 import { TextureLibrary } from "../../library/collections/textureLibrary";
 import { SceneLibrary } from "../../library/sceneLibrary";
 import { TestProject } from "../../loading/testing/testProject";
@@ -18,7 +22,7 @@ import { TestApp } from "../../viewer/testing/testApp";
 import { TestInput } from "../../viewer/testing/testInput";
 import type { UserInterface } from "../model/userInterface";
 import type { ButtonData } from "../model/widgets/buttonData";
-import type { Customizer } from "../model/widgets/customizer";
+import { Customizer } from "../model/widgets/customizer";
 import type { ImageData } from "../model/widgets/imageData";
 import type { ObjectSwitcherData } from "../model/widgets/objectSwitcherData";
 import { fillShowroom } from "./testing/showroom";
@@ -262,6 +266,54 @@ it("moves hotspots with the camera, fades the covered ones, and opens panels at 
   await viewer.input.hover({ x: 300, y: 100 });
   const corner = () => [find("card").offsetLeft, find("card").offsetTop];
   await expect.poll(corner).toEqual([320, 120]);
+});
+
+/** A hidden panel that opens at clicks on a hotspot and closes at clicks elsewhere. */
+function addCard(hotspot: string): Customizer {
+  const card = new Customizer();
+  card.setVisible(false);
+  app.library.uiLibrary.add(card);
+  const action = new InteractionAction("VISIBILITY_SHOW", ref("UI", card));
+  action.additionalData = { autoHide: true };
+  const triggers = [new InteractionTrigger("ON_CLICK", ref("PLUGIN", object(hotspot)))];
+  app.library.interactions.add(new Interaction("Open", { triggers, actions: [action] }));
+  return card;
+}
+
+it("shows only the last card when hotspots are clicked faster than frames are drawn", async () => {
+  await open();
+  const cards = [element<Customizer>("card"), addCard("Back")];
+  const opened = () => cards.map((card) => card.isVisible());
+  const press = (name: string) => {
+    for (const type of ["pointerdown", "mousedown", "pointerup", "mouseup", "click"])
+      markerImage(name).dispatchEvent(new PointerEvent(type, { bubbles: true, composed: true }));
+  };
+  for (const name of ["Front", "Back"]) press(name);
+  await viewer.settle();
+  expect(opened()).toEqual([false, true]);
+  for (const name of ["Front", "Front"]) press(name);
+  await viewer.settle();
+  expect(opened()).toEqual([true, false]);
+});
+
+it("closes a card that was still being built when the user clicked elsewhere", async () => {
+  await open();
+  const texture = await createTextureFromFile(await readTestFile("quadrants.png", "image/png"));
+  let finishLoading = () => {};
+  const loaded = new Promise<void>((resolve) => {
+    finishLoading = resolve;
+  });
+  vi.spyOn(texture!, "load").mockReturnValue(loaded);
+  app.library.textures.add(texture);
+  const card = addCard("Back");
+  for (const name of ["Back", "Front"]) {
+    app.interactionsController.applyInteractionsOnClick(object(name));
+    await viewer.settle();
+  }
+  finishLoading();
+  await Promise.all(app.customizersController.renderAllCustomizers());
+  const popup = app.customizersController.getFuiController().getPopupById(card.databaseId);
+  expect(popup?.isVisible()).toBe(false);
 });
 
 it("plays animated images, keeps a project's SVG to itself, and leaves nothing behind", async () => {

@@ -9,6 +9,10 @@ export function bindPointerInput(app: App): void {
     if (orbitControls.update(deltaTime)) renderer.requestRender();
   });
 
+  // Frames may be slower than clicks, and each click must meet what the one before it has done.
+  const applyEarlierClicks = () => app.library.interactions.applyPendingActions(0);
+  connections.on(app.documentRoot, "pointerdown", applyEarlierClicks, { capture: true }); // the widgets stop it
+
   const input = new PointerInput(app);
   connections.connect(orbitControls.sigZoomWheelEnabled, (isEnabled) => {
     input.wheelZoomEnabled = isEnabled;

@@ -76,10 +76,10 @@ export class ViewModeCallbacks extends ModeCallbacks {
       const isInside = element.findChildAndThis((each) => each === clicked) !== null;
       const popup = this.fuiBuilder.getPopupById(element.getDatabaseId());
       popup?.toggleClass(CLASS_QELT_ACTIVE, isInside);
-      if (isInside || !popup?.isVisible() || !this.fuiBuilder.closeOnCanvasClick.has(element)) continue;
+      if (isInside || !element.isVisible() || !this.fuiBuilder.closeOnCanvasClick.has(element)) continue;
       this.library.interactions.sigUiActionRequest.emit({ object: element, key: VISIBILITY, value: false });
       element.setStateField(VISIBILITY, false);
-      popup.setEditing(false);
+      popup?.setEditing(false);
     }
   }
 
