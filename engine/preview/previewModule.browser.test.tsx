@@ -9,6 +9,7 @@ import type { ProjectLoader } from "../loading/projectLoader";
 import { MaterialPBR } from "../materials/materialPbr";
 import { TestObject } from "../scene/testing/testObjects";
 import type { App } from "../viewer/app";
+import { TestApp } from "../viewer/testing/testApp";
 import { setPopupOpen, setSavingStatus, useAppStore } from "./appStore";
 import { DropdownMenu } from "./header/DropdownMenu";
 import { ButtonEnumType, Button as KitButton } from "./kit/Button";
@@ -22,9 +23,11 @@ import { PreviewApp } from "./PreviewApp";
 import { PopupProvider } from "./popups/PopupProvider";
 import { uploadFiles } from "./popups/uploadFiles";
 import { type PreviewEvent, previewSignal } from "./previewSignal";
+import { projectApi } from "./projectApi";
 import { initializeProject, type PreviewProjectMessage } from "./projectSetup";
 import { useProjectStore } from "./projectStore";
 import { updateProjectName, updateProjectView } from "./projectUpdates";
+import { saveScene } from "./saveScene";
 import { Checkbox } from "./theme/Checkbox";
 import { Button } from "./theme/controls";
 import { DashboardVuzThemeProvider } from "./theme/DashboardVuzThemeProvider";
@@ -287,6 +290,25 @@ it("shows who has access to what somebody else has shared by now, and keeps what
   await updateProjectView({ ar: { enabled: true } });
   expect(mutations).toEqual([expect.stringContaining("restricted: false")]);
   setPopupOpen(null);
+});
+
+it("keeps the snapshot that somebody else publishes while the user shares the project", async () => {
+  const { app } = new TestApp();
+  await app.loadProject();
+  const published: string[] = [];
+  const mutations = fakePlatform("owner", undefined, published);
+  await initializeProject({ projectId: A, ...member });
+  useAppStore.setState({ app, folderId: A });
+  const snapshot = "323e4567-e89b-42d3-a456-426614174000";
+  const save = vi.spyOn(projectApi, "saveProject").mockImplementation(async () => {
+    published.push(B);
+    return snapshot;
+  });
+  onTestFinished(() => save.mockRestore());
+  await saveScene({ isSubset: true });
+  expect(mutations.at(-1)).toContain(`published: ["${snapshot}", "${B}"]`);
+  expect(app.library.projectInfo.getPublished()).toEqual([snapshot, B]);
+  useAppStore.setState(useAppStore.getInitialState(), true);
 });
 
 it("says that the session has ended when a change of the project fails for that", async () => {

@@ -36,21 +36,23 @@ export async function updateProjectName(name: string): Promise<void> {
   }
 }
 
+/** The ids of the project's snapshots, the latest first. Others may have added to them since the page was opened. */
+export async function fetchPublished(id: string): Promise<readonly string[]> {
+  type Project = { published?: readonly string[] | null };
+  return (await queryField<Project>("project", [{ id }, { published: true }], undefined)).published ?? [];
+}
+
 /** Somebody else, or the same user on another page, may have shared the project since, or changed its view. */
 export async function refreshSharing(): Promise<void> {
   const { projectId, projectView: former } = useProjectStore.getState();
   if (!projectId) return;
   try {
-    const fields = [{ id: projectId }, { published: true }] as const;
-    const [projectView, { published }] = await Promise.all([
+    const [projectView, published] = await Promise.all([
       projectApi.get1Link(uuidToUuidBase62(projectId)),
-      queryField<{ published?: readonly string[] | null }>("project", fields, undefined),
+      fetchPublished(projectId),
     ]);
     if (useProjectStore.getState().projectView !== former || !isShown(projectId)) return;
-    useProjectStore.setState({ projectView });
-    if (!published?.length) return;
-    useProjectStore.setState({ isPublished: true });
-    useAppStore.getState().app?.library.projectInfo.setPublished(published); // for the next share
+    useProjectStore.setState({ projectView, ...(published.length > 0 && { isPublished: true }) });
   } catch (error) {
     console.error(error);
   }

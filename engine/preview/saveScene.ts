@@ -11,7 +11,7 @@ import type { App } from "../viewer/app";
 import { isBusy, setMode, setSavingStatus, useAppStore } from "./appStore";
 import { projectApi } from "./projectApi";
 import { setProjectId, setProjectName, useProjectStore } from "./projectStore";
-import { writeProjectView } from "./projectUpdates";
+import { fetchPublished, writeProjectView } from "./projectUpdates";
 
 export interface SaveOptions {
   /** Publishes a snapshot of the project, in place of saving the project itself. */
@@ -77,9 +77,9 @@ async function publish(
   snapshotId: string,
 ): Promise<void> {
   await writeProjectView(projectId, { access: Access.VIEWONLY });
-  const published = [snapshotId, ...(projectInfo.getPublished() ?? [])];
+  const published = [snapshotId, ...(await fetchPublished(projectId))];
   await mutateField("updateProject", [{ id: projectId, published }, fields("id createdAt")], undefined);
-  projectInfo.addPublished(snapshotId);
+  projectInfo.setPublished(published);
 }
 
 async function save(app: App, workspaceId: string, options: SaveOptions): Promise<string> {
