@@ -133,10 +133,16 @@ it("shows the project's share page in a plain browser", async () => {
   await page.goto(env.platform.url.replace("127.0.0.1", "localhost"));
   await signIn(page, "ada");
   await page.getByText(workspace.name).waitFor();
+  viewer = await ViewerDriver.attach(page);
+  await context.setOffline(true);
+  await viewer.goTo(`/viewer/${sample.id}`);
+  const screen = page.locator("[data-qelt-viewer-root]");
+  await screen.getByText("You are offline and this project has not been downloaded.").waitFor();
+  await context.setOffline(false);
+  await page.getByText(sample.name).waitFor();
   const errors: string[] = [];
   page.on("pageerror", (error) => errors.push(String(error)));
   page.on("console", (message) => message.type() === "error" && errors.push(message.text()));
-  viewer = await ViewerDriver.attach(page);
   await viewer.goTo(folderPath);
   await viewer.button(sample.name).click();
   const frame = page.frameLocator("#qelt-viewer-iframe");

@@ -86,6 +86,16 @@ it("navigates from a workspace to a project and back", async () => {
   await app.sees("Lamps");
 });
 
+it("distinguishes in a plain browser between a failed lookup of a project and a missing one", async () => {
+  app.isDesktop = false;
+  app.broken.add("published");
+  await app.start("/viewer/c1");
+  await app.sees("This project could not be opened.");
+  app.broken.clear();
+  await app.press("Retry");
+  await app.sees("Project not found or no shared URL available.");
+});
+
 it("keeps a search for the way back from a result, and the list when the window becomes narrow", async () => {
   await app.start("/workspace/studio");
   const search = page.getByPlaceholder("Search in this workspace");

@@ -1,12 +1,16 @@
-import { SearchX, WifiOff } from "lucide-react";
+import type { UseQueryResult } from "@tanstack/react-query";
+import { CircleAlert, SearchX, WifiOff } from "lucide-react";
 import { type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
+import { errorMessage } from "../../shared/errorMessage";
 import { useDownloads } from "../downloads/useDownloads";
 import { useOnlineStatus } from "../platform/connection";
 import { toReachableUrl } from "../platform/platformUrl";
 import { OFFLINE_PROJECT_NOT_DOWNLOADED_MESSAGE } from "../screens/browse/offlineMessages";
 import { Button } from "../ui/controls/Button";
 import styles from "./ProjectViewer.module.css";
+import { ViewerLoadingOverlay } from "./ViewerLoadingOverlay";
 import { ViewerMessage } from "./ViewerMessage";
+import { LOAD_FAILED_MESSAGE } from "./viewerMessages";
 
 const BLANK = "about:blank";
 
@@ -15,12 +19,22 @@ interface EmbeddedSceneProps {
   readonly projectId: string;
   readonly title: string;
   readonly sharedUrl: string | undefined;
+  /** The request for a project of which only the id is known. */
+  readonly lookup: Pick<UseQueryResult, "isLoading" | "error" | "refetch">;
   setLoaded(isLoaded: boolean): void;
   onBack(): void;
 }
 
 /** The project's share page in a frame, as a plain browser shows it. */
-export function EmbeddedScene({ ref, projectId, title, sharedUrl, setLoaded, onBack }: EmbeddedSceneProps) {
+export function EmbeddedScene({
+  ref,
+  projectId,
+  title,
+  sharedUrl,
+  lookup,
+  setLoaded,
+  onBack,
+}: EmbeddedSceneProps) {
   const frame = useRef<HTMLIFrameElement>(null);
   const isDownloaded = useDownloads().isDownloaded(projectId);
   const isOffline = !useOnlineStatus() && !isDownloaded;
@@ -39,6 +53,22 @@ export function EmbeddedScene({ ref, projectId, title, sharedUrl, setLoaded, onB
   }, [isOffline, projectId, sharedUrl]);
 
   const back = <Button onClick={onBack}>Go Back</Button>;
+  if (isOffline || hasFailed) {
+    return (
+      <ViewerMessage icon={<WifiOff />} message={OFFLINE_PROJECT_NOT_DOWNLOADED_MESSAGE} action={back} />
+    );
+  }
+  if (!sharedUrl && lookup.isLoading) return <ViewerLoadingOverlay step="loadingScene" />;
+  if (!sharedUrl && lookup.error) {
+    return (
+      <ViewerMessage
+        icon={<CircleAlert />}
+        message={LOAD_FAILED_MESSAGE}
+        detail={errorMessage(lookup.error)}
+        action={<Button onClick={() => void lookup.refetch()}>Retry</Button>}
+      />
+    );
+  }
   if (!sharedUrl) {
     return (
       <ViewerMessage
@@ -46,11 +76,6 @@ export function EmbeddedScene({ ref, projectId, title, sharedUrl, setLoaded, onB
         message="Project not found or no shared URL available."
         action={back}
       />
-    );
-  }
-  if (isOffline || hasFailed) {
-    return (
-      <ViewerMessage icon={<WifiOff />} message={OFFLINE_PROJECT_NOT_DOWNLOADED_MESSAGE} action={back} />
     );
   }
   return (

@@ -1,12 +1,12 @@
-import { useQueryClient } from "@tanstack/react-query";
+import { useQuery } from "@tanstack/react-query";
 import { type RefObject, useEffect, useRef, useState } from "react";
 import { useLocation, useParams } from "react-router";
 import { useDownloads } from "../downloads/useDownloads";
 import { useOnlineStatus } from "../platform/connection";
 import { isWeb } from "../platform/shellKind";
 import { usePlatform } from "../platform/usePlatform";
-import { type ApiProject, mapApiProjectToProject } from "../screens/data/folderProjects";
-import { fetchProjectByIdCached } from "../screens/data/projectById";
+import { mapApiProjectToProject } from "../screens/data/folderProjects";
+import { projectByIdQuery } from "../screens/data/projectById";
 import { TitleBar } from "../screens/layout/TitleBar";
 import { useEdgeSwipeBack } from "../screens/layout/useEdgeSwipeBack";
 import { useNavigationDirection } from "../screens/navigation/navigationDirection";
@@ -20,7 +20,6 @@ import styles from "./ProjectViewer.module.css";
 import { temporaryCopyCache } from "./preparation/temporaryCopyCache";
 import { useSavedFiles } from "./useSavedFiles";
 import { useViewerFullscreen } from "./useViewerFullscreen";
-import { ViewerLoadingOverlay } from "./ViewerLoadingOverlay";
 import { ViewerNavBar } from "./ViewerNavBar";
 
 const HINTS = {
@@ -41,21 +40,20 @@ function parentOf({ source, workspaceId, folderId }: ViewerNavState): string {
     : `/workspace/${workspaceId}`;
 }
 
-/** Asks the platform for a project of which only the id is known. Undefined until it has answered, null if it has none. */
-function useLookup(projectId: string, isKnown: boolean): ApiProject | null | undefined {
-  const { api } = usePlatform();
-  const queryClient = useQueryClient();
+/** Asks the platform for a project of which only the id is known. */
+function useLookup(projectId: string, isKnown: boolean) {
+  const { graphql } = usePlatform().api;
   const isOnline = useOnlineStatus();
-  const [project, setProject] = useState<ApiProject | null>();
-  useEffect(() => {
-    if (isOnline && !isKnown)
-      void fetchProjectByIdCached(queryClient, api.graphql, projectId).then(setProject);
-  }, [api, queryClient, isOnline, projectId, isKnown]);
-  return isOnline && !isKnown ? project : (project ?? null);
+  return useQuery({
+    ...projectByIdQuery(graphql, projectId),
+    enabled: isOnline && !isKnown,
+    // A later response without the project doesn't close it.
+    structuralSharing: (known, found) => found ?? known ?? null,
+  });
 }
 
 /** The viewer screen. It holds what lasts while links lead from project to project. */
-export default function ProjectViewer() {
+export function ProjectViewer() {
   const { projectId = "" } = useParams();
   const { system, files } = usePlatform();
   const fullscreen = useViewerFullscreen();
@@ -87,7 +85,8 @@ function ProjectView({ projectId, fullscreen, lastPreparedId }: ProjectViewProps
   const { navigateBack } = useNavigationDirection();
   const downloaded = useDownloads().getDownloaded(projectId);
   const knownName = navState.name ?? downloaded?.name;
-  const found = useLookup(projectId, Boolean(knownName));
+  const lookup = useLookup(projectId, Boolean(knownName));
+  const found = lookup.data;
   const foundUrl = isWeb() && found ? mapApiProjectToProject(found).sharedUrl : undefined;
   const sharedUrl = navState.sharedUrl ?? downloaded?.sharedUrl ?? foundUrl;
   const title = knownName || found?.name || "Project";
@@ -141,10 +140,8 @@ function ProjectView({ projectId, fullscreen, lastPreparedId }: ProjectViewProps
       <main className={styles.content} data-qelt-viewer-content="1">
         {!isWeb() ? (
           <NativeScene {...sceneProps} {...{ navState, lastPreparedId, isLoaded, setNotice }} />
-        ) : sharedUrl || found !== undefined ? (
-          <EmbeddedScene {...sceneProps} title={title} />
         ) : (
-          <ViewerLoadingOverlay step="loadingScene" />
+          <EmbeddedScene {...sceneProps} {...{ title, lookup }} />
         )}
         {hint && <p className={styles.hint}>{HINTS[hint]}</p>}
         {savedFile && !hint && (

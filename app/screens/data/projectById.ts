@@ -1,4 +1,4 @@
-import type { FetchQueryOptions, QueryClient } from "@tanstack/react-query";
+import { type FetchQueryOptions, type QueryClient, queryOptions } from "@tanstack/react-query";
 import { member } from "../../lib/member";
 import type { GraphqlRequest } from "../../platform/platformBridge";
 import type { ApiProject } from "./folderProjects";
@@ -31,19 +31,26 @@ async function fetchProjectLocation(graphql: GraphqlRequest, id: string): Promis
   return folderId && workspaceId ? ({ workspaceId, folderId } as ProjectLocation) : null;
 }
 
-/** A cached lookup that returns null on failure and retries on the next call. */
-const cached =
-  <T>(kind: string, fetch: (graphql: GraphqlRequest, id: string) => Promise<T | null>) =>
+const lookup =
+  <T>(kind: string, fetch: (graphql: GraphqlRequest, id: string) => Promise<T>) =>
+  (graphql: GraphqlRequest, id: string) =>
+    queryOptions({ queryKey: [kind, id], queryFn: () => fetch(graphql, id), ...CACHING });
+
+export const projectByIdQuery = lookup("project", fetchProjectById);
+
+/** Turns a lookup into one that returns null on failure and retries on the next call. */
+const orNull =
+  <T>(query: ReturnType<typeof lookup<T>>) =>
   async (queryClient: QueryClient, graphql: GraphqlRequest, id: string): Promise<T | null> => {
-    const queryKey = [kind, id];
+    const options = query(graphql, id);
     try {
-      return await queryClient.fetchQuery({ queryKey, queryFn: () => fetch(graphql, id), ...CACHING });
+      return await queryClient.fetchQuery(options);
     } catch {
-      queryClient.removeQueries({ queryKey, exact: true });
+      queryClient.removeQueries({ queryKey: options.queryKey, exact: true });
       return null;
     }
   };
 
-export const fetchProjectByIdCached = cached("project", fetchProjectById);
+export const fetchProjectByIdCached = orNull(projectByIdQuery);
 /** A project's workspace and folder, which Back needs when the project was opened by a link. */
-export const fetchProjectLocationCached = cached("projectLocation", fetchProjectLocation);
+export const fetchProjectLocationCached = orNull(lookup("projectLocation", fetchProjectLocation));

@@ -1,5 +1,5 @@
-import { lazy, Suspense } from "react";
 import { Navigate, Route, Routes, useLocation } from "react-router";
+import { ProjectViewer } from "../../viewer/ProjectViewer";
 import { FolderList } from "../browse/FolderList";
 import { ProjectList } from "../browse/ProjectList";
 import { WorkspaceList } from "../browse/WorkspaceList";
@@ -9,9 +9,6 @@ import { useNarrowLayout } from "../layout/useNarrowLayout";
 import { useStartRoute } from "../start/useStartRoute";
 import styles from "./AnimatedRoutes.module.css";
 import { SlidingPages } from "./SlidingPages";
-
-// The viewer imports the engine, so both load only when a project is opened.
-const ProjectViewer = lazy(() => import("../../viewer/ProjectViewer"));
 
 export function AnimatedRoutes() {
   const isNarrow = useNarrowLayout();
@@ -26,14 +23,7 @@ export function AnimatedRoutes() {
         <Route path="/workspace/:workspaceId/folder/:folderId" element={<ProjectList />} />
         <Route path="/downloads" element={<DownloadsList />} />
       </Route>
-      <Route
-        path="/viewer/:projectId"
-        element={
-          <Suspense fallback={<div className={styles.empty} />}>
-            <ProjectViewer />
-          </Suspense>
-        }
-      />
+      <Route path="/viewer/:projectId" element={<ProjectViewer />} />
       <Route path="*" element={<Navigate to="/" replace />} />
     </Routes>
   );

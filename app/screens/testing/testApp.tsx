@@ -37,7 +37,7 @@ const listed = (id: string, name: string, keywords: string[] = []): ApiProject =
   kavrelVersion: "1.0.0",
 });
 
-/** The whole desktop app with a signed-in user, on a small fake platform. */
+/** The whole app with a signed-in user, on a small fake platform. */
 export class TestApp {
   readonly workspaces = [
     { id: "studio", name: "Studio" },
@@ -52,6 +52,8 @@ export class TestApp {
     lamps: [listed("a1", "Table lamp")],
   };
   downloads: DownloadedProject[] = [];
+  /** False in a plain browser. */
+  isDesktop = true;
   isReachable = true;
   isSignedIn = true;
   hasFocus = true;
@@ -67,7 +69,7 @@ export class TestApp {
   private root: Root | null = null;
 
   private async graphql(query: string, variables: Readonly<Record<string, unknown>> = {}) {
-    const [list] = /workspaces|folders|projects|view|scene|files/.exec(query) ?? ["nothing"];
+    const [list] = /workspaces|folders|projects|view|scene|files|published/.exec(query) ?? ["nothing"];
     const call = [list, variables.workspaceId ?? variables.folderId].filter(Boolean).join(" ");
     this.calls.push(call);
     if (!this.isSignedIn) {
@@ -130,7 +132,7 @@ export class TestApp {
     await page.viewport(width, 700);
     window.location.hash = path;
     vi.spyOn(document, "hasFocus").mockImplementation(() => this.hasFocus);
-    vi.spyOn(navigator, "userAgent", "get").mockReturnValue(SHELL_TOKEN);
+    vi.spyOn(navigator, "userAgent", "get").mockReturnValue(this.isDesktop ? SHELL_TOKEN : "Browser");
     vi.stubGlobal("desktopApi", {});
     vi.stubGlobal("fetch", async () => Response.json(APP_VERSIONS));
     const element = document.createElement("div");
