@@ -9,8 +9,6 @@ export type Author = (sample: Sample) => Studio;
 
 const AUTHORS = import.meta.glob<Author>("./projects/*.ts", { import: "default" });
 const CARD = { height: 720, aspect: 4 / 3, quality: 0.88 };
-/** Frames to wait after the last requested one, in which splats are sorted. */
-const SETTLING_FRAMES = 4;
 
 /** Opens the archive in a viewer, so that the card shows what a user will see. */
 async function drawCard(archive: File): Promise<string> {
@@ -25,7 +23,7 @@ async function drawCard(archive: File): Promise<string> {
   await app.loadExternalProject({ files: archive });
   await app.sceneManager.cacheBackground();
   await Promise.all(app.library.getAllRecursive().map((object) => object.waitTillReady()));
-  while (app.renderer.loop.rendersRequested > -SETTLING_FRAMES) await new Promise(requestAnimationFrame);
+  while (app.renderer.loop.rendersRequested > 0) await new Promise(requestAnimationFrame);
   const camera = app.orbitControls.getCamera().clone();
   camera.setAspect(CARD.aspect);
   const { canvas } = app.renderer.renderToImage({ options: new RenderImageOptions(camera, CARD.height) });

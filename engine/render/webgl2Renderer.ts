@@ -85,7 +85,7 @@ export class WebGL2Renderer extends RendererBase<FrameBufferSet> {
     const jitterIndex = request.accumulate ? targets.staticAccumCount : -1;
     const info = new RenderInfo(resources, request, { bounds, history: targets, jitterIndex });
     const flags = getFrameFlags(request, info, { useQueries, msaaAvailable });
-    if (request.allLayers && flags.transparency)
+    if (request.complete && flags.transparency)
       targets.transparentLayers.adjustTransparentLayerCount(Number.POSITIVE_INFINITY);
 
     // The size of the shadow maps is compiled into the colour shaders.

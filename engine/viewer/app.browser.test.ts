@@ -10,6 +10,8 @@ import { TestProject } from "../loading/testing/testProject";
 import type { MaterialPBR } from "../materials/materialPbr";
 import { LinearCloner } from "../modifiers/cloners/linearCloner";
 import { cubeAt, wrap } from "../modifiers/testing/testModifiers";
+import { GaussianSplatObject } from "../objects/splats/gaussianSplatObject";
+import { allocateSplats } from "../objects/splats/splatData";
 import { glowing } from "../render/testing/testModels";
 import { createEnvironment } from "../render/testing/testRenderer";
 import { ObjectSwitcher } from "../scene/groups/objectSwitcher";
@@ -165,13 +167,21 @@ describe("frames", () => {
     expect(viewer.app.highlightedSet.getLastAddedObject()?.getName()).toBe("Red");
   });
 
-  it("renders still images, top row first, also of glass that no frame has shown", async () => {
+  it("renders still images, top row first, also of glass and splats that no frame has shown", async () => {
     const scene = new TestScene();
     scene.red.setPosition(new Vector3(0, 0, 90));
     const viewer = await TestApp.open(scene);
     const { app } = viewer;
     await viewer.rest(); // the renderer has learned that nothing is transparent
     (viewer.get("Red").getActiveMaterial() as MaterialPBR).opacityExp.cachedValue = 0.95;
+    const splats = allocateSplats(1);
+    splats.positions.set([0, 0, -90]);
+    splats.scales.fill(Math.log(20));
+    splats.rotations.set([1, 0, 0, 0]);
+    splats.colors.set([0, 255, 0, 255]);
+    const cloud = new GaussianSplatObject("Moss");
+    cloud.setSplatData(splats);
+    app.library.add(cloud);
     const camera = app.orbitControls.getCamera().cloneWithParent();
     camera.setAspect(1.5);
     const { blob, canvas } = app.renderer.renderToImage({ options: new RenderImageOptions(camera, 40) });
@@ -180,7 +190,7 @@ describe("frames", () => {
       "image/png",
       60,
       "red",
-      "blue",
+      "green",
     ]);
   });
 });

@@ -7,8 +7,8 @@ export interface RenderRequest extends RenderInfoView {
   readonly thumbnail?: boolean;
   /** Jitters the frame and shows the mean of all frames since the last one that wasn't accumulated. */
   readonly accumulate?: boolean;
-  /** Peels every transparent layer, for frames that can't wait to learn how many the view has. */
-  readonly allLayers?: boolean;
+  /** Leaves nothing to later frames: every transparent layer is peeled, and splats are sorted at once. */
+  readonly complete?: boolean;
   /** To the canvas, or to the XR view. */
   readonly toScreen?: boolean;
   /** For `readImageData`. */

@@ -38,14 +38,14 @@ export const splats: FramePass = {
   reads: ["hdr1RT", "newDepthRT"],
   writes: ["hdr1RT"],
   when: ({ scene }) => scene.gaussianSplats.length > 0,
-  draw({ webGL, passes, info, targets }) {
+  draw({ webGL, passes, request, info, targets }) {
     bindRenderTarget(targets.hdr1RT, targets.newDepthRT);
     if (info.backgroundType === BackgroundType.NONE) {
       webGL.state.setColorWrite("alpha");
       passes.background.render(info, true);
       webGL.state.setColorWrite(true);
     }
-    passes.splats.render(info);
+    passes.splats.render(info, request.complete);
   },
 };
 

@@ -33,7 +33,7 @@ export function renderStillImage(renderer: RendererBase, request: StillImageRequ
   renderViewport.showAspectRatioBars = request.showAspectRatioBars;
   updateConstantScreenSizeItems(scene, viewport);
 
-  const frame = { scene, settings, thumbnail, viewport: renderViewport, staticScene: true, allLayers: true };
+  const frame = { scene, settings, thumbnail, viewport: renderViewport, staticScene: true, complete: true };
   const count = thumbnail ? 1 : STATIC_FRAME_COUNT;
   for (let i = 0; i < WARM_UP_FRAMES; i++) renderer.render(frame);
   for (let i = 1; i <= count; i++)

@@ -11,6 +11,11 @@ export class GaussianSplatSorterManager {
   private readonly worker: Worker = new SplatSortWorker();
   private mainOrderBuffer: ArrayBuffer;
 
+  /** The latest order, valid until the next one. */
+  get order(): Uint32Array {
+    return new Uint32Array(this.mainOrderBuffer);
+  }
+
   /** The caller gives up the centres. The order that the callback gets is valid until the next one. */
   constructor(centers: Float32Array<ArrayBuffer>, onSorted: (order: Uint32Array) => void) {
     const byteLength = (centers.length / 3) * Uint32Array.BYTES_PER_ELEMENT;

@@ -55,8 +55,8 @@ export class SplatStage {
     this.sets.age();
   }
 
-  /** Into the bound scene image. Clouds appear with their first order, which requests a render. */
-  render(info: RenderInfo): void {
+  /** Into the bound scene image. Clouds appear with their first order, which requests a render; a complete frame has all. */
+  render(info: RenderInfo, complete = false): void {
     const clouds: Cloud[] = [];
     for (const task of info.scene.gaussianSplats) {
       if (!hasSplats(task)) continue;
@@ -65,7 +65,7 @@ export class SplatStage {
     }
     if (clouds.length === 0) return;
     const set = this.getSet(clouds);
-    set.update(clouds, info);
+    set.update(clouds, info, complete);
     if (set.ready) this.shader.render(info, set.textures);
   }
 

@@ -72,6 +72,27 @@ it("sorts again when the camera, the cloud or its data change", async () => {
   await expectOnTop(stage, 1);
 });
 
+it.each([1, 2])(
+  "sorts %i clouds at once for an image that can't wait, and leaves the view its own order",
+  async (count) => {
+    const red = createCloud([[[0, 0, 20], RED]]);
+    const green = createCloud([[[0, 0, -20], GREEN]]);
+    const both = createCloud([
+      [[0, 0, 20], RED],
+      [[0, 0, -20], GREEN],
+    ]);
+    const stage = show(count === 1 ? [both] : [red, green]);
+    const getTop = (z: number, complete: boolean) => {
+      const [r, g] = stage.lookAt([0, 0, z], [0, 0, 0], { halfHeight: 32 }).render({ complete }).at();
+      return [r > 245, g > 245];
+    };
+    expect(getTop(500, true)).toEqual([true, false]);
+    await expectOnTop(stage, 0);
+    expect(getTop(-500, true)).toEqual([false, true]);
+    expect(getTop(500, false)).toEqual([true, false]);
+  },
+);
+
 it("merges more than eight clouds, and notices a move that keeps the sum of a matrix", async () => {
   const clouds = Array.from({ length: 10 }, (_, i) => createCloud([[[0, 0, 0], i === 9 ? RED : GREEN]]));
   clouds[9].worldMatrix.makeTranslation(0, -0.5, 0.5);
