@@ -203,6 +203,12 @@ it("creates an account where a sign-in finds none, and passes every gate", async
   await user.press("I've verified my email");
 
   await user.isAt("One more step");
+  isBroken = true;
+  await user.press("Continue on orbiden.example");
+  await user.sees("We couldn’t open that page. Check your connection and try again.");
+  isBroken = false;
+  await user.press("Continue on orbiden.example");
+  await expect.element(page.getByRole("alert")).not.toBeInTheDocument();
   await user.press("I've finished");
   await user.sees("That’s still outstanding. Open the page again and complete every step it asks for.");
   const place = () =>

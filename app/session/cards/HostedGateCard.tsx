@@ -17,12 +17,17 @@ interface HostedGateCardProps {
 
 /** Sends the user to a hosted page for a gate that the app can't handle itself. */
 export function HostedGateCard({ url, onOpen, onResolved, onSwitchAccount }: HostedGateCardProps) {
-  const open = useMutation({ networkMode: "always", mutationFn: () => onOpen(url) });
+  /** Shows until the next outcome: a message that went earlier would move the buttons from under the pointer. */
+  const [failure, setFailure] = useState<"unopened" | "outstanding" | null>(null);
+  const open = useMutation({
+    networkMode: "always",
+    mutationFn: () => onOpen(url),
+    onSuccess: () => setFailure(null),
+    onError: () => setFailure("unopened"),
+  });
   const check = useStep(onResolved);
   const silentCheck = useStep(onResolved);
   const isChecking = check.isPending || silentCheck.isPending;
-  /** Shows until the next one: a message that went earlier would move the buttons from under the pointer. */
-  const [failure, setFailure] = useState<"unopened" | "outstanding" | null>(null);
 
   const checkOnReturn = useEffectEvent(() => {
     if (document.visibilityState === "visible" && !isChecking) silentCheck.mutate();
@@ -41,11 +46,7 @@ export function HostedGateCard({ url, onOpen, onResolved, onSwitchAccount }: Hos
     <AuthCard
       title="One more step"
       lead={`Orbiden needs something else from your account before you can start. Finish up on ${PLATFORM_DOMAIN} and come straight back — we’ll pick up where you left off.`}
-      action={
-        <PrimaryButton onClick={() => open.mutate(undefined, { onError: () => setFailure("unopened") })}>
-          Continue on {PLATFORM_DOMAIN}
-        </PrimaryButton>
-      }
+      action={<PrimaryButton onClick={() => open.mutate()}>Continue on {PLATFORM_DOMAIN}</PrimaryButton>}
       links={
         <>
           <LinkButton

@@ -17,7 +17,7 @@ export function VerifyEmailCard({ email, onVerified, onSwitchAccount }: VerifyEm
   const check = useStep(onVerified);
   const resend = useResendVerification();
   const polling = useVerificationPolling({ enabled: !resend.isPending, onVerified: checkNow });
-  /** Shows until the next one: a message that went earlier would move the buttons from under the pointer. */
+  /** Shows until the next outcome: a message that went earlier would move the buttons from under the pointer. */
   const [outcome, setOutcome] = useState<"unconfirmed" | "sent" | "unsent" | null>(null);
 
   function checkNow(): void {
