@@ -9,6 +9,8 @@ import { phoneBridge } from "../platform/phone/phoneBridge";
 import { FakePhone } from "../platform/phone/testing/fakePhone";
 import type { PlatformBridge } from "../platform/platformBridge";
 import { webBridge } from "../platform/web/webBridge";
+import type { ApiProject } from "../screens/data/folderProjects";
+import { fetchProjectByIdCached } from "../screens/data/projectById";
 import { useAuthStore } from "./authStore";
 import { createAuth } from "./useAuth";
 
@@ -47,7 +49,8 @@ function fakePlatform(): PlatformBridge {
     api: { probeReachable: async () => true, graphql: async () => ({ data: { user: null } }) },
   } as unknown as PlatformBridge;
 }
-const authOn = (platform: PlatformBridge) => createAuth(platform, new QueryClient());
+const authOn = (platform: PlatformBridge, queryClient = new QueryClient()) =>
+  createAuth(platform, queryClient);
 const state = () => {
   const { user, isAuthenticated, pendingSession, hostedGateUrl } = useAuthStore.getState();
   return { user: user?.id, isAuthenticated, pending: pendingSession?.id, hostedGateUrl };
@@ -283,6 +286,16 @@ it("signs out completely, despite failures and pending requests", async () => {
   platform.auth.checkSession = checkSession;
   await auth.checkSession();
   expect(calls).toEqual(["clear downloads", "logout", "probe", "probe"]);
+});
+
+it("looks up anew for the next user what the platform has kept from this one", async () => {
+  const queryClient = new QueryClient();
+  const lookUp = async (project: ApiProject | null) =>
+    (await fetchProjectByIdCached(queryClient, async () => ({ data: { project } }), "p1"))?.name;
+  const auth = authOn(fakePlatform(), queryClient);
+  expect(await lookUp(null)).toBeUndefined();
+  await auth.logout();
+  expect(await lookUp({ id: "p1", name: "Lamp" })).toBe("Lamp");
 });
 
 it("deletes the account before anything else, and nothing when that fails", async () => {

@@ -25,7 +25,6 @@ interface Connection {
 }
 
 const NO_SESSION: SessionCheck = { status: "none" };
-const USER_LISTS: readonly unknown[] = ["downloads", "workspaces", "folders", "projects", "projectLocation"];
 
 /** Users who have passed the hosted gate since the page loaded; it isn't probed for them again. */
 const gateClearedUserIds = new Set<string>();
@@ -84,7 +83,7 @@ export function createAuth(platform: PlatformBridge, queryClient: QueryClient) {
       () => writeDownloadsOwner(null),
       () => {}, // the next check or sign-in tries again
     );
-    queryClient.removeQueries({ predicate: ({ queryKey }) => USER_LISTS.includes(queryKey[0]) });
+    queryClient.removeQueries(); // the platform may tell the next user something else
   }
 
   async function revalidateSession({ isOnline, reportUnreachable }: Connection): Promise<SessionVerdict> {

@@ -1,10 +1,10 @@
 import { normalizeError } from "../../lib/normalizeError";
+import { getArViewer } from "../../platform/phone/arViewer";
 
 /** Prepares offline AR on Android; undefined on other systems and on failure. */
 export async function prewarmArOffline(): Promise<boolean | undefined> {
   if (!/android/i.test(navigator.userAgent)) return undefined;
   try {
-    const { getArViewer } = await import("../../platform/phone/arViewer");
     return (await getArViewer().prepareArOffline({ userRequested: false })).ready === true;
   } catch (error) {
     console.warn("[Downloads] AR offline pre-warm skipped", normalizeError(error));
