@@ -27,6 +27,7 @@ let requests: NativeAuthRequest[];
 let mutations: object[];
 let isBroken: boolean;
 let sending: Promise<void> | undefined;
+let checking: Promise<void> | undefined;
 let opened: string[];
 
 const silent = () => () => {};
@@ -34,7 +35,10 @@ const platform = {
   clearAllLocalProjectDownloads: async () => {},
   auth: {
     checkSession: async () => session,
-    checkGate: async () => (hostedGate ? { blocked: true, url: hostedGate } : { blocked: false }),
+    async checkGate() {
+      await checking;
+      return hostedGate ? { blocked: true, url: hostedGate } : { blocked: false };
+    },
     async logout() {
       session = null;
     },
@@ -78,6 +82,7 @@ beforeEach(async () => {
   requests = [];
   mutations = [];
   isBroken = false;
+  checking = undefined;
   opened = [];
   useAuthStore.setState(useAuthStore.getInitialState(), true);
   const element = document.createElement("div");
@@ -209,7 +214,11 @@ it("creates an account where a sign-in finds none, and passes every gate", async
   isBroken = false;
   await user.press("Continue on orbiden.example");
   await expect.element(page.getByRole("alert")).not.toBeInTheDocument();
-  await user.press("I've finished");
+  let answer = () => {};
+  checking = new Promise((resolve) => (answer = resolve));
+  window.dispatchEvent(new Event("focus")); // the click that brings the window to the front also counts
+  await user.press("Checking");
+  answer();
   await user.sees("That’s still outstanding. Open the page again and complete every step it asks for.");
   const place = () =>
     page.getByRole("button", { name: "Continue on" }).element().getBoundingClientRect().toJSON();

@@ -50,7 +50,7 @@ export function HostedGateCard({ url, onOpen, onResolved, onSwitchAccount }: Hos
       links={
         <>
           <LinkButton
-            disabled={isChecking}
+            disabled={check.isPending}
             onClick={() => check.mutate(undefined, { onError: () => setFailure("outstanding") })}
           >
             {isChecking ? <ButtonSpinner>Checking</ButtonSpinner> : "I've finished"}
