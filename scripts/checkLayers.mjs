@@ -19,8 +19,8 @@ const FOLDERS = {
   localPlatform: ["shared"],
 };
 
-/** The folders of the page that may load the engine; everything else starts without it. */
-const ENGINE_USERS = ["app/viewer/", "app/ar/", "app/webPages/"];
+/** What of the page may load the engine; everything else starts without it. */
+const ENGINE_USERS = ["app/viewer/engineHost/startEngine.ts", "app/ar/", "app/webPages/"];
 
 /** The engine from the ground up: a folder uses the ones before it. Folders on one line are one level. */
 const ENGINE = [
