@@ -324,6 +324,23 @@ it("says that the session has ended when a change of the project fails for that"
   setPopupOpen(null);
 });
 
+it("shows the share dialog without the error that it showed last time", async () => {
+  fakePlatform("owner");
+  await initializeProject({ projectId: A, ...member });
+  useProjectStore.setState({ isPublished: true });
+  mount(<PopupProvider />);
+  setPopupOpen("share");
+  vi.stubGlobal("fetch", () => Promise.reject(new Error("offline")));
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  await page.getByRole("combobox").selectOptions("private");
+  await expect.element(page.getByRole("alert")).toBeVisible();
+  await page.getByRole("button", { name: "Close" }).click();
+  setPopupOpen("share");
+  await expect.element(page.getByRole("dialog")).toBeVisible();
+  expect(page.getByRole("alert").query()).toBeNull();
+  setPopupOpen(null);
+});
+
 it("closes only the submenu of a chosen entry, and a modal on Escape", async () => {
   const calls: unknown[] = [];
   const childrenMenu = [{ title: "GLB", onClick: () => calls.push("GLB") }];

@@ -17,7 +17,7 @@ export function SharePopup() {
   const { projectView, permissions, isPublished } = useProjectStore(
     useShallow(({ projectView, permissions, isPublished }) => ({ projectView, permissions, isPublished })),
   );
-  const actions = useShareActions();
+  const actions = useShareActions(isOpen);
   useEffect(() => {
     if (isOpen) void refreshSharing();
   }, [isOpen]);

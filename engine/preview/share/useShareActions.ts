@@ -10,7 +10,7 @@ import type { ShareButtonType } from "./SharePopupButton";
 const CONFIRMATION_MS = 2000;
 
 /** What the share dialog does, with the state of its button and its error message. */
-export function useShareActions() {
+export function useShareActions(isOpen: boolean) {
   const status = useAppStore((state) => state.savingStatus);
   const [buttonType, setButtonType] = useState<ShareButtonType>("initial");
   const [errorMessage, setErrorMessage] = useState<string | null>(null);
@@ -28,6 +28,11 @@ export function useShareActions() {
     const timer = setTimeout(() => setButtonType("initial"), CONFIRMATION_MS);
     return () => clearTimeout(timer);
   }, [buttonType]);
+
+  // Closing the dialog dismisses what it said. A failure after that shows when it opens again.
+  useEffect(() => {
+    if (!isOpen) setErrorMessage(null);
+  }, [isOpen]);
 
   async function changeView(change: ViewChange): Promise<void> {
     const result = await updateProjectView(change);
