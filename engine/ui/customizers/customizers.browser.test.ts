@@ -280,14 +280,22 @@ function addCard(hotspot: string): Customizer {
   return card;
 }
 
-it("shows only the last card when hotspots are clicked faster than frames are drawn", async () => {
+function pressByMouse(name: string): void {
+  for (const type of ["pointerdown", "mousedown", "pointerup", "mouseup", "click"])
+    markerImage(name).dispatchEvent(new PointerEvent(type, { bubbles: true, composed: true }));
+}
+
+function pressByKey(name: string): void {
+  marker(name).dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true, composed: true }));
+}
+
+it.each([
+  ["clicked", pressByMouse],
+  ["pressed by key", pressByKey],
+])("shows only the last card when hotspots are %s faster than frames are drawn", async (_, press) => {
   await open();
   const cards = [element<Customizer>("card"), addCard("Back")];
   const opened = () => cards.map((card) => card.isVisible());
-  const press = (name: string) => {
-    for (const type of ["pointerdown", "mousedown", "pointerup", "mouseup", "click"])
-      markerImage(name).dispatchEvent(new PointerEvent(type, { bubbles: true, composed: true }));
-  };
   for (const name of ["Front", "Back"]) press(name);
   await viewer.settle();
   expect(opened()).toEqual([false, true]);

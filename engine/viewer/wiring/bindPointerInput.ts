@@ -11,7 +11,7 @@ export function bindPointerInput(app: App): void {
 
   // Frames may be slower than clicks, and each click must meet what the one before it has done.
   const applyEarlierClicks = () => app.library.interactions.applyPendingActions(0);
-  connections.on(app.documentRoot, "pointerdown", applyEarlierClicks, { capture: true }); // the widgets stop it
+  connections.on(app.documentRoot, ["pointerdown", "keydown"], applyEarlierClicks, { capture: true }); // the widgets stop it
 
   const input = new PointerInput(app);
   connections.connect(orbitControls.sigZoomWheelEnabled, (isEnabled) => {
