@@ -70,7 +70,7 @@ export class WebGL2Renderer extends RendererBase<FrameBufferSet> {
     const { msaaSettings } = settings.twoRendererSettings;
     const msaaAvailable = msaaSettings.isUsed() && this.checkMSAA();
     const targets = this.beginFrame(request);
-    passes.splats.updateCaches();
+    if (!request.thumbnail) passes.splats.updateCaches();
     targets.currentFrame++;
     if (!request.accumulate) targets.staticAccumCount = 0;
 

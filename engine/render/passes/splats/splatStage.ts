@@ -12,7 +12,7 @@ import type { PlacedSplats } from "./splatSorter";
 
 type Cloud = GaussianSplatTask & PlacedSplats;
 
-/** The render calls after which the GPU data and the worker of a cloud that is no longer drawn are freed. */
+/** The views after which the GPU data and the worker of a cloud that is no longer drawn are freed. */
 const UNUSED_LIMIT = 50;
 
 function hasSplats(task: GaussianSplatTask): task is Cloud {
@@ -49,7 +49,7 @@ export class SplatStage {
     this.shader = new GaussianSplatShader(webGL);
   }
 
-  /** Once per render call, with or without splats. */
+  /** Once per view, with or without splats. The swatches of a panel don't count, or the view would lose its clouds. */
   updateCaches(): void {
     this.pointClouds.age();
     this.sets.age();

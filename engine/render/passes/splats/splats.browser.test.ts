@@ -144,6 +144,14 @@ it("ends the worker of a cloud that has left the scene", () => {
   terminate.mockRestore();
 });
 
+it("keeps the clouds of the view while a panel's swatches are drawn", async () => {
+  const stage = show([createCloud([[[0.5, 0.5, 0], RED]])]);
+  await expectOnTop(stage, 0);
+  const swatch = createFlatStage(renderer);
+  for (let i = 0; i < 50; i++) swatch.draw({ thumbnail: true });
+  expect(stage.render().at()[0]).toBeGreaterThan(245);
+});
+
 it.skipIf(!hasSampleFiles)("draws a captured plant", async () => {
   // 32 bytes for each splat: position, scale, colour, rotation.
   const bytes = new Uint8Array(await (await readSampleFile("ply/plant.splat")).arrayBuffer());
