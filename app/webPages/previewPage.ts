@@ -2,7 +2,7 @@
 import { queryField } from "../../engine/api/graphql/rootFields";
 import { Signal } from "../../engine/core/signal";
 import { uuidToUuidBase62 } from "../../engine/core/uuid";
-import { isBusy, useAppStore } from "../../engine/preview/appStore";
+import { isWorking, useAppStore } from "../../engine/preview/appStore";
 import type { PreviewEvent } from "../../engine/preview/previewSignal";
 import type { PreviewProjectMessage } from "../../engine/preview/projectSetup";
 import { useProjectStore } from "../../engine/preview/projectStore";
@@ -77,12 +77,12 @@ function chooseFolder({ value, selectedOptions }: HTMLSelectElement): void {
 /** In another tab, somebody else may have signed in, under whose name the page would then save. */
 async function followUser(): Promise<void> {
   const { id } = await queryField<{ id: string }>("user", { id: true }, undefined);
-  if (id !== user && !isBusy(useAppStore.getState().savingStatus)) location.reload();
+  if (id !== user && !isWorking(useAppStore.getState())) location.reload();
 }
 window.addEventListener("focus", () => followUser().catch(() => {})); // without a session, saving says so
 
 window.addEventListener("beforeunload", (event) => {
-  if (isBusy(useAppStore.getState().savingStatus)) event.preventDefault();
+  if (isWorking(useAppStore.getState())) event.preventDefault();
 });
 
 /** Lets the user choose the folder for as long as nothing is uploaded, and shows a sign while there is nothing to see. */

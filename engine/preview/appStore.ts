@@ -47,6 +47,8 @@ export interface AppState {
   popupOpen: PopupName | null;
   popupData: PopupData | null;
   savingStatus: SavingStatus;
+  /** While a longer step uses the scene: an upload, or the making of the AR files. */
+  isProcessing: boolean;
   onClientError?: (error: unknown, context: SaveErrorContext) => void;
 }
 
@@ -58,12 +60,39 @@ export const useAppStore = create<AppState>()(
       popupOpen: null,
       popupData: null,
       savingStatus: "INITIAL",
+      isProcessing: false,
     }),
     {
       name: "app-store",
     },
   ),
 );
+
+/** Only one step at a time may use or change the project. */
+export const isWorking = ({ savingStatus, isProcessing }: AppState): boolean =>
+  isProcessing || isBusy(savingStatus);
+
+/** Resolves when the caller may change the project. It must start at once. */
+export async function waitForTurn(): Promise<void> {
+  while (isWorking(useAppStore.getState())) {
+    await new Promise<void>((resolve) => {
+      const stop = useAppStore.subscribe((state) => {
+        if (isWorking(state)) return;
+        stop();
+        resolve();
+      });
+    });
+  }
+}
+
+export async function runExclusively<T>(step: () => Promise<T>): Promise<T> {
+  useAppStore.setState({ isProcessing: true });
+  try {
+    return await step();
+  } finally {
+    useAppStore.setState({ isProcessing: false });
+  }
+}
 
 let savingTimeoutId: ReturnType<typeof setTimeout> | undefined;
 

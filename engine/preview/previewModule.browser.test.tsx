@@ -10,7 +10,7 @@ import { MaterialPBR } from "../materials/materialPbr";
 import { TestObject } from "../scene/testing/testObjects";
 import type { App } from "../viewer/app";
 import { TestApp } from "../viewer/testing/testApp";
-import { setPopupOpen, setSavingStatus, useAppStore } from "./appStore";
+import { isWorking, setPopupOpen, setSavingStatus, useAppStore } from "./appStore";
 import { DropdownMenu } from "./header/DropdownMenu";
 import { ButtonEnumType, Button as KitButton } from "./kit/Button";
 import { Dropdown } from "./kit/Dropdown";
@@ -102,7 +102,7 @@ it("keeps the keyboard focus through a rename and a change of access, and recove
   useAppStore.setState(useAppStore.getInitialState(), true);
   mount(<PreviewApp app={app} params={{}} sigInput={new Signal()} sigOutput={new Signal()} />);
   await expect.poll(() => useAppStore.getState().app).toBe(app);
-  await uploadFiles([new File([], "early.glb")], () => {});
+  await uploadFiles([new File([], "early.glb")]);
   await expect.element(page.getByText("Missing user or workspace")).toBeVisible();
   await initializeProject({ projectId: A, initialProjectName: "Chair", ...member });
 
@@ -137,13 +137,13 @@ it("says what is wrong with a file that can't be read, and keeps that on the scr
     loadExternalProject: ({ files }: { files: File[] }) => manager.import(files),
   } as unknown as App;
   useAppStore.setState({ app, ...member } as never);
-  await uploadFiles([new File(["v 0 zero 0\nv 1 0 0\nv 0 1 0\nf 1 2 3"], "chair.obj")], () => {});
+  await uploadFiles([new File(["v 0 zero 0\nv 1 0 0\nv 0 1 0\nf 1 2 3"], "chair.obj")]);
   expect(popups.at(-1)).toEqual({
     title: "Error importing files",
     message: "Invalid coordinates of a vertex: ( 0, NaN, 0 )",
   });
   const files = [new File([], "Wood.jpg"), new File(["not a model"], "chair.glb")];
-  await uploadFiles(files, () => {});
+  await uploadFiles(files);
   expect(popups.at(-1)).toEqual({ title: "Error importing files", message: "Not a real .glb file." });
   await new Promise((resolve) => setTimeout(resolve, 1100));
   expect(useAppStore.getState().popupOpen).toBe("error");
@@ -181,7 +181,7 @@ it("takes everything that a failed upload has imported out of the scene again", 
     },
   } as unknown as App;
   useAppStore.setState({ app, ...member } as never);
-  await uploadFiles([new File([], "chair.glb")], () => {});
+  await uploadFiles([new File([], "chair.glb")]);
   expect([library, library.materials, library.uv1Library].map((part) => part.getAll())).toEqual([[], [], []]);
   useAppStore.setState(useAppStore.getInitialState(), true);
 });
@@ -204,10 +204,7 @@ it.each([
   useAppStore.setState({ app, ...member } as never);
   const names: string[] = [];
   onImported(() => names.push(library.projectInfo.getName()));
-  await uploadFiles(
-    fileNames.map((fileName) => new File([], fileName)),
-    () => {},
-  );
+  await uploadFiles(fileNames.map((fileName) => new File([], fileName)));
   expect(names).toEqual([name]);
   setPopupOpen(null);
 });
@@ -222,10 +219,41 @@ it("repeats a failed upload as the same project, but not in another folder nor a
   onImported(() => ids.push(projectInfo.getModelUuidAsSaved()));
   for (const folderId of [A, A, B]) {
     useAppStore.setState({ app, ...member, folderId } as never);
-    await uploadFiles([new File([], "chair.glb")], () => {});
+    await uploadFiles([new File([], "chair.glb")]);
     expect([projectInfo.getName(), projectInfo.getModelUuidAsSaved()]).toEqual(["Table", ids[0]]);
   }
   expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 1, 1, 3]);
+  useAppStore.setState(useAppStore.getInitialState(), true);
+});
+
+it("waits with a new name until a model that was dropped on the project is saved as a new one", async () => {
+  const { app } = new TestApp();
+  await app.loadProject();
+  fakePlatform("owner");
+  await initializeProject({ projectId: A, initialProjectName: "Table", ...member });
+  useAppStore.setState({ app, folderId: A });
+  let finishSaving = () => {};
+  const save = vi.spyOn(projectApi, "saveProject").mockImplementation(async () => {
+    await new Promise<void>((resolve) => (finishSaving = resolve));
+    return B;
+  });
+  const rename = vi
+    .spyOn(projectApi, "renameProject")
+    .mockImplementation(async (_, name) => ({ name }) as never);
+  onTestFinished(() => {
+    save.mockRestore();
+    rename.mockRestore();
+  });
+
+  const upload = uploadFiles([new File(["v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3"], "chair.obj")]);
+  await expect.poll(() => save.mock.calls).toHaveLength(1);
+  const naming = updateProjectName("Table with chair");
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(isWorking(useAppStore.getState())).toBe(true);
+  expect(rename).not.toHaveBeenCalled();
+  finishSaving();
+  await Promise.all([upload, naming]);
+  expect(rename.mock.calls).toEqual([[B, "Table with chair"]]);
   useAppStore.setState(useAppStore.getInitialState(), true);
 });
 

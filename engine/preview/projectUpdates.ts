@@ -1,7 +1,7 @@
 import { queryField } from "../api/graphql/rootFields";
 import type { ShareView } from "../api/records/shareView";
 import { uuidToUuidBase62 } from "../core/uuid";
-import { setPopupOpen, setSavingStatus, useAppStore } from "./appStore";
+import { setPopupOpen, setSavingStatus, useAppStore, waitForTurn } from "./appStore";
 import { projectApi } from "./projectApi";
 import { setProjectName, useProjectStore } from "./projectStore";
 import { findSaveFailure } from "./saveFailure";
@@ -18,6 +18,7 @@ export const describeFailure = (error: unknown, otherwise: string): string =>
 const isShown = (projectId: string) => useProjectStore.getState().projectId === projectId;
 
 export async function updateProjectName(name: string): Promise<void> {
+  await waitForTurn();
   const { projectId, projectName } = useProjectStore.getState();
   if (name === projectName || !projectId) return;
   setSavingStatus("IN_PROGRESS");
@@ -66,6 +67,7 @@ export async function writeProjectView(projectId: string, change: ViewChange): P
 }
 
 export async function updateProjectView(change: ViewChange): Promise<ViewUpdateResult> {
+  await waitForTurn();
   const { isShareEnabled, projectId } = useProjectStore.getState();
   if (!isShareEnabled || !projectId) {
     console.log("Sharing is not enabled", { isShareEnabled, projectId });

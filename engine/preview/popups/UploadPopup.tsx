@@ -1,8 +1,8 @@
 import { CloudUpload } from "lucide-react";
-import { useEffect, useState } from "react";
+import { useEffect } from "react";
 import { pickFiles } from "../../core/files/pickFiles";
 import { Listeners } from "../../core/listeners";
-import { isBusy, useAppStore } from "../appStore";
+import { isWorking, useAppStore } from "../appStore";
 import { PICKED_EXTENSIONS, UPLOAD_EXTENSIONS, uploadFiles } from "./uploadFiles";
 
 /** A file that nothing takes would open in place of the page, or be downloaded. */
@@ -17,22 +17,21 @@ export function UploadPopup() {
   const isOpen = useAppStore(
     (state) => state.popupOpen === "upload" && !state.isLoading && state.app !== undefined,
   );
-  const [isUploading, setUploading] = useState(false);
 
   useEffect(() => {
     const listeners = new Listeners();
     listeners.on(window, ["dragenter", "dragover", "drop"], (event) => {
       if (!event.dataTransfer?.types.includes("Files")) return; // such as text for the name of the project
-      if (isUploading || isBusy(useAppStore.getState().savingStatus)) return refuseDrop(event);
+      if (isWorking(useAppStore.getState())) return refuseDrop(event);
       event.preventDefault();
       event.stopPropagation();
-      if (event.type === "drop") void uploadFiles([...event.dataTransfer.files], setUploading);
+      if (event.type === "drop") void uploadFiles([...event.dataTransfer.files]);
     });
     return () => listeners.removeAll();
-  }, [isUploading]);
+  }, []);
 
   async function browse(): Promise<void> {
-    await uploadFiles(await pickFiles(PICKED_EXTENSIONS, { multiple: true }), setUploading);
+    await uploadFiles(await pickFiles(PICKED_EXTENSIONS, { multiple: true }));
   }
 
   if (!isOpen) return null;

@@ -9,7 +9,14 @@ import { IMAGE_EXTENSIONS } from "../../import/extensions";
 import { ITEM_KINDS, type ItemKindRow } from "../../library/itemKinds";
 import type { ImportWarning, SceneLibrary } from "../../library/sceneLibrary";
 import type { App } from "../../viewer/app";
-import { closePopup, type DialogButton, setPopupOpen, useAppStore } from "../appStore";
+import {
+  closePopup,
+  type DialogButton,
+  runExclusively,
+  setPopupOpen,
+  useAppStore,
+  waitForTurn,
+} from "../appStore";
 import { previewSignal } from "../previewSignal";
 import { findSaveFailure } from "../saveFailure";
 import { saveSceneOrFail } from "../saveScene";
@@ -137,10 +144,8 @@ async function importAndSave(app: App, files: readonly File[], onImported: () =>
 }
 
 /** Imports the files and saves the scene as a new project, named after the first model. Never rejects. */
-export async function uploadFiles(
-  files: readonly File[],
-  setUploading: (isUploading: boolean) => void,
-): Promise<void> {
+export async function uploadFiles(files: readonly File[]): Promise<void> {
+  await waitForTurn(); // something may have begun while the files were chosen
   const { app, user, workspace } = useAppStore.getState();
   if (files.length === 0 || !app) return;
   if (!user || !workspace) {
@@ -157,15 +162,16 @@ export async function uploadFiles(
   if (!model) return openUnsupportedFileDialog();
 
   setPopupOpen(null);
-  setUploading(true);
   let isImported = false;
   const warnings: ImportWarning[] = [];
   const onWarning = (warning: ImportWarning) => warnings.push(warning);
   app.library.sigImportWarning.connect(onWarning);
   try {
-    await importAndSave(app, [model, ...files.filter((file) => file !== model)], () => {
-      isImported = true;
-    });
+    await runExclusively(() =>
+      importAndSave(app, [model, ...files.filter((file) => file !== model)], () => {
+        isImported = true;
+      }),
+    );
     if (warnings.length > 0) openWarnings(warnings);
   } catch (error) {
     console.error(error);
@@ -179,7 +185,6 @@ export async function uploadFiles(
     // Not over a second try that has begun meanwhile.
     setTimeout(() => useAppStore.getState().popupData === popup && openUnsupportedFileDialog(), 1000);
   } finally {
-    setUploading(false);
     app.library.sigImportWarning.disconnect(onWarning);
   }
 }

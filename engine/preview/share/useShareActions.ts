@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from "react";
-import { isBusy, useAppStore } from "../appStore";
+import { isBusy, isWorking, runExclusively, useAppStore } from "../appStore";
 import { previewSignal } from "../previewSignal";
 import { useProjectStore } from "../projectStore";
 import { describeFailure, updateProjectView, type ViewChange } from "../projectUpdates";
@@ -14,7 +14,6 @@ export function useShareActions(isOpen: boolean) {
   const status = useAppStore((state) => state.savingStatus);
   const [buttonType, setButtonType] = useState<ShareButtonType>("initial");
   const [errorMessage, setErrorMessage] = useState<string | null>(null);
-  const [isCheckingAr, setIsCheckingAr] = useState(false);
   const projectWithArFiles = useRef<string | null>(null);
 
   useEffect(() => {
@@ -62,9 +61,9 @@ export function useShareActions(isOpen: boolean) {
     const { projectId } = useProjectStore.getState();
     setErrorMessage(null);
     if (enabled && app && projectId && projectWithArFiles.current !== projectId) {
-      setIsCheckingAr(true);
-      const failure = await ensureArFiles(app, projectId, (format) => setButtonType(`generating_${format}`));
-      setIsCheckingAr(false);
+      const failure = await runExclusively(() =>
+        ensureArFiles(app, projectId, (format) => setButtonType(`generating_${format}`)),
+      );
       setButtonType("done");
       setErrorMessage(failure);
       if (!failure) projectWithArFiles.current = projectId;
@@ -79,7 +78,7 @@ export function useShareActions(isOpen: boolean) {
   }
 
   return {
-    isWorking: isBusy(status) || isCheckingAr,
+    isWorking: useAppStore(isWorking),
     buttonType,
     errorMessage,
     shareProject,
