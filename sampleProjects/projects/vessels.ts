@@ -138,8 +138,8 @@ export default function vessels(sample: Sample): Studio {
   );
 
   sample.panel("Tuva", "Stoneware, thrown to order.", () => [
-    swatches("Glaze", round),
-    slider("Height · {height} cm", height, { min: 18, max: 34 }),
+    swatches("Round vessel · glaze", round),
+    slider("Tall vessel · {height} cm", height, { min: 18, max: 34 }),
   ]);
   return { backdrop: "#b9ae9f", view: { target: [6, 0, 158], height: 480, azimuth: 4, elevation: 10 } };
 }

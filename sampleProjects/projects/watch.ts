@@ -169,7 +169,7 @@ export default function watch(sample: Sample): Studio {
     swatches("Case", housing),
     swatches("Dial", dial),
     swatches("Strap", strap),
-    slider("Set the time", hours, { min: 6, max: 12, step: 0.05 }),
+    slider("Set the time", hours, { min: 0, max: 12, step: 0.05 }),
   ]);
   return {
     backdrop: "#bdb3a7",
