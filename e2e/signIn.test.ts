@@ -2,6 +2,7 @@ import { type Browser, chromium, type Page } from "playwright";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { SAMPLE_PASSWORD } from "../localPlatform/sample/accounts";
 import { findChromium } from "../scripts/chromium.mjs";
+import { GRAPHQL_PATH } from "../shared/auth/urls";
 import type { DesktopApp } from "./desktopApp";
 import { shot, signIn, TestEnvironment } from "./testEnvironment";
 
@@ -12,7 +13,8 @@ let browser: Browser;
 
 beforeAll(async () => {
   env = await TestEnvironment.open();
-  browser = await chromium.launch({ executablePath: findChromium() ?? undefined });
+  const ignoreDefaultArgs = ["--disable-back-forward-cache"]; // users' browsers keep the pages that they leave
+  browser = await chromium.launch({ executablePath: findChromium() ?? undefined, ignoreDefaultArgs });
   app = await env.startApp();
 });
 afterAll(async () => {
@@ -143,4 +145,30 @@ it.each(Object.keys(gates))("holds %s at a gate until it is passed", async (name
   await gates[name]();
   await arrive();
   await signOut();
+});
+
+it("goes back in the browser to the current list of projects, and after a sign-out to none", async () => {
+  const page = await browser.newPage({ baseURL: env.platform.url.replace("127.0.0.1", "localhost") });
+  const goBack = () => page.evaluate(() => history.back());
+  await page.goto("/dashboard/");
+  await signInOnWebsite(page, "ada");
+  const project = page.locator("h2:text('Saved') + ul a");
+  const id = new URL((await project.getAttribute("href"))!, page.url()).searchParams.get("project");
+  await page.getByRole("link", { name: "Privacy Policy" }).click();
+  await page.waitForURL("**/privacy-policy/");
+  const query = `mutation { updateProject(id: "${id}", name: "Renamed") { id } }`;
+  await page.request.post(GRAPHQL_PATH, { data: { query } });
+  await goBack();
+  await page.getByRole("link", { name: "Renamed" }).waitFor();
+
+  await page.getByRole("link", { name: "Open in the browser" }).click();
+  await page.getByText("Northlight Studio").waitFor();
+  await page.goto("/dashboard/");
+  await page.getByRole("button", { name: "Sign out" }).click();
+  await page.waitForURL("**/login/");
+  await goBack();
+  await page.waitForURL("**/login/?next=*");
+  await goBack();
+  await page.getByText("Welcome to Orbiden").waitFor();
+  await page.close();
 });

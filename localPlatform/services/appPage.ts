@@ -13,7 +13,7 @@ export function appPageFile(folder: string | undefined, path: string): PlatformR
     status: 200,
     headers: {
       "Content-Type": contentType(file),
-      "Cache-Control": "no-cache",
+      "Cache-Control": path === "/" ? "no-store" : "no-cache", // or Back would show the page to the next user
       // Shared projects may show pages in frames, and could lay an invisible one with the user's account over a button.
       "Content-Security-Policy": "frame-ancestors 'none'",
     },

@@ -34,6 +34,9 @@ export function toOpenStep({ verificationToken, country }: Account): PlatformRes
   return country === null ? redirect(COUNTRY_PATH) : null;
 }
 
+/** Back may show the page from the browser's memory, as it was before projects were saved, renamed or shared. */
+const REFRESH_SCRIPT = html`<script>addEventListener("pageshow", ({ persisted }) => persisted && location.reload())</script>`;
+
 /** The page behind all account gates: the app requests it to detect a closed gate. */
 export function showDashboard(platform: Platform, request: PlatformRequest): PlatformResponse {
   const account = platform.accountOf(request);
@@ -54,7 +57,8 @@ export function showDashboard(platform: Platform, request: PlatformRequest): Pla
     html`<h1>Hello, ${account.firstName || account.username}</h1><p>You are signed in as <b>${account.email}</b>. Your projects are in Orbiden Manager.</p>
 <div class="stack"><a class="button" href="/">Open in the browser</a><a class="button quiet" href="/preview/">Upload a model</a><form method="post"><button class="button quiet">Sign out</button></form></div>
 ${listProjects("Saved, not shared yet", isDraft)}
-${listProjects("Shared", isShared)}`,
+${listProjects("Shared", isShared)}
+${REFRESH_SCRIPT}`,
   );
 }
 
