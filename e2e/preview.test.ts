@@ -213,6 +213,7 @@ it("renames and shares it by keyboard, with AR, for a visitor without an account
   await shot(page, "preview-narrow");
   await page.keyboard.press("Escape");
   await page.getByRole("dialog").waitFor({ state: "detached" });
+  await button("AR button").waitFor();
   await page.reload();
   await button("Stool").waitFor();
   await browser.close();

@@ -109,8 +109,10 @@ sigOutput.connect((event) => {
   } else if (event.action === "initialized") {
     clearTimeout(startTimeout);
     showProblem(null);
-  } else if (event.action === "arEnabled") keepInUrl("project", event.data.uuid);
-  else if (event.action === "exit") location.assign("/dashboard/");
+  } else if (event.action === "arEnabled") {
+    keepInUrl("project", event.data.uuid);
+    app.setLink(event.data);
+  } else if (event.action === "exit") location.assign("/dashboard/");
 });
 renderApp(document.body.appendChild(document.createElement("div")), {
   app,

@@ -336,6 +336,7 @@ it("keeps the snapshot that somebody else publishes while the user shares the pr
   await saveScene({ isSubset: true });
   expect(mutations.at(-1)).toContain(`published: ["${snapshot}", "${B}"]`);
   expect(app.library.projectInfo.getPublished()).toEqual([snapshot, B]);
+  expect(app.parameters.published).toBe(snapshot); // which names the AR files of its configurations
   useAppStore.setState(useAppStore.getInitialState(), true);
 });
 

@@ -72,7 +72,7 @@ async function findHomeFolder(workspaceId: string): Promise<string | undefined> 
 
 /** Makes the project's link show the snapshot. */
 async function publish(
-  { library: { projectInfo } }: App,
+  { library: { projectInfo }, parameters }: App,
   projectId: string,
   snapshotId: string,
 ): Promise<void> {
@@ -80,6 +80,7 @@ async function publish(
   const published = [snapshotId, ...(await fetchPublished(projectId))];
   await mutateField("updateProject", [{ id: projectId, published }, fields("id createdAt")], undefined);
   projectInfo.setPublished(published);
+  parameters.published = snapshotId;
 }
 
 async function save(app: App, workspaceId: string, options: SaveOptions): Promise<string> {

@@ -15,6 +15,7 @@ import { Vector2 } from "../core/math";
 import { AppContext, type EngineConfiguration } from "../core/settings/appContext";
 import { Signal } from "../core/signal";
 import type { Recorder } from "../core/undoRedo";
+import { deepEquals } from "../core/values/plainValues";
 import { EventManager } from "../embed/eventManager";
 import { createQeltApi, type QeltApi } from "../embed/qeltApi";
 import { QeltSearchParams } from "../embed/qeltSearchParams";
@@ -81,6 +82,7 @@ export class App {
   readonly sigSceneLoaded = new Signal();
   /** In place of `sigSceneLoaded`, for a project that is opened for AR only. */
   readonly sigAROnlyLoaded = new Signal();
+  readonly sigLinkChange = new Signal();
   /** The API has emitted the event for the first scene shown. It emits it again whenever a host asks. */
   readonly sigApiReady = new Signal();
   /** With the reason. In place of `sigApiReady`, when there is no first scene to show. */
@@ -411,6 +413,13 @@ export class App {
   /** How the project is shared; nothing without a published project. */
   getLink(): ShareView | undefined {
     return this.parameters.link;
+  }
+
+  /** For hosts that share the project, or change how it is shared. */
+  setLink(link: ShareView): void {
+    if (deepEquals(link, this.parameters.link)) return;
+    this.parameters.link = link;
+    this.sigLinkChange.emit();
   }
 
   getWorkspace(): CloudWorkspace | undefined {

@@ -71,9 +71,7 @@ async function initModel(app: App, project: FetchedProject): Promise<void> {
   library.projectInfo.initialize(project.scene);
   app.interactionsController.setProjectId(parameters.model);
   app.runInBackground(app.loadARandXRImages());
-  const link = app.getLink();
   if (parameters.ar_only) {
-    if (link) ui.initAR(link);
     app.renderer.canvas.classList.add("transparent");
     app.sigAROnlyLoaded.emit();
     ui.removeLoding();
@@ -88,7 +86,6 @@ async function initModel(app: App, project: FetchedProject): Promise<void> {
   await app.sceneManager.initializeScene();
   await initInteractionPrompt(app, project);
   library.projectInfo.setModelUuidToSave(rootId ?? getUuidV4String());
-  if (link) ui.initAR(link);
   initWatermark(app, project);
   app.sigSceneLoaded.emit();
   ui.removeLoding();

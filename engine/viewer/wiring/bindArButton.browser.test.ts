@@ -11,15 +11,17 @@ import { TestScene } from "../testing/testScene";
 
 afterEach(() => vi.restoreAllMocks());
 
+function shareWithAr(enabled: boolean) {
+  const ar = { enabled, enabledVisible: enabled, scaling: true, sceneScale: 1, language: "de" } as const;
+  return resourceViewToOldView({ ar }, "m");
+}
+
 /** A shared project whose visitor has hidden the red cube, and the platform's AR area. */
 async function open(userAgent = navigator.userAgent) {
   const viewer = await TestApp.open(new TestScene(), { width: 96, height: 72 });
   const { app } = viewer;
   app.halt();
-  const ar = { enabled: true, enabledVisible: true, scaling: true, sceneScale: 1, language: "de" } as const;
-  const link = resourceViewToOldView({ ar }, "m");
-  Object.assign(app.parameters, { model: "m", published: "p", link });
-  app.ui.initAR(link);
+  Object.assign(app.parameters, { model: "m", published: "p", link: shareWithAr(true) });
   app.sigSceneLoaded.emit();
   viewer.get("Red").setVisible(false);
 
@@ -90,6 +92,31 @@ it("uploads a configuration once, after a failed try, and shows its link as a QR
 
   expect(await generateGlbFromScene("m", app)).toBe("/m/android/m.glb");
   expect(platform.files.has("/ar/data/m/android/m.glb")).toBe(true);
+});
+
+it("offers AR while the project is shared with it", async () => {
+  const { app, overlay, press, hash } = await open();
+  const isOffered = () => overlay.querySelector(".ar_button-elem")?.checkVisibility();
+  press();
+  await expect.poll(() => scan(overlay)).toContain(`identifier=${hash}&`);
+  app.setLink(shareWithAr(true)); // as it was
+  expect(getPopup(overlay)).toBeDefined();
+  app.setLink(shareWithAr(false));
+  app.library.interactions.sigARSessionRequest.emit();
+  expect([getPopup(overlay), isOffered()]).toEqual([undefined, false]);
+  app.setLink(shareWithAr(true));
+  expect([getPopup(overlay), isOffered()]).toEqual([undefined, true]);
+  press();
+  await expect.poll(() => scan(overlay)).toContain(`identifier=${hash}&`);
+});
+
+it("waits for the scene with an AR button that the project gets while it loads", async () => {
+  const { app } = new TestApp();
+  const isOffered = () => app.ui.arUI.element().checkVisibility();
+  app.setLink(shareWithAr(true));
+  expect(isOffered()).toBe(false);
+  await app.loadProject();
+  expect(isOffered()).toBe(true);
 });
 
 it("names the files after a configuration that changed while it looked for them", async () => {

@@ -64,8 +64,8 @@ async function provideFiles(
   app: App,
   { link, identifier, signal, isOutdated }: FileRequest,
 ): Promise<Outcome> {
-  const { model, published, forceUpdate } = app.parameters;
-  const refs = getNeededFormats().map((format) => getArFileRef(format, model, published, identifier));
+  const { published, forceUpdate } = app.parameters;
+  const refs = getNeededFormats().map((format) => getArFileRef(format, link.uuid, published, identifier));
   const areServed = async (isFirstTest = false) => {
     for (const { path } of refs) {
       if (isFirstTest) console.debug(`checking for path ${AR_DATA_PATH}${path}`);
@@ -100,26 +100,24 @@ function lendUrl(file: Blob, request: AbortSignal): string {
   return url;
 }
 
-/** Makes the AR button, and interactions that enter AR, show the scene as it is configured. */
+/** Shows the AR button while the project is shared with it. AR shows the scene as it is configured. */
 export function bindArButton(app: App): void {
   const { ui, library, parameters, connections } = app;
   const button = ui.arUI.getArButton();
-  let loaded: { readonly link: ShareView | undefined; readonly identifier: string } | undefined;
+  /** The configuration that the project's own files show: as it was loaded, or as it was when AR was switched on. */
+  let initial: string | undefined;
   /** Only the latest request opens AR. */
   let running: AbortController | undefined;
 
   async function requestAR(restarts = 0): Promise<void> {
-    const link = loaded?.link;
+    const link = app.getLink();
     if (!link?.ar.enabled) return;
     running?.abort();
     running = new AbortController();
     const { signal } = running;
     const identifier = library.getConfigurationIdentifier();
     let url: string | undefined;
-    if (
-      (isNullValue(parameters.config) && identifier === loaded?.identifier) ||
-      getArObjects(app).length === 0
-    ) {
+    if ((isNullValue(parameters.config) && identifier === initial) || getArObjects(app).length === 0) {
       console.debug("Default configuration identified, returning");
       ui.updateArByLink(link);
     } else {
@@ -135,14 +133,21 @@ export function bindArButton(app: App): void {
     if (isPhoneOrTablet()) ui.arUI.openAR(url);
   }
 
-  for (const signal of [app.sigSceneLoaded, app.sigAROnlyLoaded]) {
-    connections.connect(signal, () => {
-      const link = app.getLink();
-      running?.abort();
-      loaded = { link, identifier: link?.ar.enabled ? library.getConfigurationIdentifier() : "" };
-      ui.setArButtonSettings(library.zintaraSettings.arSettings.buttonSettings, link);
-    });
+  function followLink(): void {
+    const link = app.getLink();
+    running?.abort();
+    ui.arUI.showContent("BUTTON");
+    if (link?.ar.enabled) initial ??= library.getConfigurationIdentifier();
+    if (link) ui.initAR(link);
+    ui.setArButtonSettings(library.zintaraSettings.arSettings.buttonSettings, link);
   }
+
+  app.onEachScene((scene) => {
+    initial = undefined;
+    followLink();
+    scene.connect(app.sigLinkChange, followLink);
+  });
+  connections.connect(app.sigAROnlyLoaded, followLink);
   connections.add(() => running?.abort());
   connections.connect(button.sigState, () => app.identityManager.sigArButtonOpen.emit());
   connections.connect(app.identityManager.sigArUnsupported, (isUnsupported) =>
@@ -151,6 +156,6 @@ export function bindArButton(app: App): void {
   connections.connect(button.sigState, () => app.runInBackground(requestAR()));
   connections.connect(
     library.interactions.sigARSessionRequest,
-    () => loaded?.link?.ar.enabled && button.fakeButtonClick(),
+    () => app.getLink()?.ar.enabled && button.fakeButtonClick(),
   );
 }

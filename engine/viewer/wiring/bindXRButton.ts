@@ -39,8 +39,9 @@ export function bindXRButton(app: App): void {
       update();
     });
   }
-  // The API switches XR on and off.
-  connections.connect(library.zintaraSettings.webxrSettings.sigChange, () => {
-    if (hasScene && !app.isImporting && isEnabled() !== ui.webxrUI.isVisible()) update();
-  });
+  // The API switches XR on and off, and so may a new link.
+  for (const signal of [library.zintaraSettings.webxrSettings.sigChange, app.sigLinkChange])
+    connections.connect(signal, () => {
+      if (hasScene && !app.isImporting && isEnabled() !== ui.webxrUI.isVisible()) update();
+    });
 }

@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, expect, it, onTestFinished, vi } from "vitest";
 import { commands, page } from "vitest/browser";
+import { resourceViewToOldView } from "../../api/records/shareView";
 import { Matrix4, Quaternion, Vector3 } from "../../core/math";
 import type { ApiContext } from "../../embed/apiContext";
 import { viewOperations } from "../../embed/operations/viewOperations";
@@ -156,7 +157,7 @@ it("draws both eyes in VR, follows controllers, and gives the viewer back in the
   expect(viewer.pixel(viewer.locate("Red"))).toEqual(before);
 });
 
-it("swaps the XR and AR buttons when the API sets the mode", async () => {
+it("swaps the XR and AR buttons when the API sets the mode, or the project is shared with the other", async () => {
   const { app } = await open();
   const { webxrUI, arUI } = app.ui;
   const getOffer = () => ({
@@ -166,6 +167,11 @@ it("swaps the XR and AR buttons when the API sets the mode", async () => {
   for (const mode of ["AR", "XR", "none", "AR"]) {
     viewOperations.setXRMode({ app } as ApiContext, { mode });
     await expect.poll(getOffer).toEqual({ xr: mode === "XR", ar: mode === "AR" });
+  }
+  for (const enableXr of [true, false]) {
+    const ar = { enabled: true, enabledVisible: true, button: { enableXr, width: 40 } };
+    app.setLink(resourceViewToOldView({ ar }, "m"));
+    await expect.poll(getOffer).toEqual({ xr: enableXr, ar: !enableXr });
   }
 });
 

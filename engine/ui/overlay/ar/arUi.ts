@@ -67,6 +67,7 @@ export class ArUI extends Component {
   }
 
   showContent(view: ArUiContent): void {
+    if (view === this.view) return;
     this.view = view;
     this.arButton.setVisible(view === ArUiContent.BUTTON);
     this.qrPopup.showContent(view === ArUiContent.QR_POPUP);
