@@ -47,7 +47,7 @@ export interface AppState {
   popupOpen: PopupName | null;
   popupData: PopupData | null;
   savingStatus: SavingStatus;
-  /** While a longer step uses the scene: an upload, or the making of the AR files. */
+  /** While `runExclusively` runs a step. */
   isProcessing: boolean;
   onClientError?: (error: unknown, context: SaveErrorContext) => void;
 }
@@ -72,8 +72,8 @@ export const useAppStore = create<AppState>()(
 export const isWorking = ({ savingStatus, isProcessing }: AppState): boolean =>
   isProcessing || isBusy(savingStatus);
 
-/** Resolves when the caller may change the project. It must start at once. */
-export async function waitForTurn(): Promise<void> {
+/** Runs a step that uses or changes the project, after those that have begun or wait. A step must not call this itself. */
+export async function runExclusively<T>(step: () => Promise<T>): Promise<T> {
   while (isWorking(useAppStore.getState())) {
     await new Promise<void>((resolve) => {
       const stop = useAppStore.subscribe((state) => {
@@ -83,9 +83,6 @@ export async function waitForTurn(): Promise<void> {
       });
     });
   }
-}
-
-export async function runExclusively<T>(step: () => Promise<T>): Promise<T> {
   useAppStore.setState({ isProcessing: true });
   try {
     return await step();

@@ -1,7 +1,7 @@
 import { queryField } from "../api/graphql/rootFields";
 import type { ShareView } from "../api/records/shareView";
 import { uuidToUuidBase62 } from "../core/uuid";
-import { setPopupOpen, setSavingStatus, useAppStore, waitForTurn } from "./appStore";
+import { runExclusively, setPopupOpen, setSavingStatus, useAppStore } from "./appStore";
 import { projectApi } from "./projectApi";
 import { setProjectName, useProjectStore } from "./projectStore";
 import { findSaveFailure } from "./saveFailure";
@@ -17,8 +17,9 @@ export const describeFailure = (error: unknown, otherwise: string): string =>
 
 const isShown = (projectId: string) => useProjectStore.getState().projectId === projectId;
 
-export async function updateProjectName(name: string): Promise<void> {
-  await waitForTurn();
+export const updateProjectName = (name: string): Promise<void> => runExclusively(() => rename(name));
+
+async function rename(name: string): Promise<void> {
   const { projectId, projectName } = useProjectStore.getState();
   if (name === projectName || !projectId) return;
   setSavingStatus("IN_PROGRESS");
@@ -66,8 +67,10 @@ export async function writeProjectView(projectId: string, change: ViewChange): P
   return projectApi.update1Link(id, { ...view, ...change, ar: { ...view.ar, ...change.ar } });
 }
 
-export async function updateProjectView(change: ViewChange): Promise<ViewUpdateResult> {
-  await waitForTurn();
+export const updateProjectView = (change: ViewChange): Promise<ViewUpdateResult> =>
+  runExclusively(() => changeView(change));
+
+async function changeView(change: ViewChange): Promise<ViewUpdateResult> {
   const { isShareEnabled, projectId } = useProjectStore.getState();
   if (!isShareEnabled || !projectId) {
     console.log("Sharing is not enabled", { isShareEnabled, projectId });

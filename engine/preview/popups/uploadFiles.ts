@@ -9,14 +9,7 @@ import { IMAGE_EXTENSIONS } from "../../import/extensions";
 import { ITEM_KINDS, type ItemKindRow } from "../../library/itemKinds";
 import type { ImportWarning, SceneLibrary } from "../../library/sceneLibrary";
 import type { App } from "../../viewer/app";
-import {
-  closePopup,
-  type DialogButton,
-  runExclusively,
-  setPopupOpen,
-  useAppStore,
-  waitForTurn,
-} from "../appStore";
+import { closePopup, type DialogButton, runExclusively, setPopupOpen, useAppStore } from "../appStore";
 import { previewSignal } from "../previewSignal";
 import { findSaveFailure } from "../saveFailure";
 import { saveSceneOrFail } from "../saveScene";
@@ -144,8 +137,9 @@ async function importAndSave(app: App, files: readonly File[], onImported: () =>
 }
 
 /** Imports the files and saves the scene as a new project, named after the first model. Never rejects. */
-export async function uploadFiles(files: readonly File[]): Promise<void> {
-  await waitForTurn(); // something may have begun while the files were chosen
+export const uploadFiles = (files: readonly File[]): Promise<void> => runExclusively(() => upload(files));
+
+async function upload(files: readonly File[]): Promise<void> {
   const { app, user, workspace } = useAppStore.getState();
   if (files.length === 0 || !app) return;
   if (!user || !workspace) {
@@ -167,11 +161,9 @@ export async function uploadFiles(files: readonly File[]): Promise<void> {
   const onWarning = (warning: ImportWarning) => warnings.push(warning);
   app.library.sigImportWarning.connect(onWarning);
   try {
-    await runExclusively(() =>
-      importAndSave(app, [model, ...files.filter((file) => file !== model)], () => {
-        isImported = true;
-      }),
-    );
+    await importAndSave(app, [model, ...files.filter((file) => file !== model)], () => {
+      isImported = true;
+    });
     if (warnings.length > 0) openWarnings(warnings);
   } catch (error) {
     console.error(error);
