@@ -12,6 +12,7 @@ import type { App } from "../viewer/app";
 import { TestApp } from "../viewer/testing/testApp";
 import { isWorking, setPopupOpen, setSavingStatus, useAppStore } from "./appStore";
 import { DropdownMenu } from "./header/DropdownMenu";
+import { HeaderProvider } from "./header/HeaderProvider";
 import { ButtonEnumType, Button as KitButton } from "./kit/Button";
 import { Dropdown } from "./kit/Dropdown";
 import { Input } from "./kit/Input";
@@ -25,7 +26,7 @@ import { uploadFiles } from "./popups/uploadFiles";
 import { type PreviewEvent, previewSignal } from "./previewSignal";
 import { projectApi } from "./projectApi";
 import { initializeProject, type PreviewProjectMessage } from "./projectSetup";
-import { useProjectStore } from "./projectStore";
+import { setProjectName, useProjectStore } from "./projectStore";
 import { updateProjectName, updateProjectView } from "./projectUpdates";
 import { saveScene } from "./saveScene";
 import { Checkbox } from "./theme/Checkbox";
@@ -255,6 +256,20 @@ it("waits with a new name until a model that was dropped on the project is saved
   await Promise.all([upload, naming]);
   expect(rename.mock.calls).toEqual([[B, "Table with chair"]]);
   useAppStore.setState(useAppStore.getInitialState(), true);
+});
+
+it("keeps the new name of a project when the field with the former one is left unchanged", async () => {
+  const mutations = fakePlatform("owner");
+  await initializeProject({ projectId: A, initialProjectName: "Table", ...member });
+  mount(<HeaderProvider />);
+  await page.getByRole("button", { name: "Table" }).click();
+  await page.getByRole("menuitem", { name: "Rename" }).click();
+  await expect.element(page.getByRole("textbox")).toHaveFocus();
+  setProjectName("Chair"); // as at the end of an upload
+  await userEvent.keyboard("{Escape}");
+  await expect.element(page.getByRole("button", { name: "Chair" })).toBeVisible();
+  await expect.poll(() => isWorking(useAppStore.getState())).toBe(false);
+  expect(mutations).toEqual([]);
 });
 
 it("lets the files that a model refers to be picked with it", async () => {

@@ -26,7 +26,8 @@ export function PreviewHeader({
   const [projectName, isShareEnabled] = useProjectStore(
     useShallow((state) => [state.projectName, state.isShareEnabled] as const),
   );
-  const [inRenameMode, setInRenameMode] = useState(false);
+  /** The name that is being edited. The project may get another one meanwhile. */
+  const [editedName, setEditedName] = useState<string | null>(null);
   const isSaving = status === "IN_PROGRESS";
   const statusIcon = isBusy(status) ? (
     <Spinner size={16} />
@@ -42,16 +43,16 @@ export function PreviewHeader({
     <>
       <EditableSelect
         editValue={projectName}
-        editing={inRenameMode}
+        editing={editedName !== null}
         disabled={disabled}
         options={[
           { label: "Share", visible: isShareEnabled && isMobile, onClick: share },
-          { label: "Rename", visible: isShareEnabled, onClick: () => setInRenameMode(true) },
+          { label: "Rename", visible: isShareEnabled, onClick: () => setEditedName(projectName) },
           { label: "Full screen (new tab)", visible: true, onClick: () => openProject() },
         ]}
         onInputSubmit={(name) => {
-          setInRenameMode(false);
-          void updateProjectName(name);
+          setEditedName(null);
+          if (name !== editedName) void updateProjectName(name);
         }}
       />
       {isMobile ? (
