@@ -258,6 +258,29 @@ it("waits with a new name until a model that was dropped on the project is saved
   useAppStore.setState(useAppStore.getInitialState(), true);
 });
 
+it("leaves the project that the host switches to alone while the former one is shared and renamed", async () => {
+  const { app } = new TestApp();
+  await app.loadProject();
+  const mutations = fakePlatform("owner");
+  await initializeProject({ projectId: A, initialProjectName: "Table", ...member });
+  useAppStore.setState({ app, folderId: A });
+  useProjectStore.setState({ isPublished: false });
+  let naming: Promise<void> | undefined;
+  const save = vi.spyOn(projectApi, "saveProject").mockImplementation(async () => {
+    naming = updateProjectName("Stool");
+    await initializeProject({ projectId: B, initialProjectName: "Lamp", ...member });
+    return "323e4567-e89b-42d3-a456-426614174000";
+  });
+  onTestFinished(() => save.mockRestore());
+  await saveScene({ isSubset: true });
+  await naming;
+  expect(mutations).toHaveLength(3);
+  for (const mutation of mutations) expect(mutation).toContain(A);
+  expect(mutations.at(-1)).toContain("Stool");
+  expect(useProjectStore.getState()).toMatchObject({ projectId: B, projectName: "Lamp", isPublished: false });
+  useAppStore.setState(useAppStore.getInitialState(), true);
+});
+
 it("keeps the new name of a project when the field with the former one is left unchanged", async () => {
   const mutations = fakePlatform("owner");
   await initializeProject({ projectId: A, initialProjectName: "Table", ...member });

@@ -20,6 +20,9 @@ const canModifyProjectShare: readonly string[] = [Permission.MANAGE_2024, Permis
 
 let latestMessage: PreviewProjectMessage | undefined;
 
+/** The project that the host has switched to last. An upload may have stored it as a new one since. */
+export const getHostProjectId = () => latestMessage?.projectId;
+
 export async function fetchPermission(userId: string, workspaceId: string) {
   const workspaces = [
     { id: [{ filter: "equal_to", value: workspaceId }] },

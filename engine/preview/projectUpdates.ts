@@ -3,6 +3,7 @@ import type { ShareView } from "../api/records/shareView";
 import { uuidToUuidBase62 } from "../core/uuid";
 import { runExclusively, setPopupOpen, setSavingStatus, useAppStore } from "./appStore";
 import { projectApi } from "./projectApi";
+import { getHostProjectId } from "./projectSetup";
 import { setProjectName, useProjectStore } from "./projectStore";
 import { findSaveFailure } from "./saveFailure";
 
@@ -17,11 +18,18 @@ export const describeFailure = (error: unknown, otherwise: string): string =>
 
 const isShown = (projectId: string) => useProjectStore.getState().projectId === projectId;
 
-export const updateProjectName = (name: string): Promise<void> => runExclusively(() => rename(name));
-
-async function rename(name: string): Promise<void> {
+/** An upload that runs stores the scene as a new project, which then gets the name. */
+export async function updateProjectName(name: string): Promise<void> {
   const { projectId, projectName } = useProjectStore.getState();
   if (name === projectName || !projectId) return;
+  const hostProjectId = getHostProjectId();
+  await runExclusively(() => {
+    const shownId = useProjectStore.getState().projectId ?? projectId;
+    return rename(getHostProjectId() === hostProjectId ? shownId : projectId, name);
+  });
+}
+
+async function rename(projectId: string, name: string): Promise<void> {
   setSavingStatus("IN_PROGRESS");
   try {
     const renamed = await projectApi.renameProject(projectId, name);
@@ -67,15 +75,16 @@ export async function writeProjectView(projectId: string, change: ViewChange): P
   return projectApi.update1Link(id, { ...view, ...change, ar: { ...view.ar, ...change.ar } });
 }
 
-export const updateProjectView = (change: ViewChange): Promise<ViewUpdateResult> =>
-  runExclusively(() => changeView(change));
-
-async function changeView(change: ViewChange): Promise<ViewUpdateResult> {
+export async function updateProjectView(change: ViewChange): Promise<ViewUpdateResult> {
   const { isShareEnabled, projectId } = useProjectStore.getState();
   if (!isShareEnabled || !projectId) {
     console.log("Sharing is not enabled", { isShareEnabled, projectId });
     return { success: false, message: "Sharing is not enabled" };
   }
+  return runExclusively(() => changeView(projectId, change));
+}
+
+async function changeView(projectId: string, change: ViewChange): Promise<ViewUpdateResult> {
   setSavingStatus("SHARE_IN_PROGRESS");
   try {
     const projectView = await writeProjectView(projectId, change);

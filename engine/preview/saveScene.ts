@@ -104,8 +104,9 @@ async function save(app: App, workspaceId: string, options: SaveOptions): Promis
   if (isSubset) await publish(app, targetId, savedId);
   if (projectId !== savedId) {
     const projectView = await projectApi.get1Link(uuidToUuidBase62(targetId));
+    if (useProjectStore.getState().projectId !== projectId) return savedId; // the host has switched to another project
     setProjectId(targetId);
-    useProjectStore.setState({ projectView, ...(!isSubset && { isPublished: false }) });
+    useProjectStore.setState({ projectView, isPublished: isSubset });
     setProjectName(projectInfo.getName());
     projectInfo.setModelUuidToSave(targetId);
     setMode("preview");

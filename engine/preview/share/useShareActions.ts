@@ -42,7 +42,6 @@ export function useShareActions(isOpen: boolean) {
     setErrorMessage(null);
     try {
       await saveSceneOrFail({ isSubset: true });
-      useProjectStore.setState({ isPublished: true });
     } catch (error) {
       console.error("Error saving project", error);
       setErrorMessage(
