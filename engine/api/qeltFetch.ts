@@ -66,6 +66,14 @@ export async function fetchAnswer(url: string, options: RequestInit): Promise<Re
   return whileFilesArrive(fetch(url, { ...options, signal }), () => request.abort());
 }
 
+export async function checkAssetExists(url: string): Promise<boolean> {
+  try {
+    return (await fetchAnswer(url, { method: "HEAD" })).status === 200;
+  } catch {
+    return false;
+  }
+}
+
 /** Retries network errors only: any response is returned, whatever its status. */
 export async function fetchWithRetry(
   url: string,

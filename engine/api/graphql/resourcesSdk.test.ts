@@ -2,6 +2,7 @@ import { parse } from "graphql";
 import { afterEach, expect, it, vi } from "vitest";
 import { GRAPHQL_PATH } from "../../../shared/auth/urls";
 import { FilePurpose } from "../enums";
+import { checkAssetExists } from "../qeltFetch";
 import { processFileOrRefs } from "../records/fileUploads";
 import { fakeFetch } from "../testing/fakeFetch";
 import { EndpointResolver } from "./endpointResolver";
@@ -64,12 +65,14 @@ it("retries network errors and sends its headers", async () => {
 
 it("gives up a server that accepts a request and never answers", async () => {
   const limit = new AbortController();
-  vi.spyOn(AbortSignal, "timeout").mockReturnValueOnce(limit.signal);
+  vi.spyOn(AbortSignal, "timeout").mockReturnValueOnce(limit.signal).mockReturnValueOnce(limit.signal);
   fakeFetch(() => new Promise(() => {}));
   const query = await new ResourcesSDK("www").query();
   const failure = expect(query({ user: { id: true } })).rejects.toThrow("too late");
+  const isServed = checkAssetExists("/ar/data/chair.glb");
   limit.abort(new Error("too late"));
   await failure;
+  expect(await isServed).toBe(false);
 });
 
 it.each([

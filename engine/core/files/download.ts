@@ -21,11 +21,3 @@ export function downloadBlob(blob: Blob, name = ""): void {
   downloadUrl(url, isComplete ? name : name + extension);
   setTimeout(() => URL.revokeObjectURL(url), RELEASE_DELAY_MS);
 }
-
-export async function checkAssetExists(url: string): Promise<boolean> {
-  try {
-    return (await fetch(url, { method: "HEAD" })).status === 200;
-  } catch {
-    return false;
-  }
-}

@@ -1,6 +1,6 @@
 import { sleep } from "../../../shared/sleep";
+import { checkAssetExists } from "../../api/qeltFetch";
 import { type StaticUnzipResult, unzipFile } from "../../api/staticApi";
-import { checkAssetExists } from "../../core/files/download";
 import type { NamedBlob } from "../../core/files/files";
 import { unifiedZipFilesPromise } from "../../core/files/zip";
 import {
