@@ -179,6 +179,24 @@ it("leads back to a model that isn't shared yet", async () => {
   await shot(page, "preview-unshared");
 });
 
+it("shows visitors in AR what the link shows, whatever the owner has chosen since", async () => {
+  const owner = await browser.newPage({ baseURL: page.url(), viewport });
+  await signInTo(owner, "ada");
+  await owner.goto("/dashboard/");
+  await owner.getByRole("link", { name: "Kelda kettle" }).click();
+  await owner.getByTitle("Copper").filter({ visible: true }).first().click({ timeout: 60_000 });
+  await owner.getByRole("button", { name: "Share" }).click();
+  await owner.getByRole("switch").click();
+  await owner.getByRole("switch", { checked: true }).waitFor({ timeout: 60_000 });
+  const id = new URL(owner.url()).searchParams.get("project");
+  const file = await (await owner.request.get(`/ar/data/${id}/android/${id}.glb`)).body();
+  const { materials } = JSON.parse(file.toString("utf8", 20, 20 + file.readUInt32LE(12)));
+  const names = materials.map(({ name }: { name: string }) => name);
+  expect(names).toContain("Steel");
+  expect(names).not.toContain("Copper");
+  await owner.close();
+});
+
 it("renames and shares it by keyboard, with AR, for a visitor without an account", async () => {
   await button("Chair.v2").press("Enter");
   await page.locator("[role=menuitem]:focus").waitFor();

@@ -1,28 +1,14 @@
 /** The script of the platform's AR page for a project that has no AR files yet: it exports them in the visitor's browser. */
 import type { ArFormat } from "../../engine/export/arFormats";
-import { App, bindAll, exportArFiles, getArObjects } from "../../engine/viewer";
+import { App, bindAll, exportArFiles, getArObjects, loadAtOnce } from "../../engine/viewer";
 import { adoptPageHosts } from "./adoptPageHosts";
-
-/** Loads the project that the page's query names, without waiting for a press of its play button. */
-async function loadScene(app: App): Promise<void> {
-  let isLoaded = false;
-  const loading = new Promise<void>((resolve) =>
-    app.sigSceneLoaded.connect(() => {
-      isLoaded = true;
-      resolve();
-    }),
-  );
-  await app.loadProject();
-  if (!isLoaded) app.ui.getLoadingScreen().startLoading();
-  await loading;
-}
 
 async function fillLinks(): Promise<void> {
   adoptPageHosts();
   const app = new App(document, null, window.location.origin, { deferLoad: true, skipIdentity: true });
   try {
     bindAll(app);
-    await loadScene(app);
+    await loadAtOnce(app);
     for (const link of document.querySelectorAll<HTMLAnchorElement>("a[data-format]:not([href])")) {
       const [{ blob }] = await exportArFiles(app, {
         format: link.dataset.format as ArFormat,

@@ -7,4 +7,5 @@ export { QeltSearchParams } from "../embed/qeltSearchParams";
 export { pickImageFile } from "../interactions/runtime/uploadAction";
 export { App, type AppOptions } from "./app";
 export { exportArFiles, getArObjects } from "./ar/arFiles";
+export { loadAtOnce } from "./lifecycle/loadAtOnce";
 export { bindAll } from "./wiring/bindAll";

@@ -1,11 +1,14 @@
+import { uuidToUuidBase62 } from "../../core/uuid";
 import { getArFileRef } from "../../export/arFormats";
-import type { App } from "../../viewer/app";
+import { App } from "../../viewer/app";
 import {
   awaitUsdzResponse,
   generateGlbFromScene,
   generateUsdzFromScene,
   isArFileServed,
 } from "../../viewer/ar/arFiles";
+import { loadAtOnce } from "../../viewer/lifecycle/loadAtOnce";
+import { bindAll } from "../../viewer/wiring/bindAll";
 
 const USDZ_CHECKS = 100;
 
@@ -17,6 +20,23 @@ const GENERATORS = [
   ],
 ] as const;
 
+/** Opens the project as its link shows it, out of sight. The user may have chosen other things on the page. */
+async function openAsVisitor({ domain }: App, projectId: string): Promise<App> {
+  const host = document.createElement("div");
+  host.setAttribute("model", uuidToUuidBase62(projectId));
+  host.style.cssText = "position: fixed; width: 400px; height: 300px; visibility: hidden";
+  document.body.append(host);
+  const app = new App(host.attachShadow({ mode: "open" }), host, domain, { deferLoad: true });
+  try {
+    bindAll(app);
+    await loadAtOnce(app);
+    return app;
+  } catch (error) {
+    app.destroy();
+    throw error;
+  }
+}
+
 /** Generates the project's AR files that the platform lacks. Resolves with the message of the last failure, or null. */
 export async function ensureArFiles(
   app: App,
@@ -24,16 +44,19 @@ export async function ensureArFiles(
   onGenerate: (format: "glb" | "usdz") => void,
 ): Promise<string | null> {
   let message: string | null = null;
+  let visitor: App | undefined;
   for (const [format, generate] of GENERATORS) {
     if (await isArFileServed(app, getArFileRef(format, projectId).path)) continue;
     onGenerate(format);
     try {
-      await generate(projectId, app);
+      visitor ??= await openAsVisitor(app, projectId);
+      await generate(projectId, visitor);
     } catch (error) {
       const failure = `Error generating ${format.toUpperCase()}`;
       console.error(failure, error);
       message = `${failure}, please try again later or contact support`;
     }
   }
+  visitor?.destroy();
   return message;
 }

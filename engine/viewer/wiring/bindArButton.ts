@@ -104,8 +104,9 @@ function lendUrl(file: Blob, request: AbortSignal): string {
 export function bindArButton(app: App): void {
   const { ui, library, parameters, connections } = app;
   const button = ui.arUI.getArButton();
-  /** The configuration that the project's own files show: as it was loaded, or as it was when AR was switched on. */
+  /** The configuration that the project's own files show: as it was loaded, or as it was published since. */
   let initial: string | undefined;
+  let published: string | undefined;
   /** Only the latest request opens AR. */
   let running: AbortController | undefined;
 
@@ -137,13 +138,14 @@ export function bindArButton(app: App): void {
     const link = app.getLink();
     running?.abort();
     ui.arUI.showContent("BUTTON");
-    if (link?.ar.enabled) initial ??= library.getConfigurationIdentifier();
+    if (published !== parameters.published) initial = library.getConfigurationIdentifier();
+    published = parameters.published;
     if (link) ui.initAR(link);
     ui.setArButtonSettings(library.zintaraSettings.arSettings.buttonSettings, link);
   }
 
   app.onEachScene((scene) => {
-    initial = undefined;
+    published = undefined;
     followLink();
     scene.connect(app.sigLinkChange, followLink);
   });
