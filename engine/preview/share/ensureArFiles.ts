@@ -30,6 +30,7 @@ async function openAsVisitor({ domain }: App, projectId: string): Promise<App> {
   try {
     bindAll(app);
     await loadAtOnce(app);
+    app.halt(); // nobody should hear it
     return app;
   } catch (error) {
     app.destroy();
