@@ -91,6 +91,7 @@ ${method !== "email" && isOpenToNew ? html`<label class="check"><input type="che
 <button class="button">Sign in</button>
 </form>
 ${method === "email" ? html`<p class="aside"><a href="${restorePasswordUrl("", email)}" onclick="this.search = new URLSearchParams({ email: document.querySelector('[type=email]').value })">Forgot your password?</a></p>` : null}
+${method === "email" && isOpenToNew ? html`<p class="aside">New to Orbiden? <a href="/">Create an account</a></p>` : null}
 ${request.url.pathname === LOGIN_PATH ? otherMethods(request.url.search) : null}
 ${readNext(request).isApp ? html`${returned}${RETURN_SCRIPT}` : null}`,
     { status },
