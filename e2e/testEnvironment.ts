@@ -44,20 +44,24 @@ export class TestEnvironment {
 
   /** The registry as stored on disk. */
   get registry(): DownloadedProject[] {
-    const file = join(userDataIn(this.home), "projects.json");
-    return existsSync(file) ? JSON.parse(readFileSync(file, "utf8")) : [];
+    return existsSync(this.registryFile) ? JSON.parse(readFileSync(this.registryFile, "utf8")) : [];
+  }
+
+  /** The app reads it again when its page is loaded. */
+  set registry(downloads: readonly DownloadedProject[]) {
+    writeFileSync(this.registryFile, JSON.stringify(downloads));
+  }
+
+  private get registryFile(): string {
+    return join(userDataIn(this.home), "projects.json");
   }
 
   /** Adds a download that the platform doesn't know; the app lists it from its next start. */
   addDownload(name: string, archive: Uint8Array, uuid: string = randomUUID()): string {
-    const userData = userDataIn(this.home);
-    const localFilePath = join(userData, "projects", `${uuid}.qelt3`);
+    const localFilePath = join(userDataIn(this.home), "projects", `${uuid}.qelt3`);
     mkdirSync(dirname(localFilePath), { recursive: true });
     writeFileSync(localFilePath, archive);
-    writeFileSync(
-      join(userData, "projects.json"),
-      JSON.stringify([...this.registry, { uuid, name, localFilePath }]),
-    );
+    this.registry = [...this.registry, { uuid, name, localFilePath }];
     return localFilePath;
   }
 

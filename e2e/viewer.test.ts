@@ -82,6 +82,18 @@ it("doesn't take a reload for a crash of the project", async () => {
   await viewer.back();
 });
 
+it("says after an update that the former version is still on show", async () => {
+  env.registry = env.registry.map((download) => ({ ...download, sharedProjectId: "former" }));
+  await app.page.reload();
+  await viewer.goTo(folderPath);
+  await viewer.button(sample.name).click();
+  await viewer.button("Update download").click();
+  await app.page.getByText("Open the project again to see the new version.").waitFor();
+  await shot(app.page, "viewer-updated");
+  await viewer.button("Already downloaded").waitFor();
+  await viewer.back();
+});
+
 it("opens the download without a network, and says what is wrong with a broken or missing one", async () => {
   env.platform.setOnline(false);
   await app.stop();

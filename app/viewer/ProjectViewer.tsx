@@ -21,6 +21,7 @@ import { temporaryCopyCache } from "./preparation/temporaryCopyCache";
 import { useSavedFiles } from "./useSavedFiles";
 import { useViewerFullscreen } from "./useViewerFullscreen";
 import { ViewerNavBar } from "./ViewerNavBar";
+import { UPDATED_MESSAGE } from "./viewerMessages";
 
 const HINTS = {
   escape: (
@@ -132,6 +133,7 @@ function ProjectView({ projectId, fullscreen, lastPreparedId }: ProjectViewProps
           <ViewerNavBar
             {...{ projectId, title, navState, sharedUrl }}
             projectLoaded={isLoaded}
+            onUpdated={() => setNotice(UPDATED_MESSAGE)}
             onBack={goBack}
             onFullscreen={fullscreen.enterViewerFullscreen}
           />

@@ -15,6 +15,8 @@ interface DownloadButtonProps {
   readonly navState: ViewerNavState;
   readonly projectLoaded: boolean;
   readonly sharedUrl: string | undefined;
+  /** The downloaded copy, which the viewer may be showing, has been replaced. */
+  onUpdated(): void;
 }
 
 interface ViewerNavBarProps extends DownloadButtonProps {
@@ -39,7 +41,8 @@ export function ViewerNavBar({ onBack, onFullscreen, ...project }: ViewerNavBarP
   );
 }
 
-function DownloadButton({ projectId, title, navState, projectLoaded, sharedUrl }: DownloadButtonProps) {
+function DownloadButton(props: DownloadButtonProps) {
+  const { projectId, title, navState, projectLoaded, sharedUrl, onUpdated } = props;
   const downloads = useDownloads();
   const record = downloads.getDownloaded(projectId);
   if (!navState.workspaceId && !record) return null;
@@ -64,6 +67,7 @@ function DownloadButton({ projectId, title, navState, projectLoaded, sharedUrl }
     const folderId = navState.folderId ?? record?.folderId ?? "";
     try {
       await downloads.download.mutateAsync({ project, workspaceId, folderId });
+      if (record) onUpdated();
     } catch (error) {
       if (isCancellation(error)) return;
       console.error("[ViewerNavBar] download failed", { projectId, title, error: normalizeError(error) });

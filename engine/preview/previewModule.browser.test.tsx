@@ -358,6 +358,21 @@ it("shows who has access to what somebody else has shared by now, and keeps what
   setPopupOpen(null);
 });
 
+it("publishes nothing when somebody else has shared the project since the dialog was opened", async () => {
+  const published: string[] = [];
+  const mutations = fakePlatform("owner", undefined, published);
+  await initializeProject({ projectId: A, ...member });
+  useProjectStore.setState({ isPublished: false });
+  mount(<PopupProvider />);
+  setPopupOpen("share");
+  await page.getByRole("button", { name: "Share project" }).click({ trial: true });
+  published.push(B);
+  await page.getByRole("button", { name: "Share project" }).click();
+  await expect.element(page.getByRole("button", { name: "Copy project link" })).toBeVisible();
+  expect(mutations).toEqual([]);
+  setPopupOpen(null);
+});
+
 it("keeps the snapshot that somebody else publishes while the user shares the project", async () => {
   const { app } = new TestApp();
   await app.loadProject();

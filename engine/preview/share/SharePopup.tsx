@@ -37,7 +37,9 @@ export function SharePopup() {
   return (
     <Dialog title="Share this project" className="share-popup" onClose={close}>
       <p className="secondary-text">
-        {isPublished && "The link shows the project as it was when it was shared. "}
+        {isPublished
+          ? "The link shows the project as it was when it was shared. "
+          : "The link will show the project as you see it now. "}
         Advanced sharing options are available in Kavrel editor.{" "}
         <a
           aria-label="Learn more about sharing"

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { isBusy, isWorking, runExclusively, useAppStore } from "../appStore";
 import { previewSignal } from "../previewSignal";
 import { useProjectStore } from "../projectStore";
-import { describeFailure, updateProjectView, type ViewChange } from "../projectUpdates";
+import { describeFailure, refreshSharing, updateProjectView, type ViewChange } from "../projectUpdates";
 import { saveSceneOrFail } from "../saveScene";
 import { ensureArFiles } from "./ensureArFiles";
 import type { ShareButtonType } from "./SharePopupButton";
@@ -41,7 +41,10 @@ export function useShareActions(isOpen: boolean) {
   async function shareProject(): Promise<void> {
     setErrorMessage(null);
     try {
-      await saveSceneOrFail({ isSubset: true });
+      await runExclusively(async () => {
+        await refreshSharing(); // a colleague may have shared it since the dialog was opened
+        if (!useProjectStore.getState().isPublished) await saveSceneOrFail({ isSubset: true });
+      });
     } catch (error) {
       console.error("Error saving project", error);
       setErrorMessage(
