@@ -1,6 +1,7 @@
 import { afterEach, expect, it, vi } from "vitest";
 import { uuidToUuidBase62 } from "../../core/uuid";
 import { TestApp } from "../testing/testApp";
+import { loadAtOnce } from "./loadAtOnce";
 
 const ID = "f47ac10b-58cc-4372-a567-0e02b2c3d479";
 afterEach(() => vi.restoreAllMocks());
@@ -64,6 +65,18 @@ it("waits for the play button", async () => {
   await expect.poll(() => log).toEqual(["loaded", "ready"]);
 });
 
+it("presses the play button for a caller that can't wait", async () => {
+  const { app, log } = createViewer({ autoplay: false });
+  await loadAtOnce(app);
+  expect(log).toContain("loaded");
+});
+
+it("tells that caller of a failure after the press", async () => {
+  const { app } = createViewer({ autoplay: false });
+  app.loader.progressiveLoad = () => Promise.reject(new Error("Connection lost"));
+  await expect(loadAtOnce(app)).rejects.toThrow("Connection lost");
+});
+
 it("takes no dropped files into a published project", async () => {
   const { app } = createViewer({});
   await app.loadProject();
@@ -76,13 +89,12 @@ it("takes no dropped files into a published project", async () => {
 
 it("stays behind its cover on another host", async () => {
   const { app, log } = createViewer({ domains: ["shop.example"] });
-  app.sigLoadFailed.connect((reason) => log.push(String(reason)));
-  await app.loadProject();
+  const reason = "This page is not on a domain where the project may be embedded.";
+  await expect(loadAtOnce(app)).rejects.toBe(reason);
   expect(log).toContain(
     `Failed to load whitelisted project! "${location.hostname}" is not specified as a whitelisted domain.`,
   );
   expect(log).not.toContain("loaded");
-  expect(log).toContain("This page is not on a domain where the project may be embedded.");
 });
 
 it("knows the user and the workspace of an upload", async () => {
