@@ -181,6 +181,8 @@ it("leads back to a model that isn't shared yet", async () => {
 
 it("shows visitors in AR what the link shows, whatever the owner has chosen since", async () => {
   const owner = await browser.newPage({ baseURL: page.url(), viewport });
+  let visits = 0;
+  owner.on("request", (request) => request.url().includes("/log/pv/") && visits++);
   await signInTo(owner, "ada");
   await owner.goto("/dashboard/");
   await owner.getByRole("link", { name: "Kelda kettle" }).click();
@@ -194,6 +196,7 @@ it("shows visitors in AR what the link shows, whatever the owner has chosen sinc
   const names = materials.map(({ name }: { name: string }) => name);
   expect(names).toContain("Steel");
   expect(names).not.toContain("Copper");
+  expect(visits).toBe(1);
   await owner.close();
 });
 

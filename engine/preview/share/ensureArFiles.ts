@@ -26,14 +26,17 @@ async function openAsVisitor({ domain }: App, projectId: string): Promise<App> {
   host.setAttribute("model", uuidToUuidBase62(projectId));
   host.style.cssText = "position: fixed; width: 400px; height: 300px; visibility: hidden";
   document.body.append(host);
-  const app = new App(host.attachShadow({ mode: "open" }), host, domain, { deferLoad: true });
+  const options = { deferLoad: true, skipIdentity: true }; // it is no visit to log
+  let app: App | undefined;
   try {
+    app = new App(host.attachShadow({ mode: "open" }), host, domain, options);
     bindAll(app);
     await loadAtOnce(app);
     app.halt(); // nobody should hear it
     return app;
   } catch (error) {
-    app.destroy();
+    app?.release();
+    host.remove(); // also when the page has no WebGL for another viewer
     throw error;
   }
 }
