@@ -386,10 +386,12 @@ it("keeps the snapshot that somebody else publishes while the user shares the pr
     return snapshot;
   });
   onTestFinished(() => save.mockRestore());
+  const shown: string[] = [];
+  app.sigLinkChange.connect(() => shown.push(app.parameters.published));
   await saveScene({ isSubset: true });
   expect(mutations.at(-1)).toContain(`published: ["${snapshot}", "${B}"]`);
   expect(app.library.projectInfo.getPublished()).toEqual([snapshot, B]);
-  expect(app.parameters.published).toBe(snapshot); // which names the AR files of its configurations
+  expect(shown).toEqual([snapshot]); // which names the AR files of its configurations
   useAppStore.setState(useAppStore.getInitialState(), true);
 });
 

@@ -72,7 +72,7 @@ async function findHomeFolder(workspaceId: string): Promise<string | undefined> 
 
 /** Makes the project's link show the snapshot. */
 async function publish(
-  { library: { projectInfo }, parameters }: App,
+  { library: { projectInfo }, parameters, sigLinkChange }: App,
   projectId: string,
   snapshotId: string,
 ): Promise<void> {
@@ -81,6 +81,7 @@ async function publish(
   await mutateField("updateProject", [{ id: projectId, published }, fields("id createdAt")], undefined);
   projectInfo.setPublished(published);
   parameters.published = snapshotId;
+  sigLinkChange.emit(); // the link may show something else now, even if it is shared in the same way
 }
 
 async function save(app: App, workspaceId: string, options: SaveOptions): Promise<string> {
