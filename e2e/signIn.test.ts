@@ -151,6 +151,13 @@ it("goes back in the browser to the current list of projects, and after a sign-o
   const page = await browser.newPage({ baseURL: env.platform.url.replace("127.0.0.1", "localhost") });
   const goBack = () => page.evaluate(() => history.back());
   await page.goto("/dashboard/");
+  await page.getByLabel("Email").fill("ada@orbiden.example");
+  await page.getByLabel("Password").fill("wrong");
+  await page.getByRole("button", { name: "Sign in" }).click();
+  await page.getByText("That password isn't right.").waitFor();
+  await page.getByRole("link", { name: "Forgot your password?" }).click();
+  await page.waitForURL("**/restore-password/*");
+  await goBack();
   await signInOnWebsite(page, "ada");
   const project = page.locator("h2:text('Saved') + ul a");
   const id = new URL((await project.getAttribute("href"))!, page.url()).searchParams.get("project");

@@ -22,6 +22,9 @@ export function htmlResponse(body: string, policy: string, status = 200): Platfo
   return { status, headers, body };
 }
 
+/** Otherwise, Back onto a page that answered a form would ask whether to send the form again. */
+const FORGET_FORM = html`<script>history.replaceState(null, "", location.href)</script>`;
+
 /** Renders a website page in the common layout. */
 export function page(title: string, body: Html, options: PageOptions = {}): PlatformResponse {
   const { text } = html`<!doctype html>
@@ -35,6 +38,7 @@ export function page(title: string, body: Html, options: PageOptions = {}): Plat
 <header><a class="brand" href="/dashboard/">${mark("currentColor")} Orbiden</a></header>
 <main class="${options.wide ? "wide" : ""}">${body}</main>
 <footer><a href="/terms-of-service/">Terms of Service</a><a href="/privacy-policy/">Privacy Policy</a></footer>
+${FORGET_FORM}
 </body>
 </html>`;
   return htmlResponse(text, "frame-ancestors 'none'", options.status);
