@@ -53,5 +53,5 @@ export const privacyPolicy = (): PlatformResponse =>
     ],
     ["Who sees it", "The members of your workspaces see your name. Nobody else does."],
     ["Cookies", "One cookie keeps you signed in. There are no others."],
-    ["Your rights", "You can see, correct and delete what we keep about you, from your profile."],
+    ["Your rights", "You can delete your account, and with it what we keep about you, from your profile."],
   ]);
