@@ -167,7 +167,7 @@ export abstract class RendererBase<Targets extends TargetSet = TargetSet> {
     const [targets, others] = thumbnail ? [thumbnails, main] : [main, thumbnails];
     targets.resize(Math.max(viewport.internalResolution.x, 1), Math.max(viewport.internalResolution.y, 1));
     if (Math.max(thumbnails.width, thumbnails.height) > SMALL_THUMBNAIL_SIZE) others.releaseTempTextures();
-    this.resources.updateCaches();
+    this.resources.updateCaches(thumbnail);
     return targets;
   }
 

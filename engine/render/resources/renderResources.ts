@@ -33,11 +33,14 @@ export class RenderResources {
     this.integratedBRDF = createIntegratedBRDF(webGL);
   }
 
-  /** Once per render call: frees what has gone unused for long. */
-  updateCaches(): void {
+  /**
+   * Once per render call: frees what has gone unused for long. The swatches of a panel don't count for environments,
+   * or the view would be dark until its own has been filtered again.
+   */
+  updateCaches(isThumbnail = false): void {
     this.geometryCache.updateUnusedCounters();
     this.textureCache.updateUnusedCounters();
-    this.cubemapCache.updateUnusedCounters();
+    if (!isThumbnail) this.cubemapCache.updateUnusedCounters();
   }
 
   dispose(): void {

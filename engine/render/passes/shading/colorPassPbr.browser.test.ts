@@ -41,6 +41,15 @@ const matt = (look: Parameters<typeof pbr>[0] = {}) => pbr({ reflectivityValue: 
 const glowing = (color: Point, look: Parameters<typeof pbr>[0] = {}) =>
   matt({ color: [0, 0, 0], emissionMultiplier: 1, emissionColor: new Vector3(...color), ...look });
 
+it("keeps the environment of the view while a panel's swatches are drawn", async () => {
+  const stage = (await createLitStage()).addMesh(floor(256), pbr());
+  const before = linearAt(stage.render(), 32);
+  const swatch = createStage();
+  for (let i = 0; i < 50; i++) swatch.draw({ thumbnail: true });
+  expectNear(linearAt(stage.render(), 32), before, 0.01);
+  expect(before[0]).toBeGreaterThan(0.1);
+});
+
 describe("lights", () => {
   const FROM: Point = [300, 0, 400];
   const axis = new Vector3(...FROM).normalize();
