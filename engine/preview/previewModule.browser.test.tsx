@@ -7,6 +7,7 @@ import { GeometryUV1Data } from "../library/collections/geometryUV1Data";
 import { SceneLibrary } from "../library/sceneLibrary";
 import type { ProjectLoader } from "../loading/projectLoader";
 import { MaterialPBR } from "../materials/materialPbr";
+import { PrimitiveBox } from "../objects/primitives/primitiveBox";
 import { TestObject } from "../scene/testing/testObjects";
 import type { App } from "../viewer/app";
 import { TestApp } from "../viewer/testing/testApp";
@@ -386,12 +387,31 @@ it("keeps the snapshot that somebody else publishes while the user shares the pr
     return snapshot;
   });
   onTestFinished(() => save.mockRestore());
-  const shown: string[] = [];
-  app.sigLinkChange.connect(() => shown.push(app.parameters.published));
   await saveScene({ isSubset: true });
   expect(mutations.at(-1)).toContain(`published: ["${snapshot}", "${B}"]`);
   expect(app.library.projectInfo.getPublished()).toEqual([snapshot, B]);
-  expect(shown).toEqual([snapshot]); // which names the AR files of its configurations
+  expect(app.parameters.published).toBe(snapshot); // which names the AR files of its configurations
+  useAppStore.setState(useAppStore.getInitialState(), true);
+});
+
+it("knows which configuration the link shows, whatever the user chooses while it is shared", async () => {
+  const { app } = new TestApp();
+  await app.loadProject();
+  const box = new PrimitiveBox();
+  app.library.add(box);
+  fakePlatform("owner");
+  await initializeProject({ projectId: A, ...member });
+  useAppStore.setState({ app, folderId: A });
+  let shared: string | undefined;
+  const save = vi.spyOn(projectApi, "saveProject").mockImplementation(async () => {
+    shared = app.library.getConfigurationIdentifier();
+    box.setVisible(false);
+    return B;
+  });
+  onTestFinished(() => save.mockRestore());
+  await saveScene({ isSubset: true });
+  expect(app.linkedConfiguration).toBe(shared);
+  expect(app.library.getConfigurationIdentifier()).not.toBe(shared);
   useAppStore.setState(useAppStore.getInitialState(), true);
 });
 

@@ -72,7 +72,7 @@ async function findHomeFolder(workspaceId: string): Promise<string | undefined> 
 
 /** Makes the project's link show the snapshot. */
 async function publish(
-  { library: { projectInfo }, parameters, sigLinkChange }: App,
+  { library: { projectInfo }, parameters }: App,
   projectId: string,
   snapshotId: string,
 ): Promise<void> {
@@ -81,7 +81,6 @@ async function publish(
   await mutateField("updateProject", [{ id: projectId, published }, fields("id createdAt")], undefined);
   projectInfo.setPublished(published);
   parameters.published = snapshotId;
-  sigLinkChange.emit(); // the link may show something else now, even if it is shared in the same way
 }
 
 async function save(app: App, workspaceId: string, options: SaveOptions): Promise<string> {
@@ -90,6 +89,7 @@ async function save(app: App, workspaceId: string, options: SaveOptions): Promis
   const { projectId } = useProjectStore.getState();
   if (isSubset && !projectId) throw new Error("A project is saved before it is shared");
   const nodesToSave = await buildPayload(app, workspaceId, isSubset);
+  const configuration = app.library.getConfigurationIdentifier(); // the user may choose other things during the save
   projectInfo.setProjectFolder(useAppStore.getState().folderId || (await findHomeFolder(workspaceId)));
   const savedId = await projectApi.saveProject({
     projectId: nodesToSave.rootNodes[0],
@@ -102,7 +102,10 @@ async function save(app: App, workspaceId: string, options: SaveOptions): Promis
   });
 
   const targetId = isSubset && projectId ? projectId : savedId;
-  if (isSubset) await publish(app, targetId, savedId);
+  if (isSubset) {
+    await publish(app, targetId, savedId);
+    app.linkedConfiguration = configuration;
+  }
   if (projectId !== savedId) {
     const projectView = await projectApi.get1Link(uuidToUuidBase62(targetId));
     if (useProjectStore.getState().projectId !== projectId) return savedId; // the host has switched to another project

@@ -135,6 +135,8 @@ export class App {
   // Made by `loadProject`
   eventManager: EventManager | undefined;
   sharedProject: FetchedProject | undefined;
+  /** Identifies the configuration that the project's link shows: as it was loaded, or as it was published since. */
+  linkedConfiguration = "";
   private ownApi: QeltApi | undefined;
 
   /** Keeps a published project from being loaded. */

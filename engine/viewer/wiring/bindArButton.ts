@@ -104,9 +104,6 @@ function lendUrl(file: Blob, request: AbortSignal): string {
 export function bindArButton(app: App): void {
   const { ui, library, parameters, connections } = app;
   const button = ui.arUI.getArButton();
-  /** The configuration that the project's own files show: as it was loaded, or as it was published since. */
-  let initial: string | undefined;
-  let published: string | undefined;
   /** Only the latest request opens AR. */
   let running: AbortController | undefined;
 
@@ -118,7 +115,8 @@ export function bindArButton(app: App): void {
     const { signal } = running;
     const identifier = library.getConfigurationIdentifier();
     let url: string | undefined;
-    if ((isNullValue(parameters.config) && identifier === initial) || getArObjects(app).length === 0) {
+    const isDefault = isNullValue(parameters.config) && identifier === app.linkedConfiguration;
+    if (isDefault || getArObjects(app).length === 0) {
       console.debug("Default configuration identified, returning");
       ui.updateArByLink(link);
     } else {
@@ -138,18 +136,20 @@ export function bindArButton(app: App): void {
     const link = app.getLink();
     running?.abort();
     ui.arUI.showContent("BUTTON");
-    if (published !== parameters.published) initial = library.getConfigurationIdentifier();
-    published = parameters.published;
     if (link) ui.initAR(link);
     ui.setArButtonSettings(library.zintaraSettings.arSettings.buttonSettings, link);
   }
 
-  app.onEachScene((scene) => {
-    published = undefined;
+  function start(): void {
+    app.linkedConfiguration = library.getConfigurationIdentifier();
     followLink();
+  }
+
+  app.onEachScene((scene) => {
+    start();
     scene.connect(app.sigLinkChange, followLink);
   });
-  connections.connect(app.sigAROnlyLoaded, followLink);
+  connections.connect(app.sigAROnlyLoaded, start);
   connections.add(() => running?.abort());
   connections.connect(button.sigState, () => app.identityManager.sigArButtonOpen.emit());
   connections.connect(app.identityManager.sigArUnsupported, (isUnsupported) =>
