@@ -149,7 +149,8 @@ it.each(Object.keys(gates))("holds %s at a gate until it is passed", async (name
 
 it("goes back in the browser to the current list of projects, and after a sign-out to none", async () => {
   const page = await browser.newPage({ baseURL: env.platform.url.replace("127.0.0.1", "localhost") });
-  const goBack = () => page.evaluate(() => history.back());
+  // Playwright's own `goBack` misses pages that are restored. The call must return before the page goes.
+  const goBack = () => page.evaluate(() => void setTimeout(() => history.back()));
   await page.goto("/dashboard/");
   await page.getByLabel("Email").fill("ada@orbiden.example");
   await page.getByLabel("Password").fill("wrong");
@@ -158,6 +159,7 @@ it("goes back in the browser to the current list of projects, and after a sign-o
   await page.getByRole("link", { name: "Forgot your password?" }).click();
   await page.waitForURL("**/restore-password/*");
   await goBack();
+  await page.waitForURL("**/login/?next=*");
   await signInOnWebsite(page, "ada");
   const project = page.locator("h2:text('Saved') + ul a");
   const id = new URL((await project.getAttribute("href"))!, page.url()).searchParams.get("project");
