@@ -339,6 +339,20 @@ it("lists downloads whose records have fields of the wrong type", async () => {
   await app.sees("Stored y");
 });
 
+it("takes the second click of a double click only where the first one was", async () => {
+  await app.start();
+  await app.press("Studio");
+  await app.sees("Chairs");
+  const folder = page.getByRole("button", { name: "Chairs" }).element();
+  const click = (detail: number) =>
+    folder.dispatchEvent(new MouseEvent("click", { detail, bubbles: true, cancelable: true }));
+  expect(click(2)).toBe(false);
+  await app.isAt("/workspace/studio");
+  click(1);
+  expect(click(2)).toBe(true);
+  await app.isAt("/workspace/studio/folder/chairs");
+});
+
 it("works by keyboard from the account menu to the last confirmation", async () => {
   let refuse = () => {};
   app.deleteAccount = () => new Promise((_, reject) => (refuse = () => reject(new Error("offline"))));

@@ -6,6 +6,7 @@ import { useConnectionState, useReportUnreachable } from "../platform/connection
 import { AuthScreen } from "../session/AuthScreen";
 import { useAuthStore } from "../session/authStore";
 import { useAuth } from "../session/useAuth";
+import { guardDoubleClicks } from "../ui/doubleClicks";
 import { AppShellLoading } from "../ui/feedback/AppShellLoading";
 import styles from "./App.module.css";
 import { TitleBar } from "./layout/TitleBar";
@@ -66,6 +67,7 @@ export function App() {
   useVersionCheck(isAuthenticated && !isLoading);
   useSession();
   useNoDragAndDrop();
+  useEffect(guardDoubleClicks, []);
 
   return (
     <>
