@@ -396,9 +396,12 @@ it("warns of another account's sign-in when the session of a user with downloads
   await app.start();
   app.isSignedIn = false;
   await app.press("Studio");
-  await app.sees(
-    "Your session has ended. Sign in again to go on where you left off. Another account would remove your downloads.",
-  );
+  const warning =
+    "Your session has ended. Sign in again to go on where you left off. Another account would remove your downloads.";
+  await app.sees(warning);
+  app.end();
+  await app.start();
+  await app.sees(warning);
 });
 
 it("says that signing out removes downloads, and signs out to the sign-in screen", async () => {

@@ -33,6 +33,7 @@ let opened: string[];
 const silent = () => () => {};
 const platform = {
   clearAllLocalProjectDownloads: async () => {},
+  db: { getDownloadedProjects: async () => [] },
   auth: {
     checkSession: async () => session,
     async checkGate() {

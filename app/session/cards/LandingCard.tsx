@@ -29,8 +29,10 @@ interface LandingCardProps {
   readonly onCancel: () => void;
 }
 
-function ExpiredNotice() {
+/** A sign-out removes the downloads, so where there are some, a session has ended in another way. */
+function ExpiredNotice({ hasExpired }: Pick<LandingCardProps, "hasExpired">) {
   const { downloads } = useDownloads();
+  if (!hasExpired && downloads.length === 0) return null;
   return (
     <Notice>
       Your session has ended. Sign in again to go on where you left off.
@@ -72,7 +74,7 @@ export function LandingCard(props: LandingCardProps) {
           <PrimaryButton onClick={onTryAgain}>Try again</PrimaryButton>
         </>
       )}
-      {hasExpired && error === null && !isWaiting && <ExpiredNotice />}
+      {error === null && !isWaiting && <ExpiredNotice hasExpired={hasExpired} />}
       {isWaiting && (
         <div className={styles.progress}>
           <span role="status">
