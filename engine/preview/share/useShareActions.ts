@@ -2,7 +2,13 @@ import { useEffect, useRef, useState } from "react";
 import { isBusy, isWorking, runExclusively, useAppStore } from "../appStore";
 import { previewSignal } from "../previewSignal";
 import { useProjectStore } from "../projectStore";
-import { describeFailure, refreshSharing, updateProjectView, type ViewChange } from "../projectUpdates";
+import {
+  describeFailure,
+  fetchPublished,
+  refreshSharing,
+  updateProjectView,
+  type ViewChange,
+} from "../projectUpdates";
 import { saveSceneOrFail } from "../saveScene";
 import { ensureArFiles } from "./ensureArFiles";
 import type { ShareButtonType } from "./SharePopupButton";
@@ -42,8 +48,10 @@ export function useShareActions(isOpen: boolean) {
     setErrorMessage(null);
     try {
       await runExclusively(async () => {
-        await refreshSharing(); // a colleague may have shared it since the dialog was opened
-        if (!useProjectStore.getState().isPublished) await saveSceneOrFail({ isSubset: true });
+        const { projectId } = useProjectStore.getState();
+        // A colleague may have shared it since the dialog was opened.
+        if (projectId && (await fetchPublished(projectId)).length > 0) await refreshSharing();
+        else await saveSceneOrFail({ isSubset: true });
       });
     } catch (error) {
       console.error("Error saving project", error);
