@@ -12,6 +12,7 @@ export function guardDoubleClicks(): () => void {
     const control = target.closest(CONTROLS) ?? target;
     if (event.detail <= 1) first = control;
     else if (control !== first) {
+      first = control;
       event.preventDefault();
       event.stopPropagation();
     }
