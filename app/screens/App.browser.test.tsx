@@ -339,17 +339,21 @@ it("lists downloads whose records have fields of the wrong type", async () => {
   await app.sees("Stored y");
 });
 
-it("takes the second click of a double click only where the first one was", async () => {
+it("goes one level deep for a double click", async () => {
   await app.start();
-  await app.press("Studio");
+  const click = (name: string, detail: number) => {
+    const row = page.getByRole("button", { name }).element();
+    const { x, y } = row.getBoundingClientRect();
+    const place = { clientX: x + 5, clientY: y + 5, bubbles: true, cancelable: true };
+    row.dispatchEvent(new PointerEvent("pointerdown", place));
+    row.dispatchEvent(new MouseEvent("click", { ...place, detail }));
+  };
+  await app.sees("Studio");
+  click("Studio", 1);
   await app.sees("Chairs");
-  const folder = page.getByRole("button", { name: "Chairs" }).element();
-  const click = (detail: number) =>
-    folder.dispatchEvent(new MouseEvent("click", { detail, bubbles: true, cancelable: true }));
-  expect(click(2)).toBe(false);
+  click("Chairs", 2);
   await app.isAt("/workspace/studio");
-  click(1);
-  expect(click(2)).toBe(true);
+  click("Chairs", 3);
   await app.isAt("/workspace/studio/folder/chairs");
 });
 

@@ -1,22 +1,30 @@
-/** A click on a label also clicks the field in it. */
+/** Whatever is drawn in a control belongs to it. */
 const CONTROLS = "a, button, label, [role=button]";
 
+const controlAt = (x: number, y: number): Element | null =>
+  document.elementFromPoint(x, y)?.closest(CONTROLS) ?? null;
+
 /**
- * Drops the second click of a double click when the first one has put another control under the pointer, such as a
- * row of the list that it opened. Returns a function that removes the listener.
+ * Drops the second click of a double click when the first one has put something else in its control's place, such as
+ * the list that it opened. Returns a function that removes the listeners.
  */
 export function guardDoubleClicks(): () => void {
-  let first: Element | null = null;
-  function onClick(event: MouseEvent): void {
-    const target = event.target as Element;
-    const control = target.closest(CONTROLS) ?? target;
-    if (event.detail <= 1) first = control;
-    else if (control !== first) {
-      first = control;
-      event.preventDefault();
-      event.stopPropagation();
-    }
+  let press = { x: 0, y: 0, control: null as Element | null };
+  let hasPageChanged = false;
+  function onPress({ clientX: x, clientY: y }: PointerEvent): void {
+    // On a touch screen the second click may be on the control beside the first.
+    hasPageChanged = press.control !== null && controlAt(press.x, press.y) !== press.control;
+    press = { x, y, control: controlAt(x, y) };
   }
+  function onClick(event: MouseEvent): void {
+    if (event.detail <= 1 || !hasPageChanged) return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
+  window.addEventListener("pointerdown", onPress, true);
   window.addEventListener("click", onClick, true);
-  return () => window.removeEventListener("click", onClick, true);
+  return () => {
+    window.removeEventListener("pointerdown", onPress, true);
+    window.removeEventListener("click", onClick, true);
+  };
 }

@@ -1,0 +1,63 @@
+import { afterEach, beforeEach, expect, it } from "vitest";
+import { guardDoubleClicks } from "./doubleClicks";
+
+let stopGuard: () => void;
+let clicked: string[];
+beforeEach(() => {
+  stopGuard = guardDoubleClicks();
+  clicked = [];
+});
+afterEach(() => {
+  stopGuard();
+  document.body.replaceChildren();
+});
+
+const WIDTH = 100;
+/** Fills the page with a row of elements, each as wide as the next. */
+function show(...names: string[]): void {
+  const row = names.map((name) => {
+    const element = document.createElement(name === "placeholder" ? "div" : "button");
+    element.textContent = name;
+    element.style.cssText = `position: fixed; top: 0; left: ${names.indexOf(name) * WIDTH}px; width: ${WIDTH}px`;
+    element.onclick = () => {
+      clicked.push(name);
+      if (name === "open") show("entry", "other entry");
+    };
+    return element;
+  });
+  document.body.replaceChildren(...row);
+}
+
+/** Clicks at a place; `count` is what the browser says of clicks that follow fast and close to each other. */
+function click(x: number, count: number): void {
+  const init = { clientX: x, clientY: 5, bubbles: true, cancelable: true };
+  const target = document.elementFromPoint(x, 5)!;
+  target.dispatchEvent(new PointerEvent("pointerdown", init));
+  target.dispatchEvent(new MouseEvent("click", { ...init, detail: count }));
+}
+
+it("drops the second click of a double click on a control that opens a list", () => {
+  show("open", "beside");
+  click(99, 1);
+  click(101, 2);
+  expect(clicked).toEqual(["open"]);
+  click(101, 3);
+  expect(clicked).toEqual(["open", "other entry"]);
+});
+
+it("lets fast clicks on controls that stay through", () => {
+  show("less", "more");
+  click(95, 1);
+  click(105, 2);
+  click(105, 3);
+  click(95, 1);
+  expect(clicked).toEqual(["less", "more", "more", "less"]);
+});
+
+it("lets a click on what has replaced a placeholder through", () => {
+  show("placeholder");
+  click(5, 1);
+  show("entry");
+  click(5, 2);
+  expect(clicked).toEqual(["placeholder", "entry"]);
+});
