@@ -23,6 +23,9 @@ export class ErrorImport extends NamedError {
   }
 }
 
+/** A model that can't be read without files that weren't imported along. Their names have been reported as a warning. */
+export class ErrorMissingFiles extends ErrorImport {}
+
 /** A scene that can't be exported. */
 export class ErrorExport extends NamedError {
   constructor(message: string, options?: ErrorOptions) {

@@ -46,7 +46,7 @@ test.for<[string, File]>([
   ["The file a.gltf is corrupted", file("a.gltf", VALID[1])],
   ["No face found.", file("a.obj", VALID[0])],
   ["No face found.", file("a.stl", new Blob([createStl(), " "]))],
-  ["Unable to find chunk containing binary buffer.", file("a.glb", VALID[0].slice(0, -4))],
+  ["The GLB file is corrupted: it ends too early.", file("a.glb", VALID[0].slice(0, -4))],
   ["Trying to import gltf version 1.0.", file("a.gltf", '{"asset":{"version":"1.0"}}')],
   ["File ../../etc/passwd not found.", new TestGltf().toGltf("../../etc/passwd")],
   ["beyond the end of its buffer", glb(({ json }) => Object.assign(json.accessors[0], { count: 2e9 }))],

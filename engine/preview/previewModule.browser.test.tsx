@@ -139,6 +139,12 @@ it("says what is wrong with a file that can't be read, and keeps that on the scr
     loadExternalProject: ({ files }: { files: File[] }) => manager.import(files),
   } as unknown as App;
   useAppStore.setState({ app, ...member } as never);
+  const scattered = { asset: { version: "2.0" }, buffers: [{ uri: "a.bin" }], images: [{ uri: "wood.png" }] };
+  await uploadFiles([new File([JSON.stringify(scattered)], "chair.gltf")]);
+  expect(popups.at(-1)).toMatchObject({
+    title: "Import the model together with its files",
+    message: "Importer could not find following files:\na.bin \nwood.png",
+  });
   await uploadFiles([new File(["v 0 zero 0\nv 1 0 0\nv 0 1 0\nf 1 2 3"], "chair.obj")]);
   expect(popups.at(-1)).toEqual({
     title: "Error importing files",

@@ -1,4 +1,4 @@
-import { ErrorImport } from "../../core/errors";
+import { ErrorImport, ErrorMissingFiles } from "../../core/errors";
 import { arrayBufferToObject, base64ToBinaryConvert } from "../../core/files/binary";
 import { NamedBlob } from "../../core/files/files";
 import { notifications } from "../../core/messages/notifications";
@@ -52,6 +52,7 @@ export function parseBinary(bytes: ArrayBuffer): GltfContainer {
     if (isBinary && chunk <= bytes.byteLength)
       return { json, binaryChunk: new Uint8Array(bytes, start, chunk - start) };
   }
+  if (read(8) > bytes.byteLength) throw new ErrorImport("The GLB file is corrupted: it ends too early.");
   if (chunk !== end) throw new ErrorImport(FAILED.NO_BINARY_FILE.text());
   return { json, binaryChunk: new Uint8Array() };
 }
@@ -63,18 +64,22 @@ export function parseNonBinary(bytes: ArrayBuffer): GltfContainer {
   return { json };
 }
 
-/** A missing buffer fails the import; a missing image is only noted. */
+/** Missing files are noted. Without all its buffers, a model can't be read. */
 export async function loadImagesAndBuffers(
   { json, binaryChunk }: GltfContainer,
   context: ImportContext,
 ): Promise<GltfFile> {
   if (!json.buffers) throw new ErrorImport(FAILED.NO_BUFFERS.text());
-  // Thousands of buffers may name one file.
-  const bytesByUri = new Map<string, Promise<Bytes>>();
-  const readBuffer = async (uri: string) => {
+  const load = async (uri: string) => {
     const file = await loadUri(uri, context.allFiles);
-    if (!file) throw new ErrorImport(FAILED.NO_FILE.text(uri));
-    return new Uint8Array(await file.blob.arrayBuffer());
+    if (!file) context.missingFiles.add(uri);
+    return file;
+  };
+  // Thousands of buffers may name one file.
+  const bytesByUri = new Map<string, Promise<Bytes | null>>();
+  const readBuffer = async (uri: string) => {
+    const file = await load(uri);
+    return file && new Uint8Array(await file.blob.arrayBuffer());
   };
   const buffers = await Promise.all(
     json.buffers.map(({ uri }, index) => {
@@ -83,17 +88,19 @@ export async function loadImagesAndBuffers(
       return getOrAdd(bytesByUri, uri, () => readBuffer(uri));
     }),
   );
-  const accessors = new GltfAccessors(json, buffers);
+  const images = json.images ?? [];
+  const files = await Promise.all(images.map(({ uri }) => (uri === undefined ? null : load(uri))));
+  if (!buffers.every((buffer) => buffer !== null)) {
+    context.reportMissingFiles();
+    const [missingBuffer] = context.missingFiles;
+    throw new ErrorMissingFiles(FAILED.NO_FILE.text(missingBuffer));
+  }
 
-  const imageFiles = await Promise.all(
-    (json.images ?? []).map(async ({ uri, bufferView, mimeType }) => {
-      if (uri === undefined)
-        return new NamedBlob(new Blob([accessors.getView(bufferView)], { type: mimeType }), TEXTURE_NAME);
-      const file = await loadUri(uri, context.allFiles);
-      if (!file) context.missingFiles.add(uri);
-      return file;
-    }),
-  );
+  const accessors = new GltfAccessors(json, buffers);
+  const imageFiles = images.map(({ uri, bufferView, mimeType }, index) => {
+    if (uri !== undefined) return files[index];
+    return new NamedBlob(new Blob([accessors.getView(bufferView)], { type: mimeType }), TEXTURE_NAME);
+  });
   return { json, accessors, imageFiles };
 }
 

@@ -48,6 +48,10 @@ export class ImportContext {
   async finish(): Promise<void> {
     await Promise.all(this.pending);
     for (const warning of this.warnings) this.progress?.(warning, true);
+    this.reportMissingFiles();
+  }
+
+  reportMissingFiles(): void {
     const missing = [...this.missingFiles].filter(Boolean).map((name) => html`${name}`);
     if (missing.length > 0)
       this.progress?.(`Importer could not find following files:<br />${missing.join(" <br />")}`, true, true);

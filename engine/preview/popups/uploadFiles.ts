@@ -1,5 +1,5 @@
 import { sleep } from "../../../shared/sleep";
-import { ErrorImport } from "../../core/errors";
+import { ErrorImport, ErrorMissingFiles } from "../../core/errors";
 import { getExtensionFromFileName } from "../../core/files/fileNames";
 import { FILE_FORMATS_3D } from "../../core/files/fileTypes";
 import { openLink } from "../../core/page/openLink";
@@ -168,6 +168,7 @@ async function upload(files: readonly File[]): Promise<void> {
   } catch (error) {
     console.error(error);
     if (isImported) return openSaveFailureDialog(error);
+    if (error instanceof ErrorMissingFiles && warnings.length > 0) return openWarnings(warnings);
     const title = "Error importing files";
     // The type is right, but not the content.
     if (error instanceof ErrorImport)
