@@ -49,13 +49,23 @@ const browserNetwork = { subscribe: subscribeOnline, getSnapshot: getBrowserOnli
 // The query cache follows the connection state only, not the browser's own events.
 onlineManager.setEventListener(() => undefined);
 
-function useConnectionStateInner(platform: PlatformBridge): [ConnectionState, reportUnreachable: () => void] {
+type ReportReachable = (isReachable: boolean) => void;
+
+function useConnectionStateInner(platform: PlatformBridge): [ConnectionState, ReportReachable] {
   const queryClient = useQueryClient();
   const network = platform.networkStatus ?? browserNetwork;
   const hasNetwork = useSyncExternalStore(network.subscribe, network.getSnapshot);
   const isAppActive = useSyncExternalStore(subscribeAppActivity, getAppActiveSnapshot);
-  const [isOnline, setOnline] = useState(hasNetwork);
-  const [lastReconnectAt, setLastReconnectAt] = useState(0);
+  const [{ isOnline, lastReconnectAt }, setConnection] = useState({
+    isOnline: hasNetwork,
+    lastReconnectAt: 0,
+  });
+  const setOnline = useCallback((isOnline: boolean) => {
+    setConnection((last) => {
+      if (last.isOnline === isOnline) return last;
+      return { isOnline, lastReconnectAt: isOnline ? Date.now() : last.lastReconnectAt };
+    });
+  }, []);
 
   // Before the screens' own effects, which start their queries.
   useLayoutEffect(() => onlineManager.setOnline(isAppActive && isOnline), [isAppActive, isOnline]);
@@ -75,7 +85,6 @@ function useConnectionStateInner(platform: PlatformBridge): [ConnectionState, re
       probing = false;
       if (stopped || reachable === isOnline) return;
       setOnline(reachable);
-      if (reachable) setLastReconnectAt(Date.now());
     };
     void check();
     const timer = setInterval(check, PROBE_INTERVAL_MS);
@@ -83,7 +92,7 @@ function useConnectionStateInner(platform: PlatformBridge): [ConnectionState, re
       stopped = true;
       clearInterval(timer);
     };
-  }, [platform, hasNetwork, isAppActive, isOnline]);
+  }, [platform, hasNetwork, isAppActive, isOnline, setOnline]);
 
   useEffect(() => {
     if (lastReconnectAt > 0) void queryClient.invalidateQueries();
@@ -93,21 +102,24 @@ function useConnectionStateInner(platform: PlatformBridge): [ConnectionState, re
     () => ({ isOnline, isAppActive, lastReconnectAt }),
     [isOnline, isAppActive, lastReconnectAt],
   );
-  const reportUnreachable = useCallback(() => flushSync(() => setOnline(false)), []);
-  return [state, reportUnreachable];
+  const reportReachable = useCallback(
+    (isReachable: boolean) => flushSync(() => setOnline(isReachable && network.getSnapshot())),
+    [network, setOnline],
+  );
+  return [state, reportReachable];
 }
 
 const ConnectionContext = createContext<ConnectionState | null>(null);
-const ReportContext = createContext(() => {});
+const ReportContext = createContext<ReportReachable>(() => {});
 
 /** Tracks for the whole page whether the platform is reachable, and keeps the query cache in sync with it. */
 export function ConnectionStateProvider({ children }: { readonly children: ReactNode }) {
   const platform = useContext(PlatformContext);
   if (platform === null) throw new Error("ConnectionStateProvider must be inside PlatformContext.Provider");
-  const [state, reportUnreachable] = useConnectionStateInner(platform);
+  const [state, reportReachable] = useConnectionStateInner(platform);
   return (
     <ConnectionContext value={state}>
-      <ReportContext value={reportUnreachable}>{children}</ReportContext>
+      <ReportContext value={reportReachable}>{children}</ReportContext>
     </ConnectionContext>
   );
 }
@@ -120,7 +132,7 @@ export function useConnectionState(): ConnectionState {
   return state;
 }
 
-/** Takes the answer of a probe that the session check has made. The state holds as soon as the call returns. */
-export const useReportUnreachable = (): (() => void) => useContext(ReportContext);
+/** Takes what a session check has found out. The state holds as soon as the call returns. */
+export const useReportReachable = (): ReportReachable => useContext(ReportContext);
 
 export const useOnlineStatus = (): boolean => useConnectionState().isOnline;

@@ -41,6 +41,17 @@ it("starts with the downloads when only the session check has found the platform
   await app.isAt("/downloads");
 });
 
+it("starts with the workspaces when the user signs in before a probe has found the platform again", async () => {
+  app.isReachable = false;
+  app.hasFocus = false; // so the connection isn't probed
+  await app.start();
+  await app.sees("Welcome to Orbiden");
+  app.isReachable = true;
+  app.onSessionEstablished();
+  await app.sees("Ada Lind");
+  await app.isAt("/");
+});
+
 it("starts with the downloads while the device has no network", async () => {
   rememberAda();
   vi.spyOn(navigator, "onLine", "get").mockReturnValue(false);
@@ -400,9 +411,8 @@ it("warns of another account's sign-in when the session of a user with downloads
   await app.start();
   app.isSignedIn = false;
   await app.press("Studio");
-  const warning =
-    "Your session has ended. Sign in again to go on where you left off. Another account would remove your downloads.";
-  await app.sees(warning);
+  const warning = "Signing in to another account removes the downloads on this device.";
+  await app.sees(`Your session has ended. Sign in again to go on where you left off. ${warning}`);
   app.end();
   await app.start();
   await app.sees(warning);

@@ -2,7 +2,7 @@ import { useQueryClient } from "@tanstack/react-query";
 import { useEffect, useEffectEvent, useRef } from "react";
 import { useVersionCheck } from "../downloads/versions/useVersionCheck";
 import { BrowserMissingDialog } from "../platform/BrowserMissingDialog";
-import { useConnectionState, useReportUnreachable } from "../platform/connection";
+import { useConnectionState } from "../platform/connection";
 import { AuthScreen } from "../session/AuthScreen";
 import { useAuthStore } from "../session/authStore";
 import { useAuth } from "../session/useAuth";
@@ -29,12 +29,11 @@ function useNoDragAndDrop(): void {
 
 function useSession(): void {
   const { isOnline, lastReconnectAt } = useConnectionState();
-  const reportUnreachable = useReportUnreachable();
   const { initSession, revalidateSession } = useAuth();
   const isLoading = useAuthStore((session) => session.isLoading);
   const started = useRef(false); // strict mode runs effects twice
 
-  const start = useEffectEvent(() => void initSession({ isOnline, reportUnreachable }));
+  const start = useEffectEvent(() => void initSession({ isOnline }));
   useEffect(() => {
     if (started.current) return;
     started.current = true;

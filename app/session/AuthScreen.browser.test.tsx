@@ -76,7 +76,7 @@ const platform = {
 let root: Root;
 
 beforeEach(async () => {
-  await createAuth(platform, new QueryClient()).logout(); // resets who has passed the gates
+  await createAuth(platform, new QueryClient(), () => {}).logout(); // resets who has passed the gates
   session = null;
   hostedGate = null;
   signIn = () => ({ ok: true });

@@ -50,7 +50,7 @@ function fakePlatform(): PlatformBridge {
   } as unknown as PlatformBridge;
 }
 const authOn = (platform: PlatformBridge, queryClient = new QueryClient()) =>
-  createAuth(platform, queryClient);
+  createAuth(platform, queryClient, () => {});
 const state = () => {
   const { user, isAuthenticated, pendingSession, hostedGateUrl } = useAuthStore.getState();
   return { user: user?.id, isAuthenticated, pending: pendingSession?.id, hostedGateUrl };

@@ -2,6 +2,7 @@ import { type QueryClient, useQueryClient } from "@tanstack/react-query";
 import { useMemo } from "react";
 import { isSignedOut, MINIMAL_SESSION_USER_QUERY, type SessionUser } from "../../shared/auth/session";
 import { cancelDownloads } from "../downloads/cancelDownloads";
+import { useReportReachable } from "../platform/connection";
 import type { PlatformBridge } from "../platform/platformBridge";
 import { usePlatform } from "../platform/usePlatform";
 import { type AuthUser, readAuthSnapshot, readDownloadsOwner, writeDownloadsOwner } from "./authSnapshot";
@@ -21,7 +22,6 @@ export type SessionVerdict = "valid" | "invalid" | "deferred";
 
 interface Connection {
   readonly isOnline: boolean;
-  readonly reportUnreachable?: () => void;
 }
 
 const NO_SESSION: SessionCheck = { status: "none" };
@@ -53,12 +53,17 @@ async function isSessionOver({ api }: PlatformBridge): Promise<boolean> {
 }
 
 /** The operations that check and end the user's session; each writes its outcome to the store. */
-export function createAuth(platform: PlatformBridge, queryClient: QueryClient) {
+export function createAuth(
+  platform: PlatformBridge,
+  queryClient: QueryClient,
+  reportReachable: (isReachable: boolean) => void,
+) {
   const { setUser, setPendingSession, bootstrapOfflineAuth, clearAuth, setLoading } = useAuthStore.getState();
 
   async function checkSession(): Promise<SessionCheck> {
     const signOutsBefore = signOuts;
     const check = await fetchSession(platform).catch(() => NO_SESSION);
+    if (check.status !== "none") reportReachable(true); // before the first screen chooses by it what to show
     if (check.status === "authenticated" && signOuts === signOutsBefore) await claimDownloads(check.user.id);
     if (signOuts !== signOutsBefore) return NO_SESSION;
     if (check.status === "gated") setPendingSession(check.session);
@@ -86,7 +91,7 @@ export function createAuth(platform: PlatformBridge, queryClient: QueryClient) {
     queryClient.removeQueries(); // the platform may tell the next user something else
   }
 
-  async function revalidateSession({ isOnline, reportUnreachable }: Connection): Promise<SessionVerdict> {
+  async function revalidateSession({ isOnline }: Connection): Promise<SessionVerdict> {
     if (!isOnline) return "deferred";
     const { user } = useAuthStore.getState();
     // Together, or a network that never answers would hold up the start for the time of both.
@@ -94,7 +99,7 @@ export function createAuth(platform: PlatformBridge, queryClient: QueryClient) {
     const { status } = await checkSession();
     if (status === "authenticated") return "valid";
     if (status === "none" && !(await isReachable)) {
-      reportUnreachable?.();
+      reportReachable(false);
       return "deferred";
     }
     if (status === "none" && !(await isSessionOver(platform))) return "deferred";
@@ -139,5 +144,9 @@ export function createAuth(platform: PlatformBridge, queryClient: QueryClient) {
 export function useAuth() {
   const platform = usePlatform();
   const queryClient = useQueryClient();
-  return useMemo(() => createAuth(platform, queryClient), [platform, queryClient]);
+  const reportReachable = useReportReachable();
+  return useMemo(
+    () => createAuth(platform, queryClient, reportReachable),
+    [platform, queryClient, reportReachable],
+  );
 }

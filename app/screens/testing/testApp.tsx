@@ -66,6 +66,8 @@ export class TestApp {
   downloadProject = async (id: string) => `projects/${id}.qelt3`;
   removeProject = async (_id: string) => {};
   deleteAccount = async () => {};
+  /** Tells the sign-in screen that the user has signed in on the platform's page. */
+  onSessionEstablished = () => {};
   private root: Root | null = null;
 
   private async graphql(query: string, variables: Readonly<Record<string, unknown>> = {}) {
@@ -94,7 +96,11 @@ export class TestApp {
         checkSession: async () => (this.isReachable && this.isSignedIn ? ada : null),
         logout: async () => void this.calls.push("logout"),
         deleteAccount: () => this.deleteAccount(),
-        onSessionEstablished: silent,
+        onSessionEstablished: (listener: () => void) => {
+          this.onSessionEstablished = listener;
+          return () => {};
+        },
+        closeLogin: async () => {},
         onAuthError: silent,
         onLoginSurfaceDismissed: silent,
       },

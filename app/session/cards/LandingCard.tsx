@@ -29,14 +29,14 @@ interface LandingCardProps {
   readonly onCancel: () => void;
 }
 
-/** A sign-out removes the downloads, so where there are some, a session has ended in another way. */
-function ExpiredNotice({ hasExpired }: Pick<LandingCardProps, "hasExpired">) {
+/** Downloads stay when a session expires, and when a sign-out fails to remove them. */
+function LastUserNotice({ hasExpired }: Pick<LandingCardProps, "hasExpired">) {
   const { downloads } = useDownloads();
   if (!hasExpired && downloads.length === 0) return null;
   return (
     <Notice>
-      Your session has ended. Sign in again to go on where you left off.
-      {downloads.length > 0 && " Another account would remove your downloads."}
+      {hasExpired && "Your session has ended. Sign in again to go on where you left off. "}
+      {downloads.length > 0 && "Signing in to another account removes the downloads on this device."}
     </Notice>
   );
 }
@@ -74,7 +74,7 @@ export function LandingCard(props: LandingCardProps) {
           <PrimaryButton onClick={onTryAgain}>Try again</PrimaryButton>
         </>
       )}
-      {error === null && !isWaiting && <ExpiredNotice hasExpired={hasExpired} />}
+      {error === null && !isWaiting && <LastUserNotice hasExpired={hasExpired} />}
       {isWaiting && (
         <div className={styles.progress}>
           <span role="status">
