@@ -476,6 +476,13 @@ it("previews projects only for the members of their workspace", async () => {
   expect(await preview(id, new Client())).toBe(302);
 });
 
+it("lists the folders for uploads in the app's order, with the home folder chosen", async () => {
+  const page = await (await (await ada()).fetch("/preview/")).text();
+  const names = [...page.matchAll(/<option[^>]*>([^<]+)/g)].map(([, name]) => name);
+  expect(names.slice(-3)).toEqual(["Watches", "Kitchen and table", "On the move"]);
+  expect(page).toContain(" selected>Seating<");
+});
+
 it("offers folders for uploads only to those who may save", async () => {
   const page = async (name: string) => {
     const client = await new Client().signedIn(name);

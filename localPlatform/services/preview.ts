@@ -1,3 +1,4 @@
+import { sortFoldersForDisplay } from "../../shared/displayOrder";
 import type { PlatformRequest, PlatformResponse } from "../http";
 import { html } from "../pages/html";
 import { htmlResponse, ICON, page } from "../pages/page";
@@ -28,14 +29,15 @@ export function showPreview(platform: Platform, request: PlatformRequest): Platf
     return page("No workspace", words, { status: 403 });
   }
 
-  // Without a folder in the URL, uploads go to the first one.
-  const option = ({ id, name }: Folder) =>
-    html`<option value="${id}"${id === folder?.item.id && html` selected`}>${name}</option>`;
+  // Without a folder in the URL, uploads go to the home folder.
+  const chosen = folder?.item ?? workspace.folders[0];
+  const option = (item: Folder) =>
+    html`<option value="${item.id}"${item === chosen && html` selected`}>${item.name}</option>`;
   const destinations = library
     .workspacesOf(account)
     .map(
       ({ id, name, folders }) =>
-        html`<optgroup label="${name}" data-workspace="${id}">${folders.map(option)}</optgroup>`,
+        html`<optgroup label="${name}" data-workspace="${id}">${sortFoldersForDisplay(folders).map(option)}</optgroup>`,
     );
   const destination = platform.may(request, workspace, "project_create")
     ? html`Save to the folder <select>${destinations}</select><br>You are signed in as ${account.email}. Orbiden Manager shows the model once it is shared.`

@@ -1,5 +1,4 @@
 import { expect, it } from "vitest";
-import { sortFoldersForDisplay, sortWorkspacesForDisplay } from "./displayOrder";
 import { type ApiProject, fetchFolderProjects, isPublishedProject } from "./folderProjects";
 
 const project: ApiProject = { id: "1", name: "Chair", published: ["s1"] };
@@ -32,17 +31,4 @@ it.each([
 it("fails when the platform refuses to list a folder, instead of showing it as empty", async () => {
   const refusal = { data: { folder: null }, errors: [{ message: "Nobody is signed in" }] };
   await expect(fetchFolderProjects(async () => refusal, "f1")).rejects.toThrow("Nobody is signed in");
-});
-
-it("sorts positioned items first, then workspaces by name and folders as listed", () => {
-  const items = [
-    { id: "beta", name: "beta" },
-    { id: "2", name: "Last by name", ordering: 2 },
-    { id: "álpha", name: "Álpha" },
-    { id: "null", name: "Null", ordering: null },
-    { id: "alpha", name: "alpha" },
-  ];
-  const ids = (list: readonly { readonly id: string }[]) => list.map(({ id }) => id);
-  expect(ids(sortWorkspacesForDisplay(items))).toEqual(["null", "2", "álpha", "alpha", "beta"]);
-  expect(ids(sortFoldersForDisplay(items))).toEqual(["null", "2", "beta", "álpha", "alpha"]);
 });

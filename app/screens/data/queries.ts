@@ -1,11 +1,11 @@
 import { queryOptions, useQueries, useQuery } from "@tanstack/react-query";
+import { sortFoldersForDisplay, sortWorkspacesForDisplay } from "../../../shared/displayOrder";
 import { member } from "../../lib/member";
 import { ForbiddenError, responseError } from "../../lib/responseError";
 import { useOnlineStatus } from "../../platform/connection";
 import type { GraphqlRequest } from "../../platform/platformBridge";
 import { usePlatform } from "../../platform/usePlatform";
 import { useAuthStore } from "../../session/authStore";
-import { sortFoldersForDisplay, sortWorkspacesForDisplay } from "./displayOrder";
 import { fetchFolderProjects, isPublishedProject, mapApiProjectToProject } from "./folderProjects";
 import { matchesProjectSearch } from "./projectSearch";
 
