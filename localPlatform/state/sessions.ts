@@ -55,10 +55,16 @@ export class Sessions {
     return code;
   }
 
-  redeemCode(code: string): string | undefined {
+  /** The id of the account that a code is for. The code stays valid. */
+  readCode(code: string): string | undefined {
     const issued = this.codes.get(code);
-    this.codes.delete(code);
     return issued !== undefined && issued.expiresAt > Date.now() ? issued.accountId : undefined;
+  }
+
+  redeemCode(code: string): string | undefined {
+    const accountId = this.readCode(code);
+    this.codes.delete(code);
+    return accountId;
   }
 
   reset(): void {

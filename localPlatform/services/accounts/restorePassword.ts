@@ -5,15 +5,31 @@ import { page } from "../../pages/page";
 import type { Platform } from "../../platform";
 import { hashPassword, MIN_PASSWORD_LENGTH } from "../../state/passwords";
 
+function showExpiredLink(): PlatformResponse {
+  const text = html`<h1>This link no longer works</h1><p>Links work once, for five minutes.</p><div class="stack"><a class="button" href="${PATH}">Send a new one</a></div>`;
+  return page("Link expired", text, { status: 403 });
+}
+
 /** Asks for the e-mail address or, with the code from the e-mail, for the new password. */
-export function showRestorePassword(_: Platform, request: PlatformRequest): PlatformResponse {
+export function showRestorePassword(platform: Platform, request: PlatformRequest): PlatformResponse {
   const { searchParams } = request.url;
-  const step = searchParams.has("code")
-    ? html`<p>Use at least ${MIN_PASSWORD_LENGTH} characters.</p>
-<form method="post"><label>New password<input class="field" name="password" type="password" autocomplete="new-password" minlength="${MIN_PASSWORD_LENGTH}" required autofocus></label><button class="button">Save password</button></form>`
-    : html`<p>We send a link to your address that lets you choose one.</p>
-<form method="post"><label>Email<input class="field" name="email" type="email" autocomplete="username" required autofocus value="${searchParams.get("email") ?? ""}"></label><button class="button">Send the link</button></form>`;
-  return page("New password", html`<h1>Choose a new password</h1>${step}`);
+  const code = searchParams.get("code");
+  if (code === null) {
+    return page(
+      "New password",
+      html`<h1>Choose a new password</h1><p>We send a link to your address that lets you choose one.</p>
+<form method="post"><label>Email<input class="field" name="email" type="email" autocomplete="username" required autofocus value="${searchParams.get("email") ?? ""}"></label><button class="button">Send the link</button></form>`,
+    );
+  }
+  const account = platform.accounts.byId(platform.sessions.readCode(code));
+  if (account === null) return showExpiredLink();
+  // A password manager saves the new password for the address in the form.
+  return page(
+    "New password",
+    html`<h1>Choose a new password</h1><p>Use at least ${MIN_PASSWORD_LENGTH} characters.</p>
+<form method="post"><label>Email<input class="field" type="email" autocomplete="username" readonly value="${account.email}"></label>
+<label>New password<input class="field" name="password" type="password" autocomplete="new-password" minlength="${MIN_PASSWORD_LENGTH}" required autofocus></label><button class="button">Save password</button></form>`,
+  );
 }
 
 export async function restorePassword(
@@ -39,10 +55,7 @@ export async function restorePassword(
   const password = form.get("password") ?? "";
   const account =
     password.length < MIN_PASSWORD_LENGTH ? null : platform.accounts.byId(platform.sessions.redeemCode(code));
-  if (account === null) {
-    const text = html`<h1>This link no longer works</h1><p>Links work once, for five minutes.</p><div class="stack"><a class="button" href="${PATH}">Send a new one</a></div>`;
-    return page("Link expired", text, { status: 403 });
-  }
+  if (account === null) return showExpiredLink();
   platform.accounts.update(account, { password: hashPassword(password) });
   platform.sessions.closeAllOf(account);
   return page(
