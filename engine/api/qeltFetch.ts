@@ -9,6 +9,7 @@ import {
   getPageHostname,
   isLocalOrPlatformHost,
 } from "../core/platform/cloud";
+import { sendUpload } from "./sendUpload";
 
 const MAX_ATTEMPTS = 3;
 const FIRST_RETRY_DELAY_MS = 100;
@@ -21,21 +22,25 @@ export function isNetworkError(error: unknown): boolean {
   return typeof message === "string" && /fetch|network/.test(message);
 }
 
-/** The pieces of files that have arrived at this page. */
-let arrivedPieces = 0;
+/** Whether a request was given up because its server was silent for too long. */
+export const isSilence = (error: unknown): boolean =>
+  error instanceof DOMException && error.name === "TimeoutError";
+
+/** The pieces of files that have arrived at this page, or left it. */
+let movedPieces = 0;
 
 /**
- * Fails, and frees the connection, when no file gets anything for too long. While one does, browsers let further requests
- * wait for it.
+ * Fails, and frees the connection, when no file makes progress for too long. While one does, browsers let further
+ * requests wait for it.
  */
-async function whileFilesArrive<T>(work: Promise<T>, freeConnection: () => void): Promise<T> {
+async function whileFilesMove<T>(work: Promise<T>, freeConnection: () => void): Promise<T> {
   for (;;) {
-    const before = arrivedPieces;
+    const before = movedPieces;
     const limit = AbortSignal.timeout(MAX_SILENCE_MS);
     try {
       return await untilAborted(work, limit);
     } catch (error) {
-      if (limit.aborted && arrivedPieces > before) continue;
+      if (limit.aborted && movedPieces > before) continue;
       freeConnection();
       throw error;
     }
@@ -46,7 +51,7 @@ async function readAll(reader: ReadableStreamDefaultReader<Uint8Array>): Promise
   const pieces: Uint8Array[] = [];
   for (let piece = await reader.read(); !piece.done; piece = await reader.read()) {
     pieces.push(piece.value);
-    arrivedPieces++;
+    movedPieces++;
   }
   return concatUint8Arrays(pieces).buffer;
 }
@@ -55,15 +60,29 @@ async function readAll(reader: ReadableStreamDefaultReader<Uint8Array>): Promise
 export async function receiveBytes({ body }: Response): Promise<ArrayBuffer> {
   if (body === null) return new ArrayBuffer(0);
   const reader = body.getReader();
-  return whileFilesArrive(readAll(reader), () => void reader.cancel().catch(() => {}));
+  return whileFilesMove(readAll(reader), () => void reader.cancel().catch(() => {}));
 }
 
-/** Fails when the answer doesn't begin in time. Uploads may take as long as they need. */
+export const receiveText = async (response: Response): Promise<string> =>
+  new TextDecoder().decode(await receiveBytes(response));
+
+/** A form goes to another server without its permission, but only as long as nobody follows its progress. */
+function canFollowUpload(url: string, body: Blob | FormData): boolean {
+  if (typeof XMLHttpRequest === "undefined") return false;
+  return body instanceof Blob || new URL(url, location.href).origin === location.origin;
+}
+
+/** Fails when the answer doesn't begin in time. An upload may take as long as it needs, but not stall. */
 export async function fetchAnswer(url: string, options: RequestInit): Promise<Response> {
-  if (options.body instanceof FormData) return fetch(url, options);
+  const { body } = options;
+  const isUpload = body instanceof Blob || body instanceof FormData;
+  if (isUpload && !canFollowUpload(url, body)) return fetch(url, options);
   const request = new AbortController();
   const signal = options.signal ? AbortSignal.any([options.signal, request.signal]) : request.signal;
-  return whileFilesArrive(fetch(url, { ...options, signal }), () => request.abort());
+  const answer = isUpload
+    ? sendUpload(url, { ...options, signal }, () => movedPieces++)
+    : fetch(url, { ...options, signal });
+  return whileFilesMove(answer, () => request.abort());
 }
 
 export async function checkAssetExists(url: string): Promise<boolean> {

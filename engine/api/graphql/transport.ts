@@ -1,7 +1,7 @@
 import { parseJson } from "../../../shared/parseJson";
 import { isRecord } from "../../../shared/qelt3/ids";
 import { ErrorWithExtras, type Extras, ServerErrorWithExtras } from "../errors";
-import { fetchWithRetry } from "../qeltFetch";
+import { fetchWithRetry, receiveText } from "../qeltFetch";
 import type { OperationKind } from "./schemaTables";
 
 export type Variables = Record<string, unknown>;
@@ -92,7 +92,7 @@ export async function postToResources(
 }
 
 export async function handleFetchResponse(response: Response, errorContext: Extras = {}): Promise<unknown> {
-  const text = await response.text();
+  const text = await receiveText(response);
   const json = parseJson(text);
   if (response.ok) {
     if (json === undefined) throw new ErrorWithExtras("Could not parse JSON response", { response: text });

@@ -7,6 +7,7 @@ import type { Cloud } from "../../core/platform/cloud";
 import { ErrorWithExtras, ServerErrorWithExtras } from "../errors";
 import { getResourcesApiUrl } from "../graphql/resourcesSdk";
 import { valueIsBuffer as isUploadValue } from "../graphql/transport";
+import { fetchAnswer, receiveText } from "../qeltFetch";
 
 export type SaveArgument =
   | { readonly kind: "literal"; readonly value: string | number | boolean | null | undefined }
@@ -71,12 +72,12 @@ export async function executeSaveMutationDirect(spec: SaveMutationSpec, cloud: C
   let response: Response;
   let text: string;
   try {
-    response = await fetch(url, {
+    response = await fetchAnswer(url, {
       method: "POST",
       body,
       headers: hasUploads ? {} : { "Content-Type": "application/json" },
     });
-    text = await response.text();
+    text = await receiveText(response);
   } catch (error) {
     throw new ErrorWithExtras("Resources request failed", { ...context, error: errorMessage(error) });
   }

@@ -3,7 +3,7 @@
 import { sleep } from "../../../shared/sleep";
 import { getPageHostname } from "../../core/platform/cloud";
 import { getUrlOfHash } from "../../core/platform/contentUrls";
-import { chunkArrayInGroups } from "../qeltFetch";
+import { chunkArrayInGroups, fetchAnswer, isSilence } from "../qeltFetch";
 
 const BINARY_PUT_RETRY_DELAYS_MS = [250, 1000, 2000];
 export const VERIFICATION_FAILED = "Post-upload verification failed";
@@ -31,7 +31,7 @@ export const isTransientPutFailure = (status?: number): boolean =>
 
 async function withRetries(
   attempt: () => Promise<void>,
-  isTransient = (_error: unknown) => true,
+  isTransient = (error: unknown) => !isSilence(error),
 ): Promise<void> {
   for (const delay of BINARY_PUT_RETRY_DELAYS_MS) {
     try {
@@ -53,7 +53,8 @@ export function putBinaryWithRetry(
   const failed = `Failed to upload binary ${binaryName} to S3:`;
   const headers = { "Content-Type": "application/octet-stream", "x-amz-checksum-sha256": sha256Checksum };
   const put = async () => {
-    const response = await fetch(uploadUrl, { method: "PUT", body: blob, headers }).catch((error) => {
+    const response = await fetchAnswer(uploadUrl, { method: "PUT", body: blob, headers }).catch((error) => {
+      if (isSilence(error)) throw error;
       const message = error instanceof Error ? error.message : `${failed} network error`;
       throw new BinaryPutError({ kind: "network", message });
     });
@@ -103,14 +104,19 @@ export async function verifyBinaryExistsInS3(hash: string): Promise<void> {
   if (isBrowserLocalDevelopment()) return;
   const failed = `${VERIFICATION_FAILED} for binary hash ${hash}:`;
   await withRetries(async () => {
-    const response = await fetch(getBinaryVerificationHeadUrl(hash), { method: "HEAD" }).catch((error) => {
-      throw error instanceof Error ? error : new Error(`${failed} network error`);
-    });
+    const response = await fetchAnswer(getBinaryVerificationHeadUrl(hash), { method: "HEAD" }).catch(
+      (error) => {
+        throw error instanceof Error ? error : new Error(`${failed} network error`);
+      },
+    );
     if (!response.ok) throw new Error(`${failed} HTTP ${response.status} ${response.statusText}`);
   });
 }
 
-/** Runs the task for a chunk of items at a time. A failure stops nothing; the results are in the items' order. */
+/**
+ * Runs the task for a chunk of items at a time. The results are in the items' order. No failure stops anything, except
+ * that a silent server gets no further chunk.
+ */
 export async function settleInChunks<Item, Value>(
   items: readonly Item[],
   chunkSize: number,
@@ -123,6 +129,7 @@ export async function settleInChunks<Item, Value>(
       if (result.status === "fulfilled") values.push(result.value);
       else failures.push({ item: chunk[i], reason: result.reason });
     }
+    if (failures.some(({ reason }) => isSilence(reason))) break;
   }
   return { values, failures };
 }

@@ -6,6 +6,7 @@ import type { Cloud } from "../../core/platform/cloud";
 import { getUrlOfHash } from "../../core/platform/contentUrls";
 import { mutateField } from "../graphql/rootFields";
 import { fields } from "../graphql/selections";
+import { fetchAnswer } from "../qeltFetch";
 import { isKnownSharedBinaryHash } from "./sharedBinaries";
 import {
   getBinaryPutFailureRecord,
@@ -65,7 +66,7 @@ async function checkStorage({ name, blob }: NamedBlob): Promise<UploadItem> {
     const bytes = await blob.arrayBuffer();
     return Promise.all([computeHash(bytes), computeSHA256Base64(bytes)]);
   });
-  const { ok } = await fetch(getUrlOfHash(hash), { method: "HEAD" });
+  const { ok } = await fetchAnswer(getUrlOfHash(hash), { method: "HEAD" });
   return { name, blob, hash, sha256Checksum, isStored: ok };
 }
 

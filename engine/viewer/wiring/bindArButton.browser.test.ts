@@ -28,6 +28,7 @@ async function open(userAgent = navigator.userAgent) {
   const platform = { files: new Map<string, NamedBlob>(), calls: [] as string[], isBroken: false };
   const realFetch = fetch;
   vi.spyOn(navigator, "userAgent", "get").mockReturnValue(userAgent);
+  vi.stubGlobal("XMLHttpRequest", undefined); // or uploads would pass by `fetch`
   vi.spyOn(window, "fetch").mockImplementation(async (input, init) => {
     const url = String(input);
     if (!/\/ar\/(?:data|unzip)/.test(url)) return realFetch(input, init);

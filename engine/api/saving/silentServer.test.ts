@@ -1,0 +1,46 @@
+import { expect, it, onTestFinished, vi } from "vitest";
+import { NamedBlob } from "../../core/files/files";
+import { fakeFetch } from "../testing/fakeFetch";
+import { putBinaryWithRetry } from "./storageRequests";
+import { uploadBinariesIfNeeded } from "./uploadBinaries";
+
+const tooLate = new DOMException("too late", "TimeoutError");
+
+it("gives up an upload only when it stalls, however long it takes", async () => {
+  const limits: AbortController[] = [];
+  vi.spyOn(AbortSignal, "timeout").mockImplementation(() => {
+    const limit = new AbortController();
+    limits.push(limit);
+    return limit.signal;
+  });
+  const upload = { onprogress() {} };
+  const abort = vi.fn();
+  class Request {
+    readonly upload = upload;
+    readonly abort = abort;
+    open() {}
+    setRequestHeader() {}
+    send() {}
+  }
+  vi.stubGlobal("XMLHttpRequest", Request);
+  onTestFinished(() => void vi.unstubAllGlobals());
+
+  const failure = expect(putBinaryWithRetry("https://storage.test/a", new Blob(["a"]), "", "a")).rejects;
+  upload.onprogress();
+  limits[0].abort(tooLate);
+  await expect.poll(() => limits.length).toBe(2);
+  expect(abort).not.toHaveBeenCalled();
+  limits[1].abort(tooLate);
+  await failure.toThrow("too late");
+  expect(abort).toHaveBeenCalledOnce();
+});
+
+it("asks a silent storage for no more than the first binaries", async () => {
+  vi.spyOn(AbortSignal, "timeout").mockReturnValue(AbortSignal.abort(tooLate));
+  const requests = fakeFetch(() => new Promise(() => {}));
+  const binaries = Array.from({ length: 30 }, (_, i) => new NamedBlob(new Blob([String(i)]), String(i)));
+  await expect(uploadBinariesIfNeeded(binaries)).rejects.toThrow(
+    "Failed to check S3 existence for 20 binaries",
+  );
+  expect(requests).toHaveLength(20);
+});
