@@ -418,6 +418,15 @@ it("knows which configuration the link shows, whatever the user chooses while it
   await saveScene({ isSubset: true });
   expect(app.linkedConfiguration).toBe(shared);
   expect(app.library.getConfigurationIdentifier()).not.toBe(shared);
+
+  const { getNodesToSave } = app;
+  app.getNodesToSave = async (request) => {
+    const payload = await getNodesToSave.call(app, request);
+    box.setVisible(true);
+    return payload;
+  };
+  await saveScene({ isSubset: true });
+  expect(app.linkedConfiguration).toBeNull(); // the snapshot may hold either
   useAppStore.setState(useAppStore.getInitialState(), true);
 });
 

@@ -51,6 +51,7 @@ async function buildPayload(app: App, workspaceId: string, isSubset: boolean) {
   const { library } = app;
   const thumbnail = renderThumbnail(app);
   if (isSubset) populateInstanceIDs(listLibraryObjects(app));
+  const configuration = library.getConfigurationIdentifier();
   const payload = await app.getNodesToSave({
     tracker: new FileStatisticsTracker(),
     defaultCamera: app.orbitControls.getCamera(),
@@ -63,7 +64,9 @@ async function buildPayload(app: App, workspaceId: string, isSubset: boolean) {
     name: library.projectInfo.getName(),
   });
   if (!payload) throw new Error("The save was aborted");
-  return payload;
+  // The user may have chosen other things while the nodes were written.
+  const isCurrent = library.getConfigurationIdentifier() === configuration;
+  return { nodesToSave: payload, configuration: isCurrent ? configuration : null };
 }
 
 async function findHomeFolder(workspaceId: string): Promise<string | undefined> {
@@ -88,8 +91,7 @@ async function save(app: App, workspaceId: string, options: SaveOptions): Promis
   const { projectInfo } = app.library;
   const { projectId } = useProjectStore.getState();
   if (isSubset && !projectId) throw new Error("A project is saved before it is shared");
-  const nodesToSave = await buildPayload(app, workspaceId, isSubset);
-  const configuration = app.library.getConfigurationIdentifier(); // the user may choose other things during the save
+  const { nodesToSave, configuration } = await buildPayload(app, workspaceId, isSubset);
   projectInfo.setProjectFolder(useAppStore.getState().folderId || (await findHomeFolder(workspaceId)));
   const savedId = await projectApi.saveProject({
     projectId: nodesToSave.rootNodes[0],

@@ -135,8 +135,11 @@ export class App {
   // Made by `loadProject`
   eventManager: EventManager | undefined;
   sharedProject: FetchedProject | undefined;
-  /** Identifies the configuration that the project's link shows: as it was loaded, or as it was published since. */
-  linkedConfiguration = "";
+  /**
+   * Identifies the configuration that the project's link shows: as it was loaded, or as it was published since. Null
+   * when it changed while it was being published.
+   */
+  linkedConfiguration: string | null = "";
   private ownApi: QeltApi | undefined;
 
   /** Keeps a published project from being loaded. */
