@@ -21,7 +21,7 @@ const GENERATORS = [
 ] as const;
 
 /** Opens the project as its link shows it, out of sight. The user may have chosen other things on the page. */
-async function openAsVisitor({ domain }: App, projectId: string): Promise<App> {
+async function openAsVisitor({ domain, identityManager }: App, projectId: string): Promise<App> {
   const host = document.createElement("div");
   host.setAttribute("model", uuidToUuidBase62(projectId));
   host.style.cssText = "position: fixed; width: 400px; height: 300px; visibility: hidden";
@@ -30,6 +30,8 @@ async function openAsVisitor({ domain }: App, projectId: string): Promise<App> {
   let app: App | undefined;
   try {
     app = new App(host.attachShadow({ mode: "open" }), host, domain, options);
+    const { user, workspace } = identityManager;
+    Object.assign(app.identityManager, { user, workspace }); // the workspace may serve its projects itself
     bindAll(app);
     await loadAtOnce(app);
     app.halt(); // nobody should hear it
