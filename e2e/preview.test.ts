@@ -1,4 +1,4 @@
-import { type Browser, chromium, type Page } from "playwright";
+import { type Browser, chromium, type Page, type Request } from "playwright";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { SAMPLE_PASSWORD } from "../localPlatform/sample/accounts";
 import { WORKSPACES } from "../localPlatform/sample/workspaces";
@@ -159,16 +159,35 @@ it("says that the device has no WebGL", async () => {
 it("follows the user who has signed in on another page", async () => {
   const shared = await browser.newPage({ baseURL: page.url(), viewport });
   await signInTo(shared, "ada");
-  await shared.goto("/preview/");
-  await shared.getByText("Drop files here").waitFor();
+  await shared.goto("/dashboard/");
+  await shared.getByRole("link", { name: "Kelda kettle" }).click();
+  await shared.getByRole("button", { name: "Share" }).click();
   const getUser = () => shared.locator("html").getAttribute("data-user");
+  const focus = () => shared.evaluate(() => window.dispatchEvent(new Event("focus")));
   const ada = await getUser();
+
+  const isChange = (request: Request) => request.postData()?.includes("mutation") ?? false;
+  let endChange = () => {};
+  const ended = new Promise<void>((resolve) => {
+    endChange = resolve;
+  });
+  await shared.route(/graphql/, async (route) => {
+    if (!isChange(route.request())) return route.continue();
+    await ended;
+    await route.abort();
+  });
+  const change = shared.waitForRequest(isChange);
+  await shared.getByLabel("Who has access").selectOption("private");
+  await change;
   await signInTo(shared, "edda");
-  await Promise.all([
-    shared.waitForEvent("load"),
-    shared.evaluate(() => window.dispatchEvent(new Event("focus"))),
-  ]);
+  await Promise.all([shared.waitForResponse(/graphql/), focus()]);
+  expect(await getUser()).toBe(ada);
+  await Promise.all([shared.waitForEvent("load"), endChange()]);
   expect(await getUser()).not.toBe(ada);
+
+  await signInTo(shared, "ada");
+  await Promise.all([shared.waitForEvent("load"), focus()]);
+  expect(await getUser()).toBe(ada);
   await shared.close();
 });
 
@@ -187,7 +206,7 @@ it("shows visitors in AR what the link shows, whatever the owner has chosen sinc
   await owner.goto("/dashboard/");
   await owner.getByRole("link", { name: "Kelda kettle" }).click();
   await owner.getByTitle("Copper").filter({ visible: true }).first().click({ timeout: 60_000 });
-  await owner.getByRole("button", { name: "Share" }).click();
+  await owner.getByRole("button", { name: "Share" }).dblclick(); // the second click must not close the dialog
   await owner.getByRole("switch").click();
   await owner.getByRole("switch", { checked: true }).waitFor({ timeout: 60_000 });
   const id = new URL(owner.url()).searchParams.get("project");
@@ -197,6 +216,8 @@ it("shows visitors in AR what the link shows, whatever the owner has chosen sinc
   expect(names).toContain("Steel");
   expect(names).not.toContain("Copper");
   expect(visits).toBe(1);
+  await owner.mouse.click(9, 9);
+  await owner.getByRole("dialog").waitFor({ state: "detached" });
   await owner.close();
 });
 

@@ -2,13 +2,14 @@
 import { queryField } from "../../engine/api/graphql/rootFields";
 import { Signal } from "../../engine/core/signal";
 import { uuidToUuidBase62 } from "../../engine/core/uuid";
-import { isWorking, useAppStore } from "../../engine/preview/appStore";
+import { isWorking, runExclusively, useAppStore } from "../../engine/preview/appStore";
 import type { PreviewEvent } from "../../engine/preview/previewSignal";
 import type { PreviewProjectMessage } from "../../engine/preview/projectSetup";
 import { useProjectStore } from "../../engine/preview/projectStore";
 import { renderApp } from "../../engine/preview/renderApp";
 import { App, bindAll } from "../../engine/viewer";
 import { errorMessage } from "../../shared/errorMessage";
+import { guardDoubleClicks } from "../ui/doubleClicks";
 import { CONTEXT_LOST_MESSAGE } from "../viewer/viewerMessages";
 import { adoptPageHosts } from "./adoptPageHosts";
 import { showProblem } from "./showProblem";
@@ -21,6 +22,7 @@ const { user = "", workspace = "", folder, project, name, draft } = document.doc
 const mode = project ? "preview" : "upload";
 showProblem(null);
 adoptPageHosts();
+guardDoubleClicks();
 
 const host = document.createElement("div");
 host.style.height = "100%";
@@ -77,7 +79,10 @@ function chooseFolder({ value, selectedOptions }: HTMLSelectElement): void {
 /** In another tab, somebody else may have signed in, under whose name the page would then save. */
 async function followUser(): Promise<void> {
   const { id } = await queryField<{ id: string }>("user", { id: true }, undefined);
-  if (id !== user && !isWorking(useAppStore.getState())) location.reload();
+  if (id === user) return;
+  if (!isWorking(useAppStore.getState())) return location.reload();
+  await runExclusively(async () => {}); // waits for the work in progress
+  return followUser();
 }
 window.addEventListener("focus", () => followUser().catch(() => {})); // without a session, saving says so
 

@@ -39,19 +39,29 @@ export function Dialog({ title, className, onClose, children }: DialogProps) {
     dialog?.showModal();
     return () => dialog?.close();
   }, []);
+  // With `closedby="any"`, the second press of the double click that opens a dialog would close it.
   return (
     <dialog
       ref={ref}
       aria-labelledby={titleId}
-      className={`paper ${className}`}
-      closedby={onClose ? "any" : "none"}
+      closedby={onClose ? "closerequest" : "none"}
       onCancel={(event) => {
         event.preventDefault();
         onClose?.();
       }}
     >
-      <h2 id={titleId}>{title}</h2>
-      {children}
+      <button
+        type="button"
+        tabIndex={-1}
+        aria-hidden="true"
+        className="beside"
+        disabled={!onClose}
+        onClick={onClose}
+      />
+      <div className={`paper ${className}`}>
+        <h2 id={titleId}>{title}</h2>
+        {children}
+      </div>
     </dialog>
   );
 }
