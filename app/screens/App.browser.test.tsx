@@ -52,6 +52,20 @@ it("starts with the workspaces when the user signs in before a probe has found t
   await app.isAt("/");
 });
 
+it("shows names in full under the pointer where they are cut off", async () => {
+  const longName = "Chair ".repeat(40).trim();
+  app.folders.push({ id: "long", name: longName });
+  app.projects.long = [{ ...app.projects.chairs[0], name: longName }, app.projects.chairs[1]];
+  await app.start("/workspace/studio");
+  await page.getByText("Lamps").hover();
+  await expect.element(page.getByTitle("Lamps")).not.toBeInTheDocument();
+  await page.getByText(longName).hover();
+  await expect.element(page.getByTitle(longName)).toBeVisible();
+  await app.press(longName);
+  await page.getByRole("button", { name: longName }).hover();
+  await expect.element(page.getByRole("button", { name: longName })).toHaveAttribute("title", longName);
+});
+
 it("starts with the downloads while the device has no network", async () => {
   rememberAda();
   vi.spyOn(navigator, "onLine", "get").mockReturnValue(false);

@@ -2,6 +2,7 @@ import { ChevronRight } from "lucide-react";
 import type { ReactNode } from "react";
 import { useNavigate } from "react-router";
 import { Skeleton } from "../../ui/feedback/Skeleton";
+import { revealCutText } from "../../ui/revealCutText";
 import styles from "./BrowseRow.module.css";
 
 interface BrowseRowProps {
@@ -17,7 +18,12 @@ export function BrowseRow({ icon, name, to }: BrowseRowProps) {
     <li>
       <button type="button" className={styles.row} onClick={() => void navigate(to)}>
         <span className={styles.icon}>{icon}</span>
-        <span className={styles.name}>{name}</span>
+        <span
+          className={styles.name}
+          onPointerEnter={({ currentTarget }) => revealCutText(currentTarget, currentTarget)}
+        >
+          {name}
+        </span>
         <ChevronRight className={styles.arrow} />
       </button>
     </li>

@@ -1,8 +1,9 @@
 import { Box } from "lucide-react";
-import { type ReactNode, useId } from "react";
+import { type PointerEvent, type ReactNode, useId, useRef } from "react";
 import { classes } from "../../ui/classes";
 import { FadeInImage } from "../../ui/FadeInImage";
 import { Skeleton } from "../../ui/feedback/Skeleton";
+import { revealCutText } from "../../ui/revealCutText";
 import styles from "./ProjectTile.module.css";
 import { useFocusOnReturn } from "./tileFocus";
 
@@ -24,6 +25,8 @@ export function ProjectTile(props: ProjectTileProps) {
   const { projectId, name, thumbnail, onThumbnailError, badge, warning, actions, opensWhole, onOpen } = props;
   const badgeId = useId();
   const { button, rememberOpened } = useFocusOnReturn(projectId);
+  const nameText = useRef<HTMLParagraphElement>(null);
+  const reveal = (event: PointerEvent<HTMLElement>) => revealCutText(event.currentTarget, nameText.current);
   return (
     <li className={styles.tile}>
       <button
@@ -34,6 +37,7 @@ export function ProjectTile(props: ProjectTileProps) {
         aria-label={name}
         aria-describedby={badge ? badgeId : undefined}
         disabled={!onOpen}
+        onPointerEnter={reveal} // the button of a tile that opens as a whole covers the name
         onClick={() => {
           rememberOpened();
           onOpen?.();
@@ -47,7 +51,7 @@ export function ProjectTile(props: ProjectTileProps) {
         )}
       </button>
       <div className={styles.line}>
-        <p className={styles.name} title={name}>
+        <p ref={nameText} className={styles.name} onPointerEnter={reveal}>
           {name}
         </p>
         {actions && <div className={styles.actions}>{actions}</div>}
