@@ -22,6 +22,7 @@ function show(...names: string[]): void {
     element.onclick = () => {
       clicked.push(name);
       if (name === "open") show("entry", "other entry");
+      if (name === "back") show("back", "entry");
     };
     return element;
   });
@@ -52,6 +53,13 @@ it("lets fast clicks on controls that stay through", () => {
   click(105, 3);
   click(95, 1);
   expect(clicked).toEqual(["less", "more", "more", "less"]);
+});
+
+it("lets fast clicks on a control that each screen brings anew through", () => {
+  show("back");
+  click(5, 1);
+  click(5, 2);
+  expect(clicked).toEqual(["back", "back"]);
 });
 
 it("lets a click on what has replaced a placeholder through", () => {

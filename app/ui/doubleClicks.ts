@@ -12,8 +12,9 @@ export function guardDoubleClicks(): () => void {
   let press = { x: 0, y: 0, control: null as Element | null };
   let hasPageChanged = false;
   function onPress({ clientX: x, clientY: y }: PointerEvent): void {
-    // On a touch screen the second click may be on the control beside the first.
-    hasPageChanged = press.control !== null && controlAt(press.x, press.y) !== press.control;
+    // On a touch screen the second click may be on the control beside the first, and a new screen may bring the same
+    // control again, such as the one that goes back.
+    hasPageChanged = press.control !== null && !press.control.isEqualNode(controlAt(press.x, press.y));
     press = { x, y, control: controlAt(x, y) };
   }
   function onClick(event: MouseEvent): void {
