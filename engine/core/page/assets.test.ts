@@ -2,6 +2,7 @@ import { afterEach, expect, it, vi } from "vitest";
 import { fetchAssetBlob } from "./assets";
 
 afterEach(() => {
+  vi.restoreAllMocks();
   vi.unstubAllGlobals();
   vi.useRealTimers();
 });
@@ -28,4 +29,17 @@ it("fetches assets in three attempts, the later ones past the cache", async () =
   );
   await vi.runAllTimersAsync();
   await failure;
+});
+
+it("asks again when the server falls silent", async () => {
+  const limit = new AbortController();
+  vi.spyOn(AbortSignal, "timeout").mockReturnValueOnce(limit.signal);
+  const silence = ({ signal }: RequestInit) =>
+    new Promise<Response>((_, reject) => signal?.addEventListener("abort", () => reject(signal.reason)));
+  const fetched = vi.fn(async (_url: string, _options: RequestInit) => new Response("found"));
+  fetched.mockImplementationOnce((_url, options) => silence(options));
+  vi.stubGlobal("fetch", fetched);
+  const blob = fetchAssetBlob("/a.png");
+  limit.abort(new DOMException("too late", "TimeoutError"));
+  expect(await (await blob).text()).toBe("found");
 });

@@ -1,3 +1,4 @@
+import { fetchAssetBlob } from "../../core/page/assets";
 import { AppContext } from "../../core/settings/appContext";
 import { NO_TESTS } from "../gl/drawState";
 import { bindRenderTarget } from "../gl/framebuffers";
@@ -28,9 +29,7 @@ export function createIntegratedBRDF(webGL: WebGLContext): RenderTarget2D {
 /** The half floats of the area lights' linearly transformed cosines. */
 export async function fetchLtcTable(): Promise<Uint16Array> {
   const url = `${AppContext.conf.assetsPath}/textures/ltc_mat.bin`;
-  const response = await fetch(url);
-  if (!response.ok) throw new Error(`HTTP ${response.status} for ${url}`);
-  const bytes = await response.arrayBuffer();
+  const bytes = await (await fetchAssetBlob(url)).arrayBuffer();
   if (bytes.byteLength !== LTC_BYTES)
     throw new Error(`${url} has ${bytes.byteLength} bytes, not ${LTC_BYTES}`);
   return new Uint16Array(bytes);
