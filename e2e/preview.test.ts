@@ -196,6 +196,10 @@ it("leads back to a model that isn't shared yet", async () => {
   await page.getByRole("link", { name: "Chair.v2" }).click();
   await button("Chair.v2").waitFor();
   await shot(page, "preview-unshared");
+  await button("Chair.v2").click();
+  await page.getByRole("menuitem", { name: "Rename" }).dblclick();
+  expect(await page.locator("#project-name:focus").count()).toBe(1);
+  await page.keyboard.press("Escape");
 });
 
 it("shows visitors in AR what the link shows, whatever the owner has chosen since", async () => {

@@ -17,15 +17,17 @@ export function guardDoubleClicks(): () => void {
     hasPageChanged = press.control !== null && !press.control.isEqualNode(controlAt(press.x, press.y));
     press = { x, y, control: controlAt(x, y) };
   }
-  function onClick(event: MouseEvent): void {
+  function drop(event: MouseEvent): void {
     if (event.detail <= 1 || !hasPageChanged) return;
     event.preventDefault();
     event.stopPropagation();
   }
   window.addEventListener("pointerdown", onPress, true);
-  window.addEventListener("click", onClick, true);
+  window.addEventListener("mousedown", drop, true); // it would take the focus from a field that has just opened
+  window.addEventListener("click", drop, true);
   return () => {
     window.removeEventListener("pointerdown", onPress, true);
-    window.removeEventListener("click", onClick, true);
+    window.removeEventListener("mousedown", drop, true);
+    window.removeEventListener("click", drop, true);
   };
 }
