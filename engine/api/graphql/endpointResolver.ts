@@ -8,6 +8,7 @@ import {
   LOCALHOST_ENV,
 } from "../../core/platform/cloud";
 import { deployment } from "../../core/platform/deployment";
+import { fetchAnswer } from "../qeltFetch";
 
 const PROBE_BODY = JSON.stringify({ query: "{\n  user {\n    id\n  }\n}" });
 
@@ -50,7 +51,7 @@ export class EndpointResolver {
 
   private async probe(): Promise<void> {
     const request = { method: "POST", headers: { "content-type": "application/json" }, body: PROBE_BODY };
-    this.isRelativeUrlWorking = await fetch(GRAPHQL_PATH, request).then(
+    this.isRelativeUrlWorking = await fetchAnswer(GRAPHQL_PATH, request).then(
       (response) => response.status !== 404,
       () => false,
     );
