@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it } from "vitest";
+import { userEvent } from "vitest/browser";
 import { guardDoubleClicks } from "./doubleClicks";
 
 let stopGuard: () => void;
@@ -68,4 +69,20 @@ it("lets a click on what has replaced a placeholder through", () => {
   show("entry");
   click(5, 2);
   expect(clicked).toEqual(["placeholder", "entry"]);
+});
+
+it("presses only the control that has the focus when Enter is pressed, however long it is held", async () => {
+  show("back", "open");
+  const [back, open] = document.querySelectorAll("button");
+  open.onclick = () => {
+    clicked.push("open");
+    back.focus();
+  };
+  open.focus();
+  await userEvent.keyboard("{Enter>3/}");
+  expect(clicked).toEqual(["open"]);
+  open.onclick = () => clicked.push("open");
+  open.focus();
+  await userEvent.keyboard("{Enter>2/}");
+  expect(clicked).toEqual(["open", "open", "open"]);
 });
