@@ -1,8 +1,9 @@
-import { type Browser, chromium, type Page, type Request } from "playwright";
+import { type Browser, chromium, devices, type Page, type Request } from "playwright";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { SAMPLE_PASSWORD } from "../localPlatform/sample/accounts";
 import { WORKSPACES } from "../localPlatform/sample/workspaces";
 import { findChromium } from "../scripts/chromium.mjs";
+import { uuidToShortId } from "../shared/shortId";
 import { shot, signIn, TestEnvironment } from "./testEnvironment";
 import { ViewerDriver } from "./viewerDriver";
 
@@ -223,6 +224,21 @@ it("shows visitors in AR what the link shows, whatever the owner has chosen sinc
   await owner.mouse.click(9, 9);
   await owner.getByRole("dialog").waitFor({ state: "detached" });
   await owner.close();
+});
+
+it("shows a phone's visitor the same choices again after AR", async () => {
+  const { id } = WORKSPACES[0].folders[0].projects[0];
+  const phone = await browser.newPage({ ...devices["Pixel 5"], deviceScaleFactor: 1, baseURL: page.url() });
+  await phone.goto(`/p/${uuidToShortId(id)}`);
+  const rust = phone.getByTitle("Rust").filter({ visible: true });
+  const chosen = rust.and(phone.locator(".-qelt-active"));
+  await rust.click();
+  await chosen.waitFor();
+  await phone.getByRole("button", { name: "AR button" }).click();
+  await phone.waitForURL(/viewer-ar/);
+  await phone.goBack();
+  await chosen.waitFor();
+  await phone.close();
 });
 
 it("renames and shares it by keyboard, with AR, for a visitor without an account", async () => {

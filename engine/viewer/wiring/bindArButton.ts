@@ -100,6 +100,20 @@ function lendUrl(file: Blob, request: AbortSignal): string {
   return url;
 }
 
+/** Names the visitor's choices in the URL of a page of ours, which a phone may load anew on the way back from AR. */
+async function keepConfiguration({ api, library, parameters, documentRoot }: App): Promise<void> {
+  if (documentRoot !== document) return;
+  try {
+    const { linkActions } = library.interactions;
+    const state = await api.getProjectState();
+    const url = new URL(location.href);
+    url.searchParams.set("config", await linkActions.getConfigurationIdFromState(state, parameters.model));
+    history.replaceState(history.state, "", url);
+  } catch (error) {
+    console.warn("The configuration is not kept for the way back from AR:", error);
+  }
+}
+
 /** Shows the AR button while the project is shared with it. AR shows the scene as it is configured. */
 export function bindArButton(app: App): void {
   const { ui, library, parameters, connections } = app;
@@ -129,7 +143,10 @@ export function bindArButton(app: App): void {
       if (outcome !== "served") url = lendUrl(outcome.localFile, signal);
       ui.updateArByLink(link, parameters.published, identifier);
     }
-    if (isPhoneOrTablet()) ui.arUI.openAR(url);
+    if (!isPhoneOrTablet()) return;
+    if (identifier !== app.linkedConfiguration) await app.whileAlive(keepConfiguration(app));
+    signal.throwIfAborted();
+    ui.arUI.openAR(url);
   }
 
   function followLink(): void {
