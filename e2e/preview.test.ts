@@ -271,7 +271,9 @@ it("renames and shares it by keyboard, with AR, for a visitor without an account
   await button("Copy project link").press("Enter");
   await button("Link copied!").waitFor();
   link = await page.evaluate(() => navigator.clipboard.readText());
-  await page.setViewportSize({ width: 340, height: 460 });
+  await page.setViewportSize({ width: 320, height: 460 });
+  const [field, close] = [page.getByRole("combobox"), button("Close")];
+  expect((await close.boundingBox())?.x).toBe((await field.boundingBox())?.x);
   await shot(page, "preview-narrow");
   await page.keyboard.press("Escape");
   await page.getByRole("dialog").waitFor({ state: "detached" });
