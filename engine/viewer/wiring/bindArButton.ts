@@ -1,4 +1,5 @@
 import type { ShareView } from "../../api/records/shareView";
+import { waitAtMost } from "../../core/async/waitAtMost";
 import type { NamedBlob } from "../../core/files/files";
 import { BrowserInfo } from "../../core/page/browserInfo";
 import { isNullValue } from "../../core/values/plainValues";
@@ -10,6 +11,9 @@ import { exportArFiles, getArObjects, isArFileServed, pollUntilServed, uploadArF
 const MAX_POLL_ATTEMPTS = 500;
 /** A scene that never stops changing is taken as it is after this many. */
 const MAX_RESTARTS = 3;
+
+/** AR doesn't wait longer for the platform to store what it shows. */
+const KEEPING_TIMEOUT_MS = 3000;
 
 /** A desktop makes both files, since either kind of phone may scan its code. */
 function getNeededFormats(): ArFormat[] {
@@ -144,7 +148,8 @@ export function bindArButton(app: App): void {
       ui.updateArByLink(link, parameters.published, identifier);
     }
     if (!isPhoneOrTablet()) return;
-    if (identifier !== app.linkedConfiguration) await app.whileAlive(keepConfiguration(app));
+    if (identifier !== app.linkedConfiguration)
+      await waitAtMost(app.whileAlive(keepConfiguration(app)), KEEPING_TIMEOUT_MS);
     signal.throwIfAborted();
     ui.arUI.openAR(url);
   }
