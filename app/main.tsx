@@ -26,7 +26,8 @@ createRoot(document.getElementById("root") as HTMLElement).render(
     <SplashScreenRemover />
     <ErrorBoundary>
       <QueryClientProvider client={queryClient}>
-        <HashRouter>
+        {/* In a transition, the second click of a double click would still meet the old screen and go there twice. */}
+        <HashRouter useTransitions={false}>
           <PlatformProvider>
             <App />
           </PlatformProvider>

@@ -34,8 +34,11 @@ it("draws no title bar under the system's, and reserves the scrollbar's width", 
 });
 
 it("navigates from the workspaces to a folder's projects", async () => {
-  await button("Northlight Studio").click();
+  const countPages = () => app.page.evaluate(() => history.length);
+  const before = await countPages();
+  await button("Northlight Studio").dblclick();
   await shot(app.page, "folders");
+  expect(await countPages()).toBe(before + 1);
   await button("Lighting").click();
   await app.page.getByText("Solveig table lamp").waitFor();
   await shot(app.page, "projects");

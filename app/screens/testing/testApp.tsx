@@ -149,7 +149,7 @@ export class TestApp {
     this.root.render(
       <StrictMode>
         <QueryClientProvider client={new QueryClient({ defaultOptions: { queries } })}>
-          <HashRouter>
+          <HashRouter useTransitions={false}>
             <PlatformContext value={this.platform()}>
               <ConnectionStateProvider>
                 <App />
