@@ -124,6 +124,8 @@ it("keeps the keyboard focus through a rename and a change of access, and recove
   await expect.element(access).toHaveFocus();
   expect(mutations).toHaveLength(1);
   setSavingStatus("INITIAL");
+  setPopupOpen("error");
+  await expect.element(page.getByRole("button", { name: "Close" })).toHaveFocus();
   setPopupOpen(null);
 });
 

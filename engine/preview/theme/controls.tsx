@@ -50,6 +50,11 @@ export function Dialog({ title, className, onClose, children }: DialogProps) {
         onClose?.();
       }}
     >
+      <div className={`paper ${className}`}>
+        <h2 id={titleId}>{title}</h2>
+        {children}
+      </div>
+      {/* last, since a dialog gives the focus to its first button */}
       <button
         type="button"
         tabIndex={-1}
@@ -58,10 +63,6 @@ export function Dialog({ title, className, onClose, children }: DialogProps) {
         disabled={!onClose}
         onClick={onClose}
       />
-      <div className={`paper ${className}`}>
-        <h2 id={titleId}>{title}</h2>
-        {children}
-      </div>
     </dialog>
   );
 }
