@@ -1,3 +1,5 @@
+import { errorMessage } from "../../../shared/errorMessage";
+import { fetchAnswer, receiveBytes } from "../../api/qeltFetch";
 import { ErrorImport, ErrorMissingFiles } from "../../core/errors";
 import { arrayBufferToObject, base64ToBinaryConvert } from "../../core/files/binary";
 import { NamedBlob } from "../../core/files/files";
@@ -45,16 +47,20 @@ export function parseBinary(bytes: ArrayBuffer): GltfContainer {
 
   const end = Math.min(read(8), bytes.byteLength);
   let chunk = jsonStart + read(12);
-  while (chunk + GLB.CHUNK_HEADER_SIZE <= end) {
+  let binaryChunk: Bytes | undefined;
+  while (!binaryChunk && chunk + GLB.CHUNK_HEADER_SIZE <= end) {
     const start = chunk + GLB.CHUNK_HEADER_SIZE;
     const isBinary = read(chunk + 4) === GLB.BINARY_CHUNK;
     chunk = start + read(chunk);
-    if (isBinary && chunk <= bytes.byteLength)
-      return { json, binaryChunk: new Uint8Array(bytes, start, chunk - start) };
+    if (isBinary) binaryChunk = new Uint8Array(bytes).subarray(start, chunk);
   }
-  if (read(8) > bytes.byteLength) throw new ErrorImport("The GLB file is corrupted: it ends too early.");
-  if (chunk !== end) throw new ErrorImport(FAILED.NO_BINARY_FILE.text());
-  return { json, binaryChunk: new Uint8Array() };
+  // Some programs state too large a length, which matters only when the document needs what would be there.
+  const isCutOff = (binaryChunk ? chunk : read(8)) > bytes.byteLength;
+  const { uri, byteLength = 0 } = json.buffers?.[0] ?? {};
+  if (isCutOff && uri === undefined && byteLength > (binaryChunk?.length ?? 0))
+    throw new ErrorImport("The GLB file is corrupted: it ends too early.");
+  if (!binaryChunk && !isCutOff && chunk !== end) throw new ErrorImport(FAILED.NO_BINARY_FILE.text());
+  return { json, binaryChunk: binaryChunk ?? new Uint8Array() };
 }
 
 export function parseNonBinary(bytes: ArrayBuffer): GltfContainer {
@@ -113,14 +119,20 @@ async function loadUri(uri: string, allFiles: readonly NamedBlob[]): Promise<Nam
       : percentDecode(uri.slice(header.length));
     return new NamedBlob(new Blob([data], { type }), TEXTURE_NAME);
   }
-  if (WEB_URL.test(uri)) {
-    const response = await fetch(uri, { credentials: "omit" }).catch((cause) => {
-      throw new ErrorImport(cause.message, { cause });
-    });
-    return response.ok ? new NamedBlob(await response.blob(), TEXTURE_NAME) : null;
-  }
+  if (WEB_URL.test(uri)) return download(uri);
   const file = findFileCandidate(allFiles, normalizeFileReference(uri));
   return file && new NamedBlob(file.blob, file.name.slice(file.name.lastIndexOf("/") + 1));
+}
+
+async function download(url: string): Promise<NamedBlob | null> {
+  try {
+    const response = await fetchAnswer(url, { credentials: "omit" });
+    if (!response.ok) return null;
+    const type = response.headers.get("Content-Type") ?? "";
+    return new NamedBlob(new Blob([await receiveBytes(response)], { type }), TEXTURE_NAME);
+  } catch (cause) {
+    throw new ErrorImport(errorMessage(cause), { cause });
+  }
 }
 
 function percentDecode(text: string): Bytes {

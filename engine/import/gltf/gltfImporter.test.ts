@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { fakeFetch } from "../../api/testing/fakeFetch";
 import { Matrix4 } from "../../core/math";
 import { ComponentType } from "../../formats/gltf/constants";
 import { UV_TYPE } from "../../geometry/geometry";
@@ -23,6 +24,41 @@ test("metres and Y-up become millimetres and Z-up, in both forms of the file", a
       [0, -3000, 0],
     ]);
   }
+});
+
+test("a GLB file that is shorter than it states, but complete", async () => {
+  const gltf = new TestGltf();
+  const stateLength = async (offset: number) => {
+    const bytes = new Uint8Array(await gltf.toGlb().arrayBuffer());
+    const view = new DataView(bytes.buffer);
+    const position = offset < 0 ? bytes.length - gltf.bytes.length + offset : offset;
+    view.setUint32(position, view.getUint32(position, true) + 4, true);
+    return bytes;
+  };
+  const binaryChunkLength = -8;
+  const withOwnBytes = await stateLength(binaryChunkLength);
+  const uri = `data:;base64,${btoa(String.fromCharCode(...gltf.bytes))}`;
+  Object.assign(gltf.json, { buffers: [{ uri, byteLength: gltf.bytes.length }] });
+  const withoutBinaryChunk = (await stateLength(8)).slice(0, -8 - gltf.bytes.length);
+  for (const bytes of [withOwnBytes, withoutBinaryChunk])
+    expect((await TestImport.of(new File([bytes], "chair.glb"))).outline()).toBe("chair");
+});
+
+test("a buffer at a web address, whose server may fail or fall silent", async () => {
+  const gltf = new TestGltf();
+  const respond = vi.fn<() => Response | Promise<Response>>();
+  fakeFetch(respond);
+  const load = () => TestImport.of(gltf.toGltf("https://files.test/chair.bin"));
+  respond.mockReturnValueOnce(new Response(gltf.bytes));
+  expect((await load()).outline()).toBe("chair");
+
+  const cutOff = new ReadableStream({ start: (stream) => stream.error(new TypeError("network error")) });
+  respond.mockReturnValueOnce(new Response(cutOff));
+  await expect(load()).rejects.toThrow("network error");
+
+  vi.spyOn(AbortSignal, "timeout").mockReturnValue(AbortSignal.abort(new Error("too late")));
+  respond.mockReturnValueOnce(new Promise(() => {}));
+  await expect(load()).rejects.toThrow("too late");
 });
 
 test("factors and extensions of a material", async () => {
