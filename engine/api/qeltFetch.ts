@@ -15,6 +15,8 @@ const MAX_ATTEMPTS = 3;
 const FIRST_RETRY_DELAY_MS = 100;
 /** How long a server may take to begin its answer, or to go on with it. */
 const MAX_SILENCE_MS = 60_000;
+/** A server or a proxy may take a whole upload before it begins to store it or to pass it on. */
+const STORED_BYTES_PER_MS = 1000;
 
 export function isNetworkError(error: unknown): boolean {
   if (error instanceof TypeError) return true;
@@ -33,10 +35,14 @@ let movedPieces = 0;
  * Fails, and frees the connection, when no file makes progress for too long. While one does, browsers let further
  * requests wait for it.
  */
-async function whileFilesMove<T>(work: Promise<T>, freeConnection: () => void): Promise<T> {
+async function whileFilesMove<T>(
+  work: Promise<T>,
+  freeConnection: () => void,
+  maxSilence = MAX_SILENCE_MS,
+): Promise<T> {
   for (;;) {
     const before = movedPieces;
-    const limit = AbortSignal.timeout(MAX_SILENCE_MS);
+    const limit = AbortSignal.timeout(maxSilence);
     try {
       return await untilAborted(work, limit);
     } catch (error) {
@@ -72,6 +78,11 @@ function canFollowUpload(url: string, body: Blob | FormData): boolean {
   return body instanceof Blob || new URL(url, location.href).origin === location.origin;
 }
 
+const sizeOf = (body: Blob | FormData): number =>
+  body instanceof Blob
+    ? body.size
+    : [...body.values()].reduce((sum, value) => sum + (value instanceof Blob ? value.size : value.length), 0);
+
 /** Fails when the answer doesn't begin in time. An upload may take as long as it needs, but not stall. */
 export async function fetchAnswer(url: string, options: RequestInit): Promise<Response> {
   const { body } = options;
@@ -79,10 +90,14 @@ export async function fetchAnswer(url: string, options: RequestInit): Promise<Re
   if (isUpload && !canFollowUpload(url, body)) return fetch(url, options);
   const request = new AbortController();
   const signal = options.signal ? AbortSignal.any([options.signal, request.signal]) : request.signal;
-  const answer = isUpload
-    ? sendUpload(url, { ...options, signal }, () => movedPieces++)
-    : fetch(url, { ...options, signal });
-  return whileFilesMove(answer, () => request.abort());
+  const freeConnection = () => request.abort();
+  if (!isUpload) return whileFilesMove(fetch(url, { ...options, signal }), freeConnection);
+  const answer = sendUpload(url, { ...options, signal }, () => movedPieces++);
+  return whileFilesMove(
+    answer,
+    freeConnection,
+    MAX_SILENCE_MS + Math.ceil(sizeOf(body) / STORED_BYTES_PER_MS),
+  );
 }
 
 export async function checkAssetExists(url: string): Promise<boolean> {

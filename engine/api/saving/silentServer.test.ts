@@ -25,7 +25,9 @@ it("gives up an upload only when it stalls, however long it takes", async () => 
   vi.stubGlobal("XMLHttpRequest", Request);
   onTestFinished(() => void vi.unstubAllGlobals());
 
-  const failure = expect(putBinaryWithRetry("https://storage.test/a", new Blob(["a"]), "", "a")).rejects;
+  const binary = new Blob([new Uint8Array(5e6)]);
+  const failure = expect(putBinaryWithRetry("https://storage.test/a", binary, "", "a")).rejects;
+  expect(AbortSignal.timeout).toHaveBeenLastCalledWith(65_000); // the server has to store what it received
   upload.onprogress();
   limits[0].abort(tooLate);
   await expect.poll(() => limits.length).toBe(2);
