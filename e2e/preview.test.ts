@@ -232,12 +232,24 @@ it("shows a phone's visitor the same choices again after AR", async () => {
   await phone.goto(`/p/${uuidToShortId(id)}`);
   const rust = phone.getByTitle("Rust").filter({ visible: true });
   const chosen = rust.and(phone.locator(".-qelt-active"));
+  const ar = phone.getByRole("button", { name: "AR button" });
   await rust.click();
   await chosen.waitFor();
-  await phone.getByRole("button", { name: "AR button" }).click();
+  await ar.click();
   await phone.waitForURL(/viewer-ar/);
   await phone.goBack();
   await chosen.waitFor();
+
+  await phone.evaluate(() => {
+    window.open = () => null; // some phones show AR over the page
+  });
+  const rustUrl = phone.url();
+  await phone.getByTitle("Moss").filter({ visible: true }).click();
+  await ar.click();
+  await phone.waitForURL((url) => url.href !== rustUrl);
+  await rust.click();
+  await ar.click();
+  await phone.waitForURL(rustUrl);
   await phone.close();
 });
 

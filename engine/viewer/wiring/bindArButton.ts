@@ -105,13 +105,19 @@ function lendUrl(file: Blob, request: AbortSignal): string {
 }
 
 /** Names the visitor's choices in the URL of a page of ours, which a phone may load anew on the way back from AR. */
-async function keepConfiguration({ api, library, parameters, documentRoot }: App): Promise<void> {
+async function keepConfiguration(app: App, identifier: string, signal: AbortSignal): Promise<void> {
+  const { api, library, parameters, documentRoot } = app;
   if (documentRoot !== document) return;
   try {
-    const { linkActions } = library.interactions;
-    const state = await api.getProjectState();
+    let id = parameters.config; // as the page was opened
+    if (identifier !== app.linkedConfiguration) {
+      const state = await api.getProjectState();
+      id = await library.interactions.linkActions.getConfigurationIdFromState(state, parameters.model);
+    }
     const url = new URL(location.href);
-    url.searchParams.set("config", await linkActions.getConfigurationIdFromState(state, parameters.model));
+    if (signal.aborted || id === (url.searchParams.get("config") ?? "")) return;
+    if (id) url.searchParams.set("config", id);
+    else url.searchParams.delete("config");
     history.replaceState(history.state, "", url);
   } catch (error) {
     console.warn("The configuration is not kept for the way back from AR:", error);
@@ -148,8 +154,7 @@ export function bindArButton(app: App): void {
       ui.updateArByLink(link, parameters.published, identifier);
     }
     if (!isPhoneOrTablet()) return;
-    if (identifier !== app.linkedConfiguration)
-      await waitAtMost(app.whileAlive(keepConfiguration(app)), KEEPING_TIMEOUT_MS);
+    await waitAtMost(app.whileAlive(keepConfiguration(app, identifier, signal)), KEEPING_TIMEOUT_MS);
     signal.throwIfAborted();
     ui.arUI.openAR(url);
   }
