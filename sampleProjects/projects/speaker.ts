@@ -1,7 +1,7 @@
 import { Vector3 } from "../../engine/core/math";
 import { LinearCloner } from "../../engine/modifiers/cloners/linearCloner";
 import { ClippingPlane } from "../../engine/objects/clipping/clippingPlane";
-import { play } from "../kit/actions";
+import { action, play } from "../kit/actions";
 import { oval, path, profile, SMOOTH } from "../kit/curves";
 import { brass, cloth, glowing, leather, matte, metal, palette, satin } from "../kit/materials";
 import { around, at, group, mesh, nest, painted } from "../kit/objects";
@@ -112,11 +112,13 @@ export default function speaker(sample: Sample): Studio {
     [lights, "euler_z", [[0, 0], [end + 0.8, -180]]],
   ];
   const dance = sample.animation("Play", ...tracks);
-  sample.onClick(dial, play(song), play(dance));
+  // A sound that is played again would start over itself.
+  const startAnew = () => [action("SOUND_STOP", { type: "SOUND", data: song }), play(song), play(dance)];
+  sample.onClick(dial, ...startAnew());
   sample.panel("Sonde", "Plays for 20 hours on a charge.", () => [
     swatches("Cloth", sleeve),
     slider("Look inside", cut, { min: 0, max: 100 }),
-    sample.button("Play a tune", play(song), play(dance)),
+    sample.button("Play a tune", ...startAnew()),
   ]);
   return { backdrop: "#b4c0bf", view: { target: [6, 0, 68], height: 240, azimuth: 20, elevation: 20 } };
 }
