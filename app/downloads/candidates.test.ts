@@ -106,6 +106,12 @@ it.each([
   );
 });
 
+it("reports why a URL failed, not that the project isn't at the next one", async () => {
+  const attempt = vi.fn().mockRejectedValue(new Error("Download failed: 404 host/path"));
+  attempt.mockRejectedValueOnce(new Error("The connection was lost."));
+  await expect(downloadFirstSuccessfulCandidate([origin, next], attempt)).rejects.toThrow("connection");
+});
+
 it("tries no other URL for a project that is too large", async () => {
   const attempt = vi.fn().mockRejectedValue(new Error("The project is too large to download"));
   await expect(downloadFirstSuccessfulCandidate([origin, next], attempt)).rejects.toThrow("too large");

@@ -29,7 +29,7 @@ export async function downloadFirstSuccessfulCandidate(
   attempt: (candidate: string) => Promise<string>,
 ): Promise<{ readonly localPath: string; readonly candidate: string }> {
   const failedPaths = new Set<string>();
-  let lastError: unknown = new Error("No download candidates succeeded");
+  let failure: unknown;
   for (const candidate of candidates) {
     const path = orbidenApiPathname(candidate);
     if (path !== null && failedPaths.has(path)) continue;
@@ -37,9 +37,11 @@ export async function downloadFirstSuccessfulCandidate(
       return { localPath: await attempt(candidate), candidate };
     } catch (error) {
       if (isCancellation(error) || failsAnywhere(error)) throw error;
-      lastError = error;
-      if (path !== null && (parseArchiveDownloadHttpStatus(error) ?? 0) >= 500) failedPaths.add(path);
+      const status = parseArchiveDownloadHttpStatus(error);
+      // Not every project is found at every URL, so that says nothing about why another URL has failed.
+      if (status !== 404 || failure === undefined) failure = error;
+      if (path !== null && (status ?? 0) >= 500) failedPaths.add(path);
     }
   }
-  throw lastError;
+  throw failure ?? new Error("No download candidates succeeded");
 }

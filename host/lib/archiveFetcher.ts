@@ -49,6 +49,12 @@ async function* joined(first: Uint8Array, rest: AsyncIterable<Uint8Array>): Asyn
   yield* rest;
 }
 
+/** `fetch` reports a failed connection as a `TypeError`, in words for developers. */
+const explainFailure = (error: unknown): unknown =>
+  error instanceof TypeError
+    ? new Error("The connection was lost. Check it and try again.", { cause: error })
+    : error;
+
 const noArchive = (): Error =>
   new Error("Downloaded payload is not a valid .qelt3 archive (expected ZIP header)");
 
@@ -181,7 +187,9 @@ export class ArchiveFetcher {
       assertFetchableUrl(url);
       const credentials = credentialsFor(url);
       const signal = AbortSignal.any([this.signal, this.watchSpeed()]);
-      const response = await this.http.fetch(url, { credentials, redirect: "manual", signal });
+      const response = await this.http
+        .fetch(url, { credentials, redirect: "manual", signal })
+        .catch((error) => Promise.reject(explainFailure(error)));
       const target = redirectTarget(url, response);
       if (target === null) return response;
       await response.body?.cancel();
@@ -207,16 +215,20 @@ export class ArchiveFetcher {
   /** A body's chunks, the first of which is long enough to show a signature. */
   private async *chunksOf({ body }: HttpResponse): AsyncGenerator<Uint8Array, void> {
     let head: Uint8Array | null = new Uint8Array();
-    for await (const chunk of body ?? []) {
-      this.receivedBytes += chunk.length;
-      if (head === null) {
-        yield chunk;
-        continue;
+    try {
+      for await (const chunk of body ?? []) {
+        this.receivedBytes += chunk.length;
+        if (head === null) {
+          yield chunk;
+          continue;
+        }
+        head = head.length === 0 ? chunk : Buffer.concat([head, chunk]);
+        if (head.length < ZIP_SIGNATURE.length) continue;
+        yield head;
+        head = null;
       }
-      head = head.length === 0 ? chunk : Buffer.concat([head, chunk]);
-      if (head.length < ZIP_SIGNATURE.length) continue;
-      yield head;
-      head = null;
+    } catch (error) {
+      throw explainFailure(error);
     }
     if (head !== null) yield head;
   }

@@ -242,7 +242,7 @@ it.each([
 
 const DAMAGED = "The project archive is damaged";
 const PRIVATE = "Refusing to download from a loopback or private host";
-it.each<[string, MockResponse, string | RegExp]>([
+it.each<[string, MockResponse, string]>([
   ["a missing file", 404, "Download failed: 404 a.example:8443/x"],
   [
     "a refused binary",
@@ -266,7 +266,7 @@ it.each<[string, MockResponse, string | RegExp]>([
   [
     "a lost connection",
     (response) => response.writeHead(200, { "content-length": 500 }).write(archive, () => response.destroy()),
-    /terminated/,
+    "The connection was lost. Check it and try again.",
   ],
   ["a redirect to a private host", redirect("http://169.254.169.254/latest"), PRIVATE],
   [
