@@ -22,7 +22,9 @@ it("gives the user the address that no browser was found for", async () => {
   );
   await expect.poll(() => report).toBeDefined();
   report?.("https://a.example/?b=c");
-  await expect.element(page.getByRole("textbox", { name: "Address" })).toHaveValue("https://a.example/?b=c");
+  const address = page.getByRole("textbox", { name: "Address" });
+  await expect.element(address).toHaveValue("https://a.example/?b=c");
+  await expect.element(address).toHaveFocus();
   const close = page.getByRole("button", { name: "Close" }).last();
   const place = close.element().getBoundingClientRect();
   await page.getByRole("button", { name: "Copy address" }).click();

@@ -203,6 +203,7 @@ it("creates an account where a sign-in finds none, and passes every gate", async
   await expect.element(page.getByRole("alert")).toBeVisible(); // or the links would move under the pointer
   send();
   await user.sees("Sent. It can take a minute to arrive.");
+  await expect.element(page.getByRole("button", { name: "Send the email again" })).toHaveFocus();
   await expect.element(page.getByRole("alert")).not.toBeInTheDocument();
   session = ready;
   hostedGate = "https://www.orbiden.example/usercheck/";

@@ -27,6 +27,8 @@ export function Dialog(props: DialogProps) {
   useLayoutEffect(() => {
     const element = dialog.current;
     element?.showModal();
+    // By itself it would focus the area beside the panel.
+    element?.querySelector<HTMLElement>(`input, .${styles.actions} button`)?.focus();
     return () => element?.close();
   }, []);
 
