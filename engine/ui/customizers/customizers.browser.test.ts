@@ -302,6 +302,8 @@ it.each([
   for (const name of ["Front", "Front"]) press(name);
   await viewer.settle();
   expect(opened()).toEqual([true, false]);
+  document.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true }));
+  expect(opened()).toEqual([false, false]);
 });
 
 it("closes a card that was still being built when the user clicked elsewhere", async () => {

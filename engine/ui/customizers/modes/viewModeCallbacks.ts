@@ -18,7 +18,7 @@ import { ModeCallbacks } from "./modeCallbacks";
 
 const { VISIBILITY } = STATE_USER_INTERFACE_FIELDS;
 
-/** A running scene: widgets trigger interactions, and panels follow their targets and close at clicks elsewhere. */
+/** A running scene: widgets trigger interactions, and panels follow their targets and close at clicks elsewhere and at Escape. */
 export class ViewModeCallbacks extends ModeCallbacks {
   readonly type = CUSTOMIZER_MODE.VIEW;
   private readonly fuiBuilder: FuiController;
@@ -41,6 +41,9 @@ export class ViewModeCallbacks extends ModeCallbacks {
       if (concerns(event, popup?.getElement() ?? null)) this.onEventTriggered(event.detail);
     });
     connections.connect(dispatcher.sigClickAnywhere, (hit) => this.autohideCustomizersOnCanvasClick(hit));
+    connections.on(window, "keydown", ({ key }) => {
+      if (key === "Escape") this.autohideCustomizersOnCanvasClick(null);
+    });
     connections.connect(dispatcher.sigMouseMove, (position) => this.updateMousePosition(position));
     this.customizersController.forEachFloatingUi((popup) => popup.setAttribute("selectedchild", ""));
     super.init();
