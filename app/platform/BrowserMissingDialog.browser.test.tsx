@@ -13,10 +13,17 @@ it("gives the user the address that no browser was found for", async () => {
       return () => {};
     },
   };
+  let endSignIn = () => {};
+  const auth = {
+    onAuthError(callback: () => void) {
+      endSignIn = callback;
+      return () => {};
+    },
+  };
   const copy = vi.spyOn(navigator.clipboard, "writeText").mockResolvedValue();
   const root = createRoot(document.body.appendChild(document.createElement("div")));
   root.render(
-    <PlatformContext value={{ system } as unknown as PlatformBridge}>
+    <PlatformContext value={{ auth, system } as unknown as PlatformBridge}>
       <BrowserMissingDialog />
     </PlatformContext>,
   );
@@ -31,7 +38,12 @@ it("gives the user the address that no browser was found for", async () => {
   expect(copy).toHaveBeenCalledWith("https://a.example/?b=c");
   await expect.element(page.getByRole("button", { name: "Copied" })).toBeVisible();
   expect(close.element().getBoundingClientRect()).toEqual(place);
+  const isClosed = () => document.querySelector("dialog") === null;
   await close.click();
-  await expect.poll(() => document.querySelector("dialog")).toBeNull();
+  await expect.poll(isClosed).toBe(true);
+  report?.("https://a.example/");
+  await expect.poll(isClosed).toBe(false);
+  endSignIn();
+  await expect.poll(isClosed).toBe(true);
   root.unmount();
 });

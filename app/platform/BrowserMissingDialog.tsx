@@ -7,7 +7,7 @@ import { usePlatform } from "./usePlatform";
 
 /** Shows the address of a page that should have opened in the system's browser. */
 export function BrowserMissingDialog() {
-  const { system } = usePlatform();
+  const { auth, system } = usePlatform();
   const [url, setUrl] = useState<string | null>(null);
   const [isCopied, setCopied] = useState(false);
   useEffect(
@@ -18,6 +18,7 @@ export function BrowserMissingDialog() {
       }),
     [system],
   );
+  useEffect(() => auth.onAuthError(() => setUrl(null)), [auth]); // the sign-in at that address is over
   if (url === null) return null;
 
   const close = () => setUrl(null);

@@ -430,6 +430,9 @@ it("warns of another account's sign-in when the session of a user with downloads
   app.end();
   await app.start();
   await app.sees(warning);
+  for (const report of app.authErrorListeners) report("unknown");
+  await app.sees("Try again");
+  await app.sees(warning);
 });
 
 it("says that signing out removes downloads, and signs out to the sign-in screen", async () => {

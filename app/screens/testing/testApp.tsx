@@ -5,6 +5,7 @@ import { HashRouter } from "react-router";
 import { expect, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { SessionUser } from "../../../shared/auth/session";
+import type { CallbackError } from "../../../shared/auth/urls";
 import type { DownloadedProject } from "../../../shared/downloadedProject";
 import { mergeDownloadedProject } from "../../../shared/mergeDownloadedProject";
 import { SHELL_TOKEN } from "../../../shared/shellToken";
@@ -68,6 +69,7 @@ export class TestApp {
   deleteAccount = async () => {};
   /** Tells the sign-in screen that the user has signed in on the platform's page. */
   onSessionEstablished = () => {};
+  readonly authErrorListeners = new Set<(code: CallbackError) => void>();
   private root: Root | null = null;
 
   private async graphql(query: string, variables: Readonly<Record<string, unknown>> = {}) {
@@ -101,7 +103,10 @@ export class TestApp {
           return () => {};
         },
         closeLogin: async () => {},
-        onAuthError: silent,
+        onAuthError: (listener: (code: CallbackError) => void) => {
+          this.authErrorListeners.add(listener);
+          return () => this.authErrorListeners.delete(listener);
+        },
         onLoginSurfaceDismissed: silent,
       },
       api: {

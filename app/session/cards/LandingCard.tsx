@@ -74,7 +74,7 @@ export function LandingCard(props: LandingCardProps) {
           <PrimaryButton onClick={onTryAgain}>Try again</PrimaryButton>
         </>
       )}
-      {error === null && !isWaiting && <LastUserNotice hasExpired={hasExpired} />}
+      {!isWaiting && <LastUserNotice hasExpired={hasExpired && error === null} />}
       {isWaiting && (
         <div className={styles.progress}>
           <span role="status">
