@@ -1,4 +1,4 @@
-import { zipSync } from "fflate";
+import { strToU8, type Zippable, zipSync } from "fflate";
 import { afterEach, expect, test, vi } from "vitest";
 import { NamedBlob } from "../core/files/files";
 import { makeCube } from "../geometry/testing/testGeometries";
@@ -6,9 +6,9 @@ import { QeltImportType } from "../loading/load/importType";
 import { serialize } from "../serialization/geometry/geometryFormat";
 import { filterFiles } from "./filterFiles";
 import { getUnitsFromString } from "./model/importerBase";
-import { findFileCandidate, normalizeFileReference } from "./model/importFiles";
+import { SideFiles } from "./model/sideFiles";
 import { TestGltf } from "./testing/testGltf";
-import { file, geometryOf, TestImport } from "./testing/testImport";
+import { file, geometryOf, materialOf, TestImport } from "./testing/testImport";
 import { createStl } from "./testing/testStl";
 
 const named = (names: string) => names.split(" ").map((name) => new NamedBlob(new Blob(), name));
@@ -31,11 +31,20 @@ test.for([
   ["wood.png", "darkwood.png tex/wood.png", "tex/wood.png"],
   ["./tex/wood.png", "old/wood.png a/tex/wood.png", "a/tex/wood.png"],
   ["C:\\maps\\wood.png", "tex/wood.png", "tex/wood.png"],
+  ["D:\\maps\\foot\\wood.png", "tex/shade/wood.png tex/foot/wood.png", "tex/foot/wood.png"],
   ["w%C3%B6od.png", "wöod.png", "wöod.png"],
   ["wood.png", "darkwood.png", "darkwood.png"],
   ["../../100%", "wood.png", undefined],
-] as const)("the reference %s finds its file among %s", ([reference, names, expected]) => {
-  expect(findFileCandidate(named(names), normalizeFileReference(reference))?.name).toBe(expected);
+  ["..", "wood.png", undefined],
+  ["wood.png", "wood.png tex/wood.png lamp/wood.png", "lamp/wood.png"],
+  ["../wood.png", "lamp/wood.png wood.png", "wood.png"],
+  ["tex/wood.png", "lamp/wood.png old/tex/wood.png tex/wood.png", "tex/wood.png"],
+  ["wood.png", "tex/wood.png lamp/maps/wood.png", "lamp/maps/wood.png"],
+  ["Wood.PNG", "lamp/wood.png lamp/Wood.PNG", "lamp/Wood.PNG"],
+  ["Wood.PNG", "tex/Wood.PNG lamp/wood.png", "lamp/wood.png"],
+  ["wo\u0308od.png", "darkwood.png w\u00f6od.png", "w\u00f6od.png"],
+] as const)("lamp/lamp.obj refers to %s, and among %s finds its file", ([reference, names, expected]) => {
+  expect(new SideFiles(named(names)).findFileCandidate(reference, "lamp/lamp.obj")?.name).toBe(expected);
 });
 
 test("units are found in comments", () => {
@@ -62,6 +71,32 @@ test("a ZIP archive is unpacked, and the model finds its buffer in it", async ()
     "data/chair.bin": gltf.bytes,
   });
   expect((await TestImport.of(file("a.zip", archive, "application/zip"))).outline()).toBe("chair");
+});
+
+test("models with side files of the same names each get their own", async () => {
+  const gltf = (height: number) => new TestGltf([0, 0, 0, 1, 0, 0, 0, height, 0]);
+  const createEntries = async (height: number, color: string) => ({
+    "lamp.gltf": new Uint8Array(await gltf(height).toGltf("lamp.bin").arrayBuffer()),
+    "lamp.bin": gltf(height).bytes,
+    "lamp.obj": strToU8("mtllib lamp.mtl\nusemtl paint\nv 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3"),
+    "lamp.mtl": strToU8(`newmtl paint\nKd ${color}`),
+  });
+  const low = await createEntries(1, "1 0 0");
+  const tall = await createEntries(2, "0 0 1");
+  const zip = (name: string, entries: Zippable) => file(name, zipSync(entries), "application/zip");
+  const inFolders = await TestImport.of(zip("both.zip", { low, tall }));
+  const inArchives = await TestImport.of(zip("low.zip", low), zip("tall.zip", tall));
+  for (const { meshes } of [inFolders, inArchives]) {
+    const heights = [meshes[0], meshes[2]].map((mesh) => geometryOf(mesh).vertices[7]);
+    const colors = [meshes[1], meshes[3]].map((mesh) => materialOf(mesh).baseColor.toArray());
+    expect([heights, colors]).toEqual([
+      [1, 2],
+      [
+        [1, 0, 0],
+        [0, 0, 1],
+      ],
+    ]);
+  }
 });
 
 test("a geometry file becomes a mesh", async () => {

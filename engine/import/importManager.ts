@@ -28,7 +28,7 @@ export class ImportManager {
     mode: QeltImportType = QeltImportType.WITH_ADDING_TO_LIBRARY,
     signal?: AbortSignal,
   ): Promise<ImportResult> {
-    const allFiles = await unpackArchives(files);
+    const [allFiles, archives] = await unpackArchives(files);
     const { filesToLoad, filesToTransform, unsupportedFileExtensions } = filterFiles(allFiles);
     reportTransformable(filesToTransform);
     reportUnsupported([...unsupportedFileExtensions]);
@@ -36,7 +36,9 @@ export class ImportManager {
     const results: ImportResult[] = [];
     for (const file of filesToLoad) {
       signal?.throwIfAborted();
-      const result = await this.importSingleFile(allFiles, file, mode, signal);
+      // Several archives may have a file at one path, so those that came with the model go first.
+      const own = allFiles.filter(({ blob }) => archives.get(blob) === archives.get(file.file));
+      const result = await this.importSingleFile([...new Set([...own, ...allFiles])], file, mode, signal);
       if (result) results.push(result);
     }
     const objects = results.flatMap((result) => result.objects);
@@ -64,8 +66,11 @@ export class ImportManager {
 }
 
 /** Entries stay in memory, where their paths are only names: one that leads out of the archive reaches nothing. */
-async function unpackArchives(files: readonly (Blob | ArrayBuffer)[]): Promise<NamedBlob[]> {
+async function unpackArchives(
+  files: readonly (Blob | ArrayBuffer)[],
+): Promise<[files: NamedBlob[], archives: ReadonlyMap<Blob, Blob>]> {
   const unpacked: NamedBlob[] = [];
+  const archives = new Map<Blob, Blob>();
   for (const item of files) {
     const file = new NamedBlob(item instanceof Blob ? item : new Blob([item]));
     if (!isZipFile(file.blob) || isProjectFileName(file.name)) {
@@ -73,15 +78,19 @@ async function unpackArchives(files: readonly (Blob | ArrayBuffer)[]): Promise<N
       continue;
     }
     try {
-      for await (const { arrayBuffer, name } of unzipEntries(file.blob))
-        if (!name.endsWith("/")) unpacked.push(new NamedBlob(new Blob([arrayBuffer]), name));
+      for await (const { arrayBuffer, name } of unzipEntries(file.blob)) {
+        if (name.endsWith("/")) continue;
+        const entry = new NamedBlob(new Blob([arrayBuffer]), name);
+        unpacked.push(entry);
+        archives.set(entry.blob, file.blob);
+      }
     } catch (cause) {
       throw new ErrorImport(html`The archive ${file.name} can't be unpacked. It may be corrupted.`, {
         cause,
       });
     }
   }
-  return unpacked;
+  return [unpacked, archives];
 }
 
 function reportTransformable(files: readonly NamedBlob[]): void {

@@ -39,6 +39,18 @@ export async function blobsEqual(a: Blob | null | undefined, b: Blob | null | un
   return first.every((byte, i) => byte === second[i]);
 }
 
+const utf8 = new TextDecoder("utf-8", { fatal: true });
+const windows1252 = new TextDecoder("windows-1252");
+
+/** For formats that name no encoding, whose older files are in that of Western Windows. */
+export function decodeText(bytes: ArrayBuffer | Uint8Array): string {
+  try {
+    return utf8.decode(bytes);
+  } catch {
+    return windows1252.decode(bytes);
+  }
+}
+
 const VALUES_PER_LIST = 5;
 
 /** Parses JSON. A few kilobytes of ZIP can hold enough empty lists to keep the parser busy for minutes. */

@@ -1,4 +1,5 @@
 import { Unzlib } from "fflate";
+import { decodeText } from "../../core/files/binary";
 import {
   FBX_ARRAY_TYPES,
   FBX_BINARY_MAGIC,
@@ -16,10 +17,8 @@ const ALLOWED_RATIO = 50;
 /** How much is inflated between checks of the output's size. */
 const INFLATE_STEP = 64 * 1024;
 
-const decoder = new TextDecoder();
-
 export function isBinaryFbx(bytes: Uint8Array): boolean {
-  return decoder.decode(bytes.subarray(0, FBX_BINARY_MAGIC.length)) === FBX_BINARY_MAGIC;
+  return decodeText(bytes.subarray(0, FBX_BINARY_MAGIC.length)) === FBX_BINARY_MAGIC;
 }
 
 /** Reads the records of a binary FBX file. No count is believed before the bytes for it were seen. */
@@ -48,7 +47,7 @@ export class FbxBinaryReader {
       const end = this.readOffset();
       const valueCount = this.readOffset();
       this.readOffset(); // the size of the values
-      const name = decoder.decode(this.readBytes(this.bytes[this.advance(1)]));
+      const name = decodeText(this.readBytes(this.bytes[this.advance(1)]));
       if (end === 0) break;
       if (end > this.bytes.length) throw createCorruptedError("it ends too early");
       const values: FbxValue[] = [];
@@ -78,7 +77,7 @@ export class FbxBinaryReader {
       case "D":
         return view.getFloat64(this.advance(8), true);
       case "S":
-        return decoder.decode(this.readBytes(this.readUint32()));
+        return decodeText(this.readBytes(this.readUint32()));
       case "R":
         return this.readBytes(this.readUint32());
     }

@@ -65,6 +65,20 @@ test("polygons are split by material and keep their layers", async () => {
   expect(warn.mock.calls).toEqual([["Error when loading normals, skipping."]]);
 });
 
+test("images embedded under one name stay apart", async () => {
+  const fbx = new TestFbx();
+  const material = fbx.add("Material", "", "", fbx.addMesh("Box"));
+  for (const [i, property] of ["DiffuseColor", "NormalMap"].entries()) {
+    const texture = fbx.add("Texture", "", "", null);
+    fbx.link(texture, material, property);
+    const video = { RelativeFilename: "color.png", Content: Uint8Array.of(i) };
+    fbx.add("Video", "", "Clip", texture, {}, records(video));
+  }
+  const { colorConfig, normalConfig } = materialOf((await TestImport.of(fbx.toBinary())).meshes[0]);
+  const images = [colorConfig, normalConfig].map(({ texture }) => texture?.getBlob()?.text());
+  expect(await Promise.all(images)).toEqual(["\0", "\x01"]);
+});
+
 test("comments may stand between the numbers of an array", async () => {
   const fbx = new TestFbx();
   fbx.addMesh("Box");

@@ -8,7 +8,6 @@ import { type TextureConfig, WrapMode } from "../../textures/settings/textureCon
 import type { ImageTexture } from "../../textures/still/imageTexture";
 import { IMAGE_EXTENSIONS } from "../extensions";
 import type { ImportContext } from "../model/importerBase";
-import { findFileCandidate, normalizeFileReference } from "../model/importFiles";
 import { setMappingFromBottom } from "../model/setMappingFromBottom";
 import type { FbxDocument, FbxObject } from "./fbxDocument";
 
@@ -42,8 +41,10 @@ const getFileName = (video: FbxObject) =>
 
 /** Creates the materials of a file, and their textures, when they are first asked for. */
 export class FbxMaterials {
-  /** By file name, since only one of the videos with a name embeds the image. Null for one that can't be used. */
-  private readonly images = new Map<string, Blob | null>();
+  /**
+   * By file name too, since often only one of the videos with a name embeds the image. Null for one that can't be used.
+   */
+  private readonly images = new Map<FbxObject | string, Blob | null>();
   private readonly textures = new Map<Blob, ImageTexture>();
   private readonly materials = new Map<FbxObject, MaterialPBR>();
 
@@ -64,12 +65,14 @@ export class FbxMaterials {
       const content = video
         .getValues("Content")
         .filter((part) => typeof part !== "number" && typeof part !== "bigint" && part.length > 0);
-      if (content.length > 0) images.set(getFileName(video), parseImage(getFileName(video), content));
+      if (content.length === 0) continue;
+      const image = parseImage(getFileName(video), content);
+      images.set(video, image).set(getFileName(video), image);
     }
     for (const video of videos) {
       const fileName = getFileName(video);
       if (images.has(fileName)) continue;
-      const file = findFileCandidate(context.allFiles, normalizeFileReference(fileName));
+      const file = context.findFile(fileName);
       if (file && IMAGE_EXTENSIONS.includes(getExtensionFromFileName(file.name)))
         images.set(fileName, file.blob);
       else context.missingFiles.add(fileName.slice(fileName.lastIndexOf("\\") + 1));
@@ -101,7 +104,7 @@ export class FbxMaterials {
       source.getVector("Translation")?.toArray(),
     );
     const [video] = source.getChildren("Video");
-    const blob = video && this.images.get(getFileName(video));
+    const blob = video && (this.images.get(video) ?? this.images.get(getFileName(video)));
     if (!blob) return;
     const texture = getOrAdd(this.textures, blob, () => this.context.createTexture(blob, source.attrName));
     slot.texture = texture;

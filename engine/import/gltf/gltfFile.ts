@@ -8,7 +8,6 @@ import { getOrAdd } from "../../core/values/getOrAdd";
 import { GLB } from "../../formats/gltf/constants";
 import type { GltfJson } from "../../formats/gltf/gltfJson";
 import type { ImportContext } from "../model/importerBase";
-import { findFileCandidate, normalizeFileReference } from "../model/importFiles";
 import { GltfAccessors } from "./gltfAccessors";
 
 type Bytes = Uint8Array<ArrayBuffer>;
@@ -77,7 +76,7 @@ export async function loadImagesAndBuffers(
 ): Promise<GltfFile> {
   if (!json.buffers) throw new ErrorImport(FAILED.NO_BUFFERS.text());
   const load = async (uri: string) => {
-    const file = await loadUri(uri, context.allFiles);
+    const file = await loadUri(uri, context);
     if (!file) context.missingFiles.add(uri);
     return file;
   };
@@ -110,7 +109,7 @@ export async function loadImagesAndBuffers(
   return { json, accessors, imageFiles };
 }
 
-async function loadUri(uri: string, allFiles: readonly NamedBlob[]): Promise<NamedBlob | null> {
+async function loadUri(uri: string, context: ImportContext): Promise<NamedBlob | null> {
   // Decoded here, because a page's content policy may forbid fetching data URIs.
   const [header, type, parameters] = DATA_URI.exec(uri) ?? [];
   if (header) {
@@ -120,7 +119,7 @@ async function loadUri(uri: string, allFiles: readonly NamedBlob[]): Promise<Nam
     return new NamedBlob(new Blob([data], { type }), TEXTURE_NAME);
   }
   if (WEB_URL.test(uri)) return download(uri);
-  const file = findFileCandidate(allFiles, normalizeFileReference(uri));
+  const file = context.findFile(uri);
   return file && new NamedBlob(file.blob, file.name.slice(file.name.lastIndexOf("/") + 1));
 }
 

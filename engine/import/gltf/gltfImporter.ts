@@ -1,3 +1,4 @@
+import { getExtensionFromFileName } from "../../core/files/fileNames";
 import { Matrix4 } from "../../core/math";
 import { MILLIMETERS_PER_UNIT } from "../../formats/gltf/constants";
 import type { ImportData } from "../model/importData";
@@ -13,7 +14,8 @@ export class GltfImporter extends ImporterBase {
 
   protected async parseToBG(bytes: ArrayBuffer, context: ImportContext): Promise<ImportData> {
     context.progress?.("Reading buffers and image dependencies");
-    const container = context.extension === "glb" ? parseBinary(bytes) : parseNonBinary(bytes);
+    const container =
+      getExtensionFromFileName(context.path) === "glb" ? parseBinary(bytes) : parseNonBinary(bytes);
     const [data, roots] = await createImportData(await loadImagesAndBuffers(container, context), context);
     data.placeInScene(roots, this.getConversionScaleToMillimeters(), context.warnings).switchUpvectorToZ();
     return data;

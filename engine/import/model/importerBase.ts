@@ -11,6 +11,7 @@ import type { ImportResult } from "../importResult";
 import { type ImportData, nameImportRoot } from "./importData";
 import { type ImportProgress, readImportFile } from "./importFiles";
 import { createBGObjects } from "./importSceneBuilder";
+import { SideFiles } from "./sideFiles";
 
 export const NO_FACES = "No face found. The file may be corrupted.";
 
@@ -21,12 +22,20 @@ export class ImportContext {
   readonly missingFiles = new Set<string>();
   private readonly pending: Promise<unknown>[] = [];
   private readonly pixels = new SceneBudget("pixels");
+  private sideFiles?: SideFiles;
 
   constructor(
     readonly allFiles: readonly NamedBlob[],
-    readonly extension: string,
+    /** Of the model, among the files. */
+    readonly path: string,
     readonly progress?: ImportProgress,
   ) {}
+
+  /** Finds a file that the model refers to, or the side file with the path `from`. */
+  findFile(reference: string, from = this.path): NamedBlob | null {
+    this.sideFiles ??= new SideFiles(this.allFiles);
+    return this.sideFiles.findFileCandidate(reference, from);
+  }
 
   createTexture(...source: ConstructorParameters<typeof ImageTexture>): ImageTexture {
     const texture = new ImageTexture(...source);
@@ -74,7 +83,7 @@ export abstract class ImporterBase {
     try {
       const bytes = await readImportFile(file, name, progress);
       if (this.checkForSize && !this.checkForSize(bytes).numberOfTriangles) throw new ErrorImport(NO_FACES);
-      const context = new ImportContext(allFiles, extension, progress);
+      const context = new ImportContext(allFiles, `${name}.${extension}`, progress);
       const data = await this.parseToBG(bytes, context);
       await context.finish();
       const { bakeRootOrientation } = this;

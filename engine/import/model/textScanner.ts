@@ -1,3 +1,5 @@
+import { decodeText } from "../../core/files/binary";
+
 const [PLUS, MINUS, POINT, ZERO, LOWER_E, UPPER_E] = Array.from("+-.0eE", (character) =>
   character.charCodeAt(0),
 );
@@ -6,8 +8,6 @@ export const LINE_FEED = 10;
 
 /** All that a double holds exactly. */
 const POWERS_OF_TEN = Array.from({ length: 23 }, (_, power) => Number(`1e${power}`));
-
-const decoder = new TextDecoder();
 
 /** Reads words and numbers straight from bytes: text files of models are too large to be split, or to be one string. */
 export class TextScanner {
@@ -21,7 +21,7 @@ export class TextScanner {
   }
 
   getText(start: number, end: number): string {
-    return decoder.decode(this.bytes.subarray(start, end));
+    return decodeText(this.bytes.subarray(start, end));
   }
 
   /** Returns whether anything follows the white space. */

@@ -1,4 +1,5 @@
-import { getExtensionFromFileName } from "../../core/files/fileNames";
+import { decodeText } from "../../core/files/binary";
+import { getExtensionFromFileName, getFileNameFromPath } from "../../core/files/fileNames";
 import type { NamedBlob } from "../../core/files/files";
 import { getImageBlobMimeType } from "../../core/files/fileTypes";
 import { Vector3 } from "../../core/math";
@@ -8,32 +9,42 @@ import { MaterialPBR } from "../../materials/materialPbr";
 import type { TextureConfig } from "../../textures/settings/textureConfig";
 import type { ImageTexture } from "../../textures/still/imageTexture";
 import type { ImportContext } from "../model/importerBase";
-import { findFileCandidate, normalizeFileReference, readImportFile } from "../model/importFiles";
+import { readImportFile } from "../model/importFiles";
 import { setMappingFromBottom } from "../model/setMappingFromBottom";
+import { normalizeFileReference } from "../model/sideFiles";
 
 const DEFAULT_ROUGHNESS = 0.7;
 const IMAGE_TYPES = ["image/png", "image/jpeg"];
 /** An option in front of an image's path, such as "-s 2 2 1" or "-clamp on". */
 const MAP_OPTION = /^-([a-z]+)((?:\s+(?:[+-]?[\d.]+|on|off|[rgbmlz])(?=\s))+)\s+/;
 
+const getFolder = (path: string) => normalizeFileReference(`${path}/..`);
 const toNumbers = (text: string) => text.trim().split(/\s+/).map(Number.parseFloat);
 
 /** Reads every MTL file of an import, whether the model names it or not. */
 export class MtlReader {
   /** By name; a later definition replaces an earlier one. */
   readonly materials = new Map<string, MaterialPBR>();
-  readonly fileNames: string[] = [];
-  readonly missingImages = new Set<string>();
-  private readonly fileNameToTexture = new Map<string, ImageTexture>();
+  private readonly textures = new Map<Blob, ImageTexture>();
+  /** The path of the file being read. */
+  private path = "";
 
   constructor(private readonly context: ImportContext) {}
 
-  async parseMtlsToMaterials(): Promise<void> {
-    const { allFiles, progress } = this.context;
-    for (const { blob, name } of allFiles) {
-      if (getExtensionFromFileName(name) !== "mtl") continue;
-      this.fileNames.push(name);
-      await this.parseMtlToMaterials(new TextDecoder().decode(await readImportFile(blob, "", progress)));
+  /** Those beside the model and then those that it names come last, so that no others replace their materials. */
+  async parseMtlsToMaterials(libraries: readonly string[]): Promise<void> {
+    const { allFiles, missingFiles, path, progress } = this.context;
+    const isBeside = ({ name }: NamedBlob) => getFolder(name) === getFolder(path);
+    const all = allFiles.filter(({ name }) => getExtensionFromFileName(name) === "mtl");
+    const files = new Set(all.toSorted((a, b) => Number(isBeside(a)) - Number(isBeside(b))));
+    for (const library of libraries) {
+      const file = this.context.findFile(library);
+      if (!file) missingFiles.add(library);
+      else if (files.delete(file)) files.add(file);
+    }
+    for (const { blob, name } of files) {
+      this.path = name;
+      await this.parseMtlToMaterials(decodeText(await readImportFile(blob, "", progress)));
     }
   }
 
@@ -97,7 +108,7 @@ export class MtlReader {
     if (options.size > 0) setMappingFromBottom(slot, options.get("s"), options.get("o"));
     const file = this.findImage(path);
     if (!file || !IMAGE_TYPES.includes(await getImageBlobMimeType(file.blob))) return null;
-    const texture = getOrAdd(this.fileNameToTexture, file.name, () =>
+    const texture = getOrAdd(this.textures, file.blob, () =>
       this.context.createTexture(file.blob, file.name),
     );
     slot.texture = texture;
@@ -105,14 +116,9 @@ export class MtlReader {
   }
 
   private findImage(path: string): NamedBlob | null {
-    const { allFiles } = this.context;
-    const reference = normalizeFileReference(path);
-    const name = reference.slice(reference.lastIndexOf("/") + 1);
     const file =
-      allFiles.find((candidate) => candidate.name === reference) ??
-      findFileCandidate(allFiles, name) ??
-      findFileCandidate(allFiles, name.replaceAll(" ", "_"));
-    if (!file) this.missingImages.add(name);
+      this.context.findFile(path, this.path) ?? this.context.findFile(path.replaceAll(" ", "_"), this.path);
+    if (!file) this.context.missingFiles.add(getFileNameFromPath(path));
     return file;
   }
 }

@@ -82,6 +82,28 @@ test("what is skipped or missing is reported", async () => {
   ]);
 });
 
+test("a material finds its images beside its own file", async () => {
+  const encode = (text: string) => Uint8Array.from(text, (character) => character.charCodeAt(0));
+  const image = (name: string, content: string) => file(name, encode(`\x89PNG${content}`));
+  const project = new TestImport();
+  const files = [
+    file("lamp/lamp.obj", `mtllib tex/lamp.mtl\n${POINTS}${"ABC".replace(/./g, "usemtl $&\nf 1 2 3\n")}`),
+    file(
+      "lamp/tex/lamp.mtl",
+      encode("newmtl A\nmap_Kd foot/color.png\nnewmtl B\nmap_Kd shade/color.png\nnewmtl C\nmap_Kd Füße.png"),
+    ),
+    image("foot/color.png", "?"),
+    image("lamp/tex/foot/color.png", "foot"),
+    image("lamp/tex/shade/color.png", "shade"),
+    image("lamp/tex/füße.png", "feet"),
+  ];
+  await project.manager.import(files);
+  const images = project.meshes.map((mesh) => materialOf(mesh).colorConfig.texture?.getBlob());
+  expect(await Promise.all(images.map((blob) => blob?.text()))).toEqual(
+    ["foot", "shade", "feet"].map((content) => expect.stringContaining(content)),
+  );
+});
+
 test.for([
   "-2.",
   "+.5e1",

@@ -10,7 +10,6 @@ import {
   type ImportNodeFields,
 } from "../model/importData";
 import { type ImportContext, ImporterBase } from "../model/importerBase";
-import { normalizeFileReference } from "../model/importFiles";
 import { MtlReader } from "./mtlReader";
 import { completeFaces, createGeometry } from "./objGeometry";
 import { type FaceList, getSize, type ObjModel, ObjParser } from "./objParser";
@@ -27,14 +26,10 @@ export class ObjImporter extends ImporterBase {
   }
 
   protected async parseToBG(bytes: ArrayBuffer, context: ImportContext): Promise<ImportData> {
-    const { warnings, missingFiles } = context;
-    const mtl = new MtlReader(context);
-    await mtl.parseMtlsToMaterials();
+    const { warnings } = context;
     const model = new ObjParser(bytes, warnings).parse((fraction) => this.sigProgress.emit(fraction));
-    for (const library of model.materialLibraries)
-      if (!mtl.fileNames.some((name) => name.includes(normalizeFileReference(library))))
-        missingFiles.add(library);
-    for (const image of mtl.missingImages) missingFiles.add(image);
+    const mtl = new MtlReader(context);
+    await mtl.parseMtlsToMaterials(model.materialLibraries);
 
     completeFaces(model);
     const nodes = createNodes(model, mtl.materials, warnings);
