@@ -3,6 +3,7 @@ import { MaterialPBR } from "../../materials/materialPbr";
 import { Allowance } from "../model/allowance";
 import { checkNodeTree } from "../model/checkNodeTree";
 import type { ImportContext } from "../model/importerBase";
+import { showBothSidesIfOpen } from "../model/openSurfaces";
 import { FbxAnimationParser, type FbxClip } from "./fbxAnimationParser";
 import { type FbxCluster, parseDeformers } from "./fbxDeformers";
 import type { FbxDocument, FbxObject } from "./fbxDocument";
@@ -104,6 +105,8 @@ export class FbxTreeParser {
       fallback ??= new MaterialPBR();
       return { geometry, material: fallback };
     });
+    // Nearly every program writes "CullingOff".
+    if (!model.getString("Culling")?.startsWith("CullingOn")) showBothSidesIfOpen(parts);
     const node = new FbxMeshNode(model.attrName, parts, result.morphNames);
     if (result.skin) this.skinned.push([model, node, result.skin]);
     return node;

@@ -78,7 +78,7 @@ const checkedGeometries = new WeakSet<QeltBufferGeometry>();
 /** Repairs its geometry, and throws when that can't be done. */
 export class ImportMeshNode extends ImportNode {
   readonly geometry: QeltBufferGeometry | null;
-  readonly material: MaterialPBR | null;
+  material: MaterialPBR | null;
   readonly skin: number;
 
   constructor(fields: ImportMeshFields) {

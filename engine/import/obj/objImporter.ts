@@ -10,6 +10,7 @@ import {
   type ImportNodeFields,
 } from "../model/importData";
 import { type ImportContext, ImporterBase } from "../model/importerBase";
+import { showBothSidesIfOpen } from "../model/openSurfaces";
 import { MtlReader } from "./mtlReader";
 import { completeFaces, createGeometry } from "./objGeometry";
 import { type FaceList, getSize, type ObjModel, ObjParser } from "./objParser";
@@ -33,6 +34,7 @@ export class ObjImporter extends ImporterBase {
 
     completeFaces(model);
     const nodes = createNodes(model, mtl.materials, warnings);
+    showBothSidesIfOpen(nodes.filter((node) => node instanceof ImportMeshNode));
     if (nodes.length === 0) throw new ErrorImport(notifications.IMPORT.OBJ.FAILED.NO_OBJECTS.text());
     return new ImportData(nodes);
   }

@@ -4,6 +4,7 @@ import { UV_TYPE } from "../../geometry/geometry";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { ImportData, ImportMeshNode } from "../model/importData";
 import { type ImportContext, ImporterBase, NO_FACES } from "../model/importerBase";
+import { showBothSidesIfOpen } from "../model/openSurfaces";
 
 /** Nine numbers per triangle in each. */
 interface Triangles {
@@ -34,7 +35,9 @@ export class StlImporter extends ImporterBase {
     geometry.normals = normals;
     if (normals[0] === 0 && normals[1] === 0 && normals[2] === 0) geometry.computeNormals();
     geometry.computeDefaultUvs(UV_TYPE.TEXCOORD0);
-    return new ImportData([new ImportMeshNode({ geometry, isRootNode: true, warnings })]);
+    const mesh = new ImportMeshNode({ geometry, isRootNode: true, warnings });
+    showBothSidesIfOpen([mesh]);
+    return new ImportData([mesh]);
   }
 }
 
