@@ -332,3 +332,20 @@ it("shows up in the app, which downloads it and opens it offline", async () => {
   await expect.poll(async () => (await viewer.measure()).coverage).toBeGreaterThan(0.01);
   await shot(app.page, "preview-offline");
 });
+
+it("saves a model again whose files the platform has lost since the browser has seen them", async () => {
+  const upload = async () => {
+    await page.goto("/preview/");
+    await page.getByText("Select click to browse").waitFor();
+    await drop("Lamp.glb");
+    await button("Close").click(); // of the missing texture
+    await button("Lamp").waitFor();
+  };
+  env.platform.setOnline(true);
+  await upload();
+  await page.reload();
+  await button("Lamp").waitFor();
+  env.platform.reset();
+  await signInTo(page, "ada");
+  await upload();
+});

@@ -100,9 +100,13 @@ export async function fetchAnswer(url: string, options: RequestInit): Promise<Re
   );
 }
 
+/** Asks the server itself: the browser's cache may still know a file that is gone. */
+export const fetchHead = (url: string): Promise<Response> =>
+  fetchAnswer(url, { method: "HEAD", cache: "no-store" });
+
 export async function checkAssetExists(url: string): Promise<boolean> {
   try {
-    return (await fetchAnswer(url, { method: "HEAD" })).status === 200;
+    return (await fetchHead(url)).status === 200;
   } catch {
     return false;
   }

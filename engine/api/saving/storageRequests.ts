@@ -3,7 +3,7 @@
 import { sleep } from "../../../shared/sleep";
 import { getPageHostname } from "../../core/platform/cloud";
 import { getUrlOfHash } from "../../core/platform/contentUrls";
-import { chunkArrayInGroups, fetchAnswer, isSilence } from "../qeltFetch";
+import { chunkArrayInGroups, fetchAnswer, fetchHead, isSilence } from "../qeltFetch";
 
 const BINARY_PUT_RETRY_DELAYS_MS = [250, 1000, 2000];
 export const VERIFICATION_FAILED = "Post-upload verification failed";
@@ -104,11 +104,9 @@ export async function verifyBinaryExistsInS3(hash: string): Promise<void> {
   if (isBrowserLocalDevelopment()) return;
   const failed = `${VERIFICATION_FAILED} for binary hash ${hash}:`;
   await withRetries(async () => {
-    const response = await fetchAnswer(getBinaryVerificationHeadUrl(hash), { method: "HEAD" }).catch(
-      (error) => {
-        throw error instanceof Error ? error : new Error(`${failed} network error`);
-      },
-    );
+    const response = await fetchHead(getBinaryVerificationHeadUrl(hash)).catch((error) => {
+      throw error instanceof Error ? error : new Error(`${failed} network error`);
+    });
     if (!response.ok) throw new Error(`${failed} HTTP ${response.status} ${response.statusText}`);
   });
 }

@@ -6,7 +6,7 @@ import type { Cloud } from "../../core/platform/cloud";
 import { getUrlOfHash } from "../../core/platform/contentUrls";
 import { mutateField } from "../graphql/rootFields";
 import { fields } from "../graphql/selections";
-import { fetchAnswer } from "../qeltFetch";
+import { fetchHead } from "../qeltFetch";
 import { isKnownSharedBinaryHash } from "./sharedBinaries";
 import {
   getBinaryPutFailureRecord,
@@ -66,7 +66,7 @@ async function checkStorage({ name, blob }: NamedBlob): Promise<UploadItem> {
     const bytes = await blob.arrayBuffer();
     return Promise.all([computeHash(bytes), computeSHA256Base64(bytes)]);
   });
-  const { ok } = await fetchAnswer(getUrlOfHash(hash), { method: "HEAD" });
+  const { ok } = await fetchHead(getUrlOfHash(hash));
   return { name, blob, hash, sha256Checksum, isStored: ok };
 }
 
