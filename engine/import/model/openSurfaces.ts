@@ -26,7 +26,10 @@ export function showBothSidesIfOpen(meshes: readonly Mesh[]): void {
   }
 }
 
-/** Inside a surface, every edge is run through once in each direction, which cancels out. Only the rim is left. */
+/**
+ * Inside a surface, every edge is run through once in each direction, which cancels out. Only the rim is left. An edge
+ * is a number made of the positions of its ends, so that meshes of any size need no table of them.
+ */
 function sumEdges(vertices: Float32Array): number {
   const bits = new Int32Array(vertices.buffer, vertices.byteOffset, vertices.length);
   const hashCorner = (corner: number) => {
