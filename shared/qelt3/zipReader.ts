@@ -78,12 +78,16 @@ function checkSizes(entries: readonly ZipEntry[], archiveSize: number): void {
 
 const UTF8 = new TextDecoder("utf-8", { fatal: true });
 
-/** Old tools write names in the encoding of their system, which the archive doesn't tell. Different names stay different. */
+/** The characters from 128 on in the format's first encoding, code page 437, which Windows still writes. */
+const UPPER_CHARACTERS =
+  "ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜ¢£¥₧ƒáíóúñÑªº¿⌐¬½¼¡«»░▒▓│┤╡╢╖╕╣║╗╝╜╛┐" +
+  "└┴┬├─┼╞╟╚╔╩╦╠═╬╧╨╤╥╙╘╒╓╫╪┘┌█▄▌▐▀αßΓπΣσµτΦΘΩδ∞φε∩≡±≥≤⌠⌡÷≈°∙·√ⁿ²■\u00a0";
+
 function decodeName(bytes: Uint8Array): string {
   try {
     return UTF8.decode(bytes);
   } catch {
-    return new TextDecoder("latin1").decode(bytes);
+    return Array.from(bytes, (byte) => UPPER_CHARACTERS[byte - 128] ?? String.fromCharCode(byte)).join("");
   }
 }
 

@@ -68,11 +68,15 @@ it("packs bytes at once and leaves out what macOS adds", async () => {
   await expect(unifiedUnzipFile(new Blob(["no archive"]))).rejects.toThrow();
 });
 
-it("keeps files apart whose names aren't UTF-8", async () => {
+it("reads names that aren't UTF-8", async () => {
   const archive = zipSync({ "T@r": new Uint8Array(1), "T^r": new Uint8Array(2) });
   const [u, o] = [0x81, 0x94]; // as old versions of Windows write "\u00fc" and "\u00f6"
   const bytes = archive.map((byte, i) => (archive[i - 1] !== 0x54 ? byte : byte === 0x40 ? u : o));
-  expect((await unifiedUnzipFile(new Blob([bytes]))).map(({ blob }) => blob.size)).toEqual([1, 2]);
+  const files = await unifiedUnzipFile(new Blob([bytes]));
+  expect(files.map(({ name, blob }) => [name, blob.size])).toEqual([
+    ["Tür", 1],
+    ["Tör", 2],
+  ]);
 });
 
 it("writes the raw stream that zlib writes and reads its three forms", () => {
