@@ -31,13 +31,16 @@ function countShared(a: readonly string[], b: readonly string[]): number {
 /** The files imported together, among which a model and its side files look up what they refer to. */
 export class SideFiles {
   private readonly byPath = new Map<string, NamedBlob[]>();
-  private readonly byName = new Map<string, NamedBlob[]>();
+  private readonly byName = new Map<
+    string,
+    { readonly file: NamedBlob; readonly path: readonly string[] }[]
+  >();
 
   constructor(files: readonly NamedBlob[]) {
     for (const file of files) {
       const parts = toParts(file.name);
       getOrAdd(this.byPath, parts.join("/"), () => []).push(file);
-      getOrAdd(this.byName, parts[parts.length - 1], () => []).push(file);
+      getOrAdd(this.byName, parts[parts.length - 1], () => []).push({ file, path: parts });
     }
   }
 
@@ -60,10 +63,9 @@ export class SideFiles {
     let best: NamedBlob | null = null;
     let bestFit = 0;
     for (const wanted of references.map((reference) => toParts(reference).reverse())) {
-      for (const file of this.byName.get(wanted[0]) ?? []) {
-        const path = toParts(file.name);
+      for (const { file, path } of this.byName.get(wanted[0]) ?? []) {
         const nearness = countShared(start, path) / (start.length + 1);
-        const fit = countShared(wanted, path.reverse()) + nearness;
+        const fit = countShared(wanted, path.toReversed()) + nearness;
         if (fit > bestFit) [best, bestFit] = [file, fit];
       }
     }

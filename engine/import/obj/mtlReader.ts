@@ -12,6 +12,7 @@ import type { ImportContext } from "../model/importerBase";
 import { readImportFile } from "../model/importFiles";
 import { setMappingFromBottom } from "../model/setMappingFromBottom";
 import { normalizeFileReference } from "../model/sideFiles";
+import { LINE_FEED } from "../model/textScanner";
 
 const DEFAULT_ROUGHNESS = 0.7;
 const IMAGE_TYPES = ["image/png", "image/jpeg"];
@@ -20,6 +21,19 @@ const MAP_OPTION = /^-([a-z]+)((?:\s+(?:[+-]?[\d.]+|on|off|[rgbmlz])(?=\s))+)\s+
 
 const getFolder = (path: string) => normalizeFileReference(`${path}/..`);
 const toNumbers = (text: string) => text.trim().split(/\s+/).map(Number.parseFloat);
+
+/** One by one, because some programs write paths in another encoding than names. */
+function decodeLines(buffer: ArrayBuffer): string[] {
+  const bytes = new Uint8Array(buffer);
+  const lines: string[] = [];
+  for (let start = 0; start < bytes.length; ) {
+    const end = bytes.indexOf(LINE_FEED, start);
+    const line = bytes.subarray(start, end < 0 ? bytes.length : end);
+    lines.push(decodeText(line).trim());
+    start += line.length + 1;
+  }
+  return lines;
+}
 
 /** Reads every MTL file of an import, whether the model names it or not. */
 export class MtlReader {
@@ -44,19 +58,13 @@ export class MtlReader {
     }
     for (const { blob, name } of files) {
       this.path = name;
-      await this.parseMtlToMaterials(decodeText(await readImportFile(blob, "", progress)));
+      await this.parseMtlToMaterials(decodeLines(await readImportFile(blob, "", progress)));
     }
   }
 
-  private async parseMtlToMaterials(text: string): Promise<void> {
-    const lines = text
-      .split("\n")
-      .map((line) => line.trim())
-      .join("\n")
-      .replaceAll("\\\n", " ")
-      .split("\n");
+  private async parseMtlToMaterials(lines: readonly string[]): Promise<void> {
     let material: MaterialPBR | null = null;
-    for (const line of lines) {
+    for (const line of lines.join("\n").replaceAll("\\\n", " ").split("\n")) {
       const [, keyword, rest] = /^(\S+)\s+(.*)/s.exec(line) ?? [];
       if (keyword === "newmtl") {
         material = new MaterialPBR();

@@ -82,15 +82,17 @@ test("what is skipped or missing is reported", async () => {
   ]);
 });
 
-test("a material finds its images beside its own file", async () => {
+test("a material finds its images beside its own file, also where names and paths differ in encoding", async () => {
   const encode = (text: string) => Uint8Array.from(text, (character) => character.charCodeAt(0));
   const image = (name: string, content: string) => file(name, encode(`\x89PNG${content}`));
   const project = new TestImport();
   const files = [
-    file("lamp/lamp.obj", `mtllib tex/lamp.mtl\n${POINTS}${"ABC".replace(/./g, "usemtl $&\nf 1 2 3\n")}`),
+    file("lamp/lamp.obj", `mtllib tex/lamp.mtl\n${POINTS}${"AÄC".replace(/./g, "usemtl $&\nf 1 2 3\n")}`),
     file(
       "lamp/tex/lamp.mtl",
-      encode("newmtl A\nmap_Kd foot/color.png\nnewmtl B\nmap_Kd shade/color.png\nnewmtl C\nmap_Kd Füße.png"),
+      encode(
+        "newmtl A\nmap_Kd foot/color.png\nnewmtl Ã\x84\nmap_Kd shade/color.png\nnewmtl C\nmap_Kd Füße.png",
+      ),
     ),
     image("foot/color.png", "?"),
     image("lamp/tex/foot/color.png", "foot"),
