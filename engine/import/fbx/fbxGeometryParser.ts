@@ -7,6 +7,7 @@ import { gatherElements } from "../../geometry/triangleArrays/cornerArrays";
 import { createValidArrayOfIndices } from "../../geometry/triangleArrays/cornerIndices";
 import type { FailedTries } from "../../geometry/triangulation";
 import { Allowance } from "../model/allowance";
+import { findOpenSurfaces } from "../model/openSurfaces";
 import { gatherFloats, gatherIndices, triangulatePolygons } from "../model/polygons";
 import type { FbxCluster, FbxDeformers, FbxMorphChannel } from "./fbxDeformers";
 import type { FbxObject } from "./fbxDocument";
@@ -27,6 +28,7 @@ const MAX_MORPHED_TRIANGLES = 50_000_000;
 export interface FbxGeometry {
   /** One for each material index in use, in the order of first use. */
   readonly parts: readonly { readonly materialIndex: number; readonly geometry: QeltBufferGeometry }[];
+  readonly openSurfaces: ReadonlySet<QeltBufferGeometry>;
   readonly skin: readonly FbxCluster[] | undefined;
   /** The names of the parts' morph targets. */
   readonly morphNames: readonly string[];
@@ -94,7 +96,8 @@ export class FbxGeometryParser {
     const parts = groupByMaterial(corners, parseMaterialIndices(object, corners))
       .map(([materialIndex, polygons]) => ({ materialIndex, geometry: genGeometry(info, polygons) }))
       .filter(({ geometry }) => !geometry.isEmpty());
-    return { parts, skin, morphNames: info.morphs.map(({ name }) => name) };
+    const openSurfaces = findOpenSurfaces([parts.map(({ geometry }) => geometry)]);
+    return { parts, openSurfaces, skin, morphNames: info.morphs.map(({ name }) => name) };
   }
 }
 

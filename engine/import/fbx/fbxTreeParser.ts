@@ -3,7 +3,7 @@ import { MaterialPBR } from "../../materials/materialPbr";
 import { Allowance } from "../model/allowance";
 import { checkNodeTree } from "../model/checkNodeTree";
 import type { ImportContext } from "../model/importerBase";
-import { showBothSidesIfOpen } from "../model/openSurfaces";
+import { showBothSides } from "../model/openSurfaces";
 import { FbxAnimationParser, type FbxClip } from "./fbxAnimationParser";
 import { type FbxCluster, parseDeformers } from "./fbxDeformers";
 import type { FbxDocument, FbxObject } from "./fbxDocument";
@@ -106,7 +106,7 @@ export class FbxTreeParser {
       return { geometry, material: fallback };
     });
     // Nearly every program writes "CullingOff".
-    if (!model.getString("Culling")?.startsWith("CullingOn")) showBothSidesIfOpen(parts);
+    if (!model.getString("Culling")?.startsWith("CullingOn")) showBothSides(parts, result.openSurfaces);
     const node = new FbxMeshNode(model.attrName, parts, result.morphNames);
     if (result.skin) this.skinned.push([model, node, result.skin]);
     return node;

@@ -49,3 +49,30 @@ test.for([
     expect(await areDoubleSided(TETRAHEDRON.slice(1))).toEqual(new Set([expected]));
   },
 );
+
+const ball = TETRAHEDRON.map((face, i) => `usemtl ${i % 2}\nf ${face.map((index) => index + 1).join(" ")}`);
+
+test.for([
+  [
+    "a closed object beside an open one",
+    ["o ball", ...ball, "o floor\nusemtl 2\nf 1 2 4"],
+    [false, false, true],
+  ],
+  [
+    "a card with a material on each side",
+    ["usemtl 0\nf 5 6 7 8\nusemtl 1\nf 8 7 6 5\nusemtl 2\nf 1 2 4"],
+    [false, false, true],
+  ],
+  ["a leaf with two faces on an open stalk", ["f 5 6 7 8\nf 8 7 6 5\nf 1 2 4"], [false]],
+] as const)(
+  "sides that were modelled or can't be seen are left as they are: %s",
+  async ([, faces, expected]) => {
+    const points = ["0 0 0", "1 0 0", "0 1 0", "0 0 1", "5 0 0", "6 0 0", "6 1 0", "5 1 0"];
+    const text = [...points.map((point) => `v ${point}`), ...faces].join("\n");
+    const { meshes } = await TestImport.of(
+      file("a.obj", text),
+      file("a.mtl", "newmtl 0\nnewmtl 1\nnewmtl 2"),
+    );
+    expect(meshes.map((mesh) => materialOf(mesh).doubleSided)).toEqual(expected);
+  },
+);

@@ -1,4 +1,3 @@
-import { getOrAdd } from "../../core/values/getOrAdd";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { MaterialPBR } from "../../materials/materialPbr";
 
@@ -7,44 +6,94 @@ interface Mesh {
   material: MaterialPBR | null;
 }
 
-/** Many models may share a geometry. */
-const edgeSums = new WeakMap<QeltBufferGeometry, number>();
+type Geometries = readonly QeltBufferGeometry[];
 
-/**
- * For formats that can't say which sides of a surface show. A closed one, which the meshes may form together, hides its
- * inside, and is left as it is.
- */
-export function showBothSidesIfOpen(meshes: readonly Mesh[]): void {
-  const sums = meshes.map(({ geometry }) =>
-    geometry ? getOrAdd(edgeSums, geometry, () => sumEdges(geometry.vertices)) : 0,
-  );
-  if (sums.reduce((total, sum) => (total + sum) | 0, 0) === 0) return;
-  for (const [i, mesh] of meshes.entries()) {
-    if (sums[i] === 0) continue;
+/** Where more of a mesh's faces than this have others on their backs, both sides were modelled. */
+const MAX_BACKED_SHARE = 0.02;
+/** Of a larger mesh, about as many faces are looked at to estimate that share. */
+const SAMPLE_SIZE = 10_000;
+
+/** For formats that can't say which sides of a surface show. */
+export function showBothSides(meshes: readonly Mesh[], surfaces: ReadonlySet<QeltBufferGeometry>): void {
+  for (const mesh of meshes) {
+    if (!mesh.geometry || !surfaces.has(mesh.geometry)) continue;
     mesh.material ??= new MaterialPBR();
     mesh.material.doubleSided = true;
   }
 }
 
 /**
- * Inside a surface, every edge is run through once in each direction, which cancels out. Only the rim is left. An edge
- * is a number made of the positions of its ends, so that meshes of any size need no table of them.
+ * Finds the geometries whose backs can be seen. A closed surface, which the parts of an object or several objects may
+ * form together, hides its inside.
  */
-function sumEdges(vertices: Float32Array): number {
+export function findOpenSurfaces(objects: readonly Geometries[]): ReadonlySet<QeltBufferGeometry> {
+  const surfaces = objects.map((geometries) =>
+    geometries.map((geometry) => {
+      const faces = hashFaces(geometry);
+      return { geometry, faces, rim: faces.reduce((sum, face) => (sum + face) | 0, 0) };
+    }),
+  );
+  const isOpen = (parts: readonly { rim: number }[]) =>
+    parts.reduce((sum, { rim }) => (sum + rim) | 0, 0) !== 0;
+  const open = surfaces.filter(isOpen).flat();
+  if (!isOpen(open)) return new Set();
+
+  const hasBack = createBackSearch(open.map(({ faces }) => faces));
+  const isBacked = (faces: Int32Array) => {
+    const step = Math.ceil(faces.length / SAMPLE_SIZE);
+    const sample = faces.filter((_, i) => i % step === 0);
+    return sample.filter(hasBack).length > MAX_BACKED_SHARE * sample.length;
+  };
+  const shown = open.filter((surface) => isOpen([surface]) && !isBacked(surface.faces));
+  return new Set(shown.map(({ geometry }) => geometry));
+}
+
+/** Tells whether a face has one with the same edges on its back. The faces can be too many for a `Set`. */
+function createBackSearch(lists: readonly Int32Array[]): (face: number) => boolean {
+  const sorted = new Int32Array(lists.reduce((length, list) => length + list.length, 0));
+  let offset = 0;
+  for (const list of lists) {
+    sorted.set(list, offset);
+    offset += list.length;
+  }
+  sorted.sort();
+  return (face) => {
+    let [low, high] = [0, sorted.length];
+    while (low < high) {
+      const middle = (low + high) >>> 1;
+      if (sorted[middle] < -face) low = middle + 1;
+      else high = middle;
+    }
+    return sorted[low] === -face;
+  };
+}
+
+/**
+ * Gives the sum of the edges of each polygon. An edge is a number made of the positions of its ends, and the opposite
+ * number in the other direction. Inside a surface, every edge is run through once in each, so that the sum of all its
+ * polygons is that of the rim.
+ */
+function hashFaces({ vertices, triangulations }: QeltBufferGeometry): Int32Array {
   const bits = new Int32Array(vertices.buffer, vertices.byteOffset, vertices.length);
   const hashCorner = (corner: number) => {
     let hash = 0;
     for (let i = 3 * corner; i < 3 * corner + 3; i++) hash = mix(hash, vertices[i] === 0 ? 0 : bits[i]); // also -0
     return hash;
   };
-  let sum = 0;
-  for (let corner = 0; corner < vertices.length / 3; corner += 3) {
-    const a = hashCorner(corner);
-    const b = hashCorner(corner + 1);
-    const c = hashCorner(corner + 2);
-    sum = (sum + mix(a, b) - mix(b, a) + mix(b, c) - mix(c, b) + mix(c, a) - mix(a, c)) | 0;
+  const faces = new Int32Array(vertices.length / 9);
+  for (let face = 0; face < faces.length; face++) {
+    const a = hashCorner(3 * face);
+    const b = hashCorner(3 * face + 1);
+    const c = hashCorner(3 * face + 2);
+    faces[face] = mix(a, b) - mix(b, a) + mix(b, c) - mix(c, b) + mix(c, a) - mix(a, c);
   }
-  return sum;
+  for (const [first, ...others] of triangulations ?? []) {
+    for (const other of others) {
+      faces[first] += faces[other];
+      faces[other] = 0;
+    }
+  }
+  return faces.filter(Boolean);
 }
 
 function mix(hash: number, value: number): number {

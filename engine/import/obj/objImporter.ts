@@ -10,7 +10,7 @@ import {
   type ImportNodeFields,
 } from "../model/importData";
 import { type ImportContext, ImporterBase } from "../model/importerBase";
-import { showBothSidesIfOpen } from "../model/openSurfaces";
+import { findOpenSurfaces, showBothSides } from "../model/openSurfaces";
 import { MtlReader } from "./mtlReader";
 import { completeFaces, createGeometry } from "./objGeometry";
 import { type FaceList, getSize, type ObjModel, ObjParser } from "./objParser";
@@ -34,7 +34,12 @@ export class ObjImporter extends ImporterBase {
 
     completeFaces(model);
     const nodes = createNodes(model, mtl.materials, warnings);
-    showBothSidesIfOpen(nodes.filter((node) => node instanceof ImportMeshNode));
+    const getMeshes = (all: readonly ImportNode[]) => all.filter((node) => node instanceof ImportMeshNode);
+    const objects = nodes
+      .filter(({ isRootNode }) => isRootNode)
+      .map((root) => getMeshes([root, ...root.children.map((index) => nodes[index])]))
+      .map((meshes) => meshes.flatMap(({ geometry }) => geometry ?? []));
+    showBothSides(getMeshes(nodes), findOpenSurfaces(objects));
     if (nodes.length === 0) throw new ErrorImport(notifications.IMPORT.OBJ.FAILED.NO_OBJECTS.text());
     return new ImportData(nodes);
   }

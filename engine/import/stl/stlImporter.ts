@@ -4,7 +4,7 @@ import { UV_TYPE } from "../../geometry/geometry";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { ImportData, ImportMeshNode } from "../model/importData";
 import { type ImportContext, ImporterBase, NO_FACES } from "../model/importerBase";
-import { showBothSidesIfOpen } from "../model/openSurfaces";
+import { findOpenSurfaces, showBothSides } from "../model/openSurfaces";
 
 /** Nine numbers per triangle in each. */
 interface Triangles {
@@ -36,7 +36,7 @@ export class StlImporter extends ImporterBase {
     if (normals[0] === 0 && normals[1] === 0 && normals[2] === 0) geometry.computeNormals();
     geometry.computeDefaultUvs(UV_TYPE.TEXCOORD0);
     const mesh = new ImportMeshNode({ geometry, isRootNode: true, warnings });
-    showBothSidesIfOpen([mesh]);
+    showBothSides([mesh], findOpenSurfaces([[geometry]]));
     return new ImportData([mesh]);
   }
 }
