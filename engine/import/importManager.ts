@@ -3,6 +3,7 @@ import { type FileData, NamedBlob } from "../core/files/files";
 import { isZipFile } from "../core/files/fileTypes";
 import { unzipEntries } from "../core/files/zip";
 import { html } from "../core/page/html";
+import { getOrAdd } from "../core/values/getOrAdd";
 import type { SceneLibrary } from "../library/sceneLibrary";
 import { QeltImportType } from "../loading/load/importType";
 import type { ProjectLoader } from "../loading/projectLoader";
@@ -33,12 +34,17 @@ export class ImportManager {
     reportTransformable(filesToTransform);
     reportUnsupported([...unsupportedFileExtensions]);
 
+    // Several archives may have a file at one path, so those that came with the model go first.
+    const ownFirst = new Map<Blob | undefined, readonly NamedBlob[]>();
     const results: ImportResult[] = [];
     for (const file of filesToLoad) {
       signal?.throwIfAborted();
-      // Several archives may have a file at one path, so those that came with the model go first.
-      const own = allFiles.filter(({ blob }) => archives.get(blob) === archives.get(file.file));
-      const result = await this.importSingleFile([...new Set([...own, ...allFiles])], file, mode, signal);
+      const archive = archives.get(file.file);
+      const files = getOrAdd(ownFirst, archive, () => {
+        const own = allFiles.filter(({ blob }) => archives.get(blob) === archive);
+        return [...new Set([...own, ...allFiles])];
+      });
+      const result = await this.importSingleFile(files, file, mode, signal);
       if (result) results.push(result);
     }
     const objects = results.flatMap((result) => result.objects);

@@ -5,6 +5,7 @@ import { SceneBudget } from "../../core/limits/sceneBudget";
 import { Matrix4 } from "../../core/math";
 import { html } from "../../core/page/html";
 import { Signal } from "../../core/signal";
+import { getOrAdd } from "../../core/values/getOrAdd";
 import type { QeltTexture } from "../../textures/qeltTexture";
 import { ImageTexture } from "../../textures/still/imageTexture";
 import type { ImportResult } from "../importResult";
@@ -15,6 +16,9 @@ import { SideFiles } from "./sideFiles";
 
 export const NO_FACES = "No face found. The file may be corrupted.";
 
+/** The models of an archive share its files. */
+const sideFiles = new WeakMap<readonly NamedBlob[], SideFiles>();
+
 /** What the parts of an importer share while they read one file. */
 export class ImportContext {
   readonly warnings = new Set<string>();
@@ -22,7 +26,6 @@ export class ImportContext {
   readonly missingFiles = new Set<string>();
   private readonly pending: Promise<unknown>[] = [];
   private readonly pixels = new SceneBudget("pixels");
-  private sideFiles?: SideFiles;
 
   constructor(
     readonly allFiles: readonly NamedBlob[],
@@ -33,8 +36,8 @@ export class ImportContext {
 
   /** Finds a file that the model refers to, or the side file with the path `from`. */
   findFile(reference: string, from = this.path): NamedBlob | null {
-    this.sideFiles ??= new SideFiles(this.allFiles);
-    return this.sideFiles.findFileCandidate(reference, from);
+    const files = getOrAdd(sideFiles, this.allFiles, () => new SideFiles(this.allFiles));
+    return files.findFileCandidate(reference, from);
   }
 
   createTexture(...source: ConstructorParameters<typeof ImageTexture>): ImageTexture {

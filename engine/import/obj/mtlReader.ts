@@ -48,9 +48,10 @@ export class MtlReader {
   /** Those beside the model and then those that it names come last, so that no others replace their materials. */
   async parseMtlsToMaterials(libraries: readonly string[]): Promise<void> {
     const { allFiles, missingFiles, path, progress } = this.context;
-    const isBeside = ({ name }: NamedBlob) => getFolder(name) === getFolder(path);
+    const folder = getFolder(path);
     const all = allFiles.filter(({ name }) => getExtensionFromFileName(name) === "mtl");
-    const files = new Set(all.toSorted((a, b) => Number(isBeside(a)) - Number(isBeside(b))));
+    const beside = new Set(all.filter(({ name }) => getFolder(name) === folder));
+    const files = new Set([...all.filter((file) => !beside.has(file)), ...beside]);
     for (const library of libraries) {
       const file = this.context.findFile(library);
       if (!file) missingFiles.add(library);
