@@ -28,7 +28,7 @@ const MAX_MORPHED_TRIANGLES = 50_000_000;
 export interface FbxGeometry {
   /** One for each material index in use, in the order of first use. */
   readonly parts: readonly { readonly materialIndex: number; readonly geometry: QeltBufferGeometry }[];
-  readonly openSurfaces: ReadonlySet<QeltBufferGeometry>;
+  readonly openSurfaces: ReadonlySet<QeltBufferGeometry | null>;
   readonly skin: readonly FbxCluster[] | undefined;
   /** The names of the parts' morph targets. */
   readonly morphNames: readonly string[];

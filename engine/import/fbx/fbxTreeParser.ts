@@ -106,7 +106,8 @@ export class FbxTreeParser {
       return { geometry, material: fallback };
     });
     // Nearly every program writes "CullingOff".
-    if (!model.getString("Culling")?.startsWith("CullingOn")) showBothSides(parts, result.openSurfaces);
+    if (!model.getString("Culling")?.startsWith("CullingOn"))
+      showBothSides(parts.filter(({ geometry }) => result.openSurfaces.has(geometry)));
     const node = new FbxMeshNode(model.attrName, parts, result.morphNames);
     if (result.skin) this.skinned.push([model, node, result.skin]);
     return node;

@@ -1,40 +1,39 @@
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { MaterialPBR } from "../../materials/materialPbr";
 
-interface Mesh {
-  readonly geometry: QeltBufferGeometry | null;
-  material: MaterialPBR | null;
-}
-
-type Geometries = readonly QeltBufferGeometry[];
-
-/** Where more of a mesh's faces than this have others on their backs, both sides were modelled. */
-const MAX_BACKED_SHARE = 0.02;
+/**
+ * Where more of a mesh's faces than this have others on their backs, both sides were modelled. They may differ in looks,
+ * and would shine through each other.
+ */
+const MAX_BACKED_SHARE = 0.1;
 /** Of a larger mesh, about as many faces are looked at to estimate that share. */
 const SAMPLE_SIZE = 10_000;
 
 /** For formats that can't say which sides of a surface show. */
-export function showBothSides(meshes: readonly Mesh[], surfaces: ReadonlySet<QeltBufferGeometry>): void {
+export function showBothSides(meshes: readonly { material: MaterialPBR | null }[]): void {
   for (const mesh of meshes) {
-    if (!mesh.geometry || !surfaces.has(mesh.geometry)) continue;
     mesh.material ??= new MaterialPBR();
     mesh.material.doubleSided = true;
   }
 }
 
+/** Whether it has a rim. */
+export const isOpenSurface = (geometry: QeltBufferGeometry) => sum(hashFaces(geometry)) !== 0;
+
 /**
  * Finds the geometries whose backs can be seen. A closed surface, which the parts of an object or several objects may
  * form together, hides its inside.
  */
-export function findOpenSurfaces(objects: readonly Geometries[]): ReadonlySet<QeltBufferGeometry> {
+export function findOpenSurfaces(
+  objects: readonly (readonly QeltBufferGeometry[])[],
+): ReadonlySet<QeltBufferGeometry | null> {
   const surfaces = objects.map((geometries) =>
     geometries.map((geometry) => {
       const faces = hashFaces(geometry);
-      return { geometry, faces, rim: faces.reduce((sum, face) => (sum + face) | 0, 0) };
+      return { geometry, faces, rim: sum(faces) };
     }),
   );
-  const isOpen = (parts: readonly { rim: number }[]) =>
-    parts.reduce((sum, { rim }) => (sum + rim) | 0, 0) !== 0;
+  const isOpen = (parts: readonly { rim: number }[]) => sum(Int32Array.from(parts, ({ rim }) => rim)) !== 0;
   const open = surfaces.filter(isOpen).flat();
   if (!isOpen(open)) return new Set();
 
@@ -47,6 +46,8 @@ export function findOpenSurfaces(objects: readonly Geometries[]): ReadonlySet<Qe
   const shown = open.filter((surface) => isOpen([surface]) && !isBacked(surface.faces));
   return new Set(shown.map(({ geometry }) => geometry));
 }
+
+const sum = (numbers: Int32Array) => numbers.reduce((total, number) => (total + number) | 0, 0);
 
 /** Tells whether a face has one with the same edges on its back. The faces can be too many for a `Set`. */
 function createBackSearch(lists: readonly Int32Array[]): (face: number) => boolean {

@@ -39,7 +39,8 @@ export class ObjImporter extends ImporterBase {
       .filter(({ isRootNode }) => isRootNode)
       .map((root) => getMeshes([root, ...root.children.map((index) => nodes[index])]))
       .map((meshes) => meshes.flatMap(({ geometry }) => geometry ?? []));
-    showBothSides(getMeshes(nodes), findOpenSurfaces(objects));
+    const openSurfaces = findOpenSurfaces(objects);
+    showBothSides(getMeshes(nodes).filter(({ geometry }) => openSurfaces.has(geometry)));
     if (nodes.length === 0) throw new ErrorImport(notifications.IMPORT.OBJ.FAILED.NO_OBJECTS.text());
     return new ImportData(nodes);
   }

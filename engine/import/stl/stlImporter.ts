@@ -4,7 +4,7 @@ import { UV_TYPE } from "../../geometry/geometry";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { ImportData, ImportMeshNode } from "../model/importData";
 import { type ImportContext, ImporterBase, NO_FACES } from "../model/importerBase";
-import { findOpenSurfaces, showBothSides } from "../model/openSurfaces";
+import { isOpenSurface, showBothSides } from "../model/openSurfaces";
 
 /** Nine numbers per triangle in each. */
 interface Triangles {
@@ -36,7 +36,8 @@ export class StlImporter extends ImporterBase {
     if (normals[0] === 0 && normals[1] === 0 && normals[2] === 0) geometry.computeNormals();
     geometry.computeDefaultUvs(UV_TYPE.TEXCOORD0);
     const mesh = new ImportMeshNode({ geometry, isRootNode: true, warnings });
-    showBothSides([mesh], findOpenSurfaces([[geometry]]));
+    // Faces modelled from both sides need no care: without materials, they look the same.
+    if (isOpenSurface(geometry)) showBothSides([mesh]);
     return new ImportData([mesh]);
   }
 }
