@@ -95,13 +95,17 @@ const drop = (name: string, type = "drop") =>
     { name, type, bytes: buildGlb() },
   );
 
-beforeAll(async () => {
-  env = await TestEnvironment.open();
-  browser = await launch();
+async function openPage(): Promise<void> {
   const baseURL = env.platform.url.replace("127.0.0.1", "localhost");
   page = await browser.newPage({ baseURL, viewport, permissions: ["clipboard-read", "clipboard-write"] });
   page.setDefaultTimeout(60_000);
   await signInTo(page, "ada");
+}
+
+beforeAll(async () => {
+  env = await TestEnvironment.open();
+  browser = await launch();
+  await openPage();
 });
 afterAll(async () => {
   await browser.close();
@@ -342,6 +346,7 @@ it("saves a model again whose files the platform has lost since the browser has 
     await button("Lamp").waitFor();
   };
   env.platform.setOnline(true);
+  await openPage();
   await upload();
   await page.reload();
   await button("Lamp").waitFor();

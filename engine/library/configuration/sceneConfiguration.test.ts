@@ -296,12 +296,14 @@ describe("scene configurations", () => {
   });
 
   it("identifies what is visible by a hash that must never change", () => {
-    const { scene, choose, cushion, seat } = openChair();
+    const { scene, choose, cushion, seat, height } = openChair();
     const { arSettings } = scene.zintaraSettings;
     const hash = (text: string) => createHash("sha256").update(text).digest("hex").slice(0, 32);
     const choices = JSON.stringify(scene.getCurrentConfigurationState(true));
     const withSceneState = `${choices.slice(0, -1)},{"name":"Cushion","visible":true,"object_instanceId":"cushion"}]`;
     expect(scene.getConfigurationIdentifier()).toBe(hash(withSceneState));
+    height.input = "55";
+    expect(scene.getConfigurationIdentifier()).toBe(hash(`${withSceneState}[["height","55"]]`));
     arSettings.dynamicGeneration = "LEGACY";
     cushion.setVisible(false);
     scene.setCurrentConfigurationState({ msChanges: choose("Metal", "Oak") });

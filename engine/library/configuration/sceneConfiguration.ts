@@ -1,10 +1,11 @@
 import { sha256 } from "@noble/hashes/sha2.js";
 import { uint8ArrayToHexString } from "../../core/files/hash";
+import { STATE_VARIABLE_FIELDS } from "../../core/model/stateFields";
 import { Camera } from "../../scene/cameras/camera";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { SceneLibrary } from "../sceneLibrary";
 import { DYNAMIC_STATE } from "../settings/viewerSettings";
-import { rewind } from "./baseState";
+import { getBaseValue, rewind } from "./baseState";
 import { findListedUploads, getUploads, type Placements } from "./readSceneState";
 import { type ProjectState, type SceneConfiguration, withoutRecords } from "./stateRecords";
 
@@ -54,6 +55,13 @@ export function loadConfiguration(library: SceneLibrary, configuration: SceneCon
 
 const IDENTIFIER_BYTES = 16;
 
+/** What has been entered for the scene's variables, such as a lettering or a size. */
+const findChangedInputs = (library: SceneLibrary) =>
+  library.variableLibrary
+    .getAll()
+    .filter((variable) => variable.input !== getBaseValue(library, variable, STATE_VARIABLE_FIELDS.INPUT))
+    .map((variable) => [variable.getName(), variable.input]);
+
 /** Names the AR files of what is visible now; "" stands for the project's default files. Stored files rely on the hash. */
 export function getConfigurationIdentifier(
   library: SceneLibrary,
@@ -66,10 +74,15 @@ export function getConfigurationIdentifier(
       (dynamicGeneration === DYNAMIC_STATE.OFF ? [] : library.getCurrentConfigurationState(true))),
     ...(dynamicGeneration === DYNAMIC_STATE.ON ? library.getSceneState(selection, true) : []),
   ];
-  if (!selection && states.length === 0) return "";
+  const inputs = dynamicGeneration === DYNAMIC_STATE.ON ? findChangedInputs(library) : [];
+  if (!selection && states.length === 0 && inputs.length === 0) return "";
   // The states give only the names of uploaded images, and many visitors have an "image.jpg".
   const uploads = dynamicGeneration === DYNAMIC_STATE.ON ? getUploads(library) : [];
   const uploadIds = uploads.map(({ texture }) => texture.getDatabaseId()).join();
-  const text = JSON.stringify(states) + (selection ? "selection" : "") + uploadIds;
+  const text =
+    JSON.stringify(states) +
+    (selection ? "selection" : "") +
+    uploadIds +
+    (inputs.length > 0 ? JSON.stringify(inputs) : "");
   return uint8ArrayToHexString(sha256(new TextEncoder().encode(text)).subarray(0, IDENTIFIER_BYTES));
 }
