@@ -23,7 +23,7 @@ function toAnimationRecords(playbacks: ReadonlyMap<Animation, Readonly<Playback>
 }
 
 /** A formula that reads the previous value, as a counter does, or the trigger can't be replayed: its result is stored. */
-function getRestorableInput(variable: Variable): string {
+export function getRestorableInput(variable: Variable): string {
   const { expression, input, value } = variable;
   let dependsOnHistory = expression.hasIdentifier(variable.getName());
   expression.getExpressionTree()?.forEachSubitemAndThis((node) => {

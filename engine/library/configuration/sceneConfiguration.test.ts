@@ -304,6 +304,10 @@ describe("scene configurations", () => {
     expect(scene.getConfigurationIdentifier()).toBe(hash(withSceneState));
     height.input = "55";
     expect(scene.getConfigurationIdentifier()).toBe(hash(`${withSceneState}[["height","55"]]`));
+    height.input = "height + 1";
+    expect(scene.getConfigurationIdentifier()).toBe(hash(`${withSceneState}[["height","56"]]`));
+    height.input = "height - 16";
+    expect(scene.getConfigurationIdentifier()).toBe(hash(withSceneState));
     arSettings.dynamicGeneration = "LEGACY";
     cushion.setVisible(false);
     scene.setCurrentConfigurationState({ msChanges: choose("Metal", "Oak") });

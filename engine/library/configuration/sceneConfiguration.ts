@@ -6,6 +6,7 @@ import type { Plugin } from "../../scene/plugin/plugin";
 import type { SceneLibrary } from "../sceneLibrary";
 import { DYNAMIC_STATE } from "../settings/viewerSettings";
 import { getBaseValue, rewind } from "./baseState";
+import { getRestorableInput } from "./playerState";
 import { findListedUploads, getUploads, type Placements } from "./readSceneState";
 import { type ProjectState, type SceneConfiguration, withoutRecords } from "./stateRecords";
 
@@ -59,8 +60,9 @@ const IDENTIFIER_BYTES = 16;
 const findChangedInputs = (library: SceneLibrary) =>
   library.variableLibrary
     .getAll()
-    .filter((variable) => variable.input !== getBaseValue(library, variable, STATE_VARIABLE_FIELDS.INPUT))
-    .map((variable) => [variable.getName(), variable.input]);
+    .map((variable) => ({ variable, input: getRestorableInput(variable) }))
+    .filter(({ variable, input }) => input !== getBaseValue(library, variable, STATE_VARIABLE_FIELDS.INPUT))
+    .map(({ variable, input }) => [variable.getName(), input]);
 
 /** Names the AR files of what is visible now; "" stands for the project's default files. Stored files rely on the hash. */
 export function getConfigurationIdentifier(
