@@ -301,13 +301,15 @@ describe("scene configurations", () => {
     const hash = (text: string) => createHash("sha256").update(text).digest("hex").slice(0, 32);
     const choices = JSON.stringify(scene.getCurrentConfigurationState(true));
     const withSceneState = `${choices.slice(0, -1)},{"name":"Cushion","visible":true,"object_instanceId":"cushion"}]`;
-    expect(scene.getConfigurationIdentifier()).toBe(hash(withSceneState));
+    const expectHeight = (input: string) =>
+      expect(scene.getConfigurationIdentifier()).toBe(hash(`${withSceneState}[["height","${input}"]]`));
+    expectHeight("40");
     height.input = "55";
-    expect(scene.getConfigurationIdentifier()).toBe(hash(`${withSceneState}[["height","55"]]`));
+    expectHeight("55");
     height.input = "height + 1";
-    expect(scene.getConfigurationIdentifier()).toBe(hash(`${withSceneState}[["height","56"]]`));
-    height.input = "height - 16";
-    expect(scene.getConfigurationIdentifier()).toBe(hash(withSceneState));
+    expectHeight("56");
+    scene.generateBaseStateMap(); // as after a configuration was loaded from a link
+    expectHeight("56");
     arSettings.dynamicGeneration = "LEGACY";
     cushion.setVisible(false);
     scene.setCurrentConfigurationState({ msChanges: choose("Metal", "Oak") });

@@ -1,11 +1,10 @@
 import { sha256 } from "@noble/hashes/sha2.js";
 import { uint8ArrayToHexString } from "../../core/files/hash";
-import { STATE_VARIABLE_FIELDS } from "../../core/model/stateFields";
 import { Camera } from "../../scene/cameras/camera";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { SceneLibrary } from "../sceneLibrary";
 import { DYNAMIC_STATE } from "../settings/viewerSettings";
-import { getBaseValue, rewind } from "./baseState";
+import { rewind } from "./baseState";
 import { getRestorableInput } from "./playerState";
 import { findListedUploads, getUploads, type Placements } from "./readSceneState";
 import { type ProjectState, type SceneConfiguration, withoutRecords } from "./stateRecords";
@@ -56,13 +55,12 @@ export function loadConfiguration(library: SceneLibrary, configuration: SceneCon
 
 const IDENTIFIER_BYTES = 16;
 
-/** What has been entered for the scene's variables, such as a lettering or a size. */
-const findChangedInputs = (library: SceneLibrary) =>
-  library.variableLibrary
-    .getAll()
-    .map((variable) => ({ variable, input: getRestorableInput(variable) }))
-    .filter(({ variable, input }) => input !== getBaseValue(library, variable, STATE_VARIABLE_FIELDS.INPUT))
-    .map(({ variable, input }) => [variable.getName(), input]);
+/**
+ * What has been entered for the scene's variables, such as a lettering or a size. Unchanged inputs count too: a page that
+ * was opened with a configuration, or published one, has other base values than the next visitor's.
+ */
+const getInputs = ({ variableLibrary }: SceneLibrary) =>
+  variableLibrary.getAll().map((variable) => [variable.getName(), getRestorableInput(variable)]);
 
 /** Names the AR files of what is visible now; "" stands for the project's default files. Stored files rely on the hash. */
 export function getConfigurationIdentifier(
@@ -76,7 +74,7 @@ export function getConfigurationIdentifier(
       (dynamicGeneration === DYNAMIC_STATE.OFF ? [] : library.getCurrentConfigurationState(true))),
     ...(dynamicGeneration === DYNAMIC_STATE.ON ? library.getSceneState(selection, true) : []),
   ];
-  const inputs = dynamicGeneration === DYNAMIC_STATE.ON ? findChangedInputs(library) : [];
+  const inputs = dynamicGeneration === DYNAMIC_STATE.ON ? getInputs(library) : [];
   if (!selection && states.length === 0 && inputs.length === 0) return "";
   // The states give only the names of uploaded images, and many visitors have an "image.jpg".
   const uploads = dynamicGeneration === DYNAMIC_STATE.ON ? getUploads(library) : [];
