@@ -79,13 +79,3 @@ it("checks at sign-in, then at most every 300 seconds when the user comes back",
   await show(true);
   expect(checks()).toBe(4);
 });
-
-it("checks when the connection is back after a start without one", async () => {
-  const onLine = vi.spyOn(navigator, "onLine", "get").mockReturnValue(false);
-  getDownloadedProjects.mockClear();
-  await show(true);
-  expect(getDownloadedProjects).not.toHaveBeenCalled();
-  onLine.mockReturnValue(true);
-  await act(async () => window.dispatchEvent(new Event("online")));
-  await expect.poll(() => getDownloadedProjects.mock.calls.length).toBe(1);
-});

@@ -8,7 +8,7 @@ import { useVersionStore } from "./versionStore";
 
 const VERSION_RECHECK_INTERVAL_MS = 300_000;
 
-/** Marks outdated downloads: once when enabled, then at intervals when the user or the connection returns. */
+/** Marks outdated downloads: once when enabled, then at intervals when the user returns to the app. */
 export function useVersionCheck(enabled = true): void {
   const platform = usePlatform();
   const { isOnline, isAppActive } = useConnectionState();
@@ -33,8 +33,8 @@ export function useVersionCheck(enabled = true): void {
   }, [enabled]);
 
   useEffect(() => {
-    if (isAppActive && isOnline) void check(false);
-  }, [isAppActive, isOnline]);
+    if (isAppActive) void check(false);
+  }, [isAppActive]);
 
   useEffect(() => {
     if (!enabled || !window.Capacitor || !isPhoneShell()) return;
