@@ -4,7 +4,7 @@ interface Positioned {
 
 /** An item's sort position, or null if it has none. */
 function positionOf({ ordering }: Positioned): number | null {
-  const position = ordering === undefined ? Number.NaN : Number(ordering);
+  const position = Number(ordering);
   return Number.isNaN(position) ? null : position;
 }
 

@@ -72,7 +72,7 @@ export async function receiveBytes({ body }: Response): Promise<ArrayBuffer> {
 export const receiveText = async (response: Response): Promise<string> =>
   new TextDecoder().decode(await receiveBytes(response));
 
-/** A form goes to another server without its permission, but only as long as nobody follows its progress. */
+/** Before it lets a page follow a form's progress, the browser asks another server for a permission that few give. */
 function canFollowUpload(url: string, body: Blob | FormData): boolean {
   if (typeof XMLHttpRequest === "undefined") return false;
   return body instanceof Blob || new URL(url, location.href).origin === location.origin;

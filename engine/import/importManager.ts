@@ -40,11 +40,11 @@ export class ImportManager {
     for (const file of filesToLoad) {
       signal?.throwIfAborted();
       const archive = archives.get(file.file);
-      const files = getOrAdd(ownFirst, archive, () => {
+      const sideFiles = getOrAdd(ownFirst, archive, () => {
         const own = allFiles.filter(({ blob }) => archives.get(blob) === archive);
         return [...new Set([...own, ...allFiles])];
       });
-      const result = await this.importSingleFile(files, file, mode, signal);
+      const result = await this.importSingleFile(sideFiles, file, mode, signal);
       if (result) results.push(result);
     }
     const objects = results.flatMap((result) => result.objects);

@@ -34,6 +34,7 @@ export class ObjImporter extends ImporterBase {
 
     completeFaces(model);
     const nodes = createNodes(model, mtl.materials, warnings);
+    if (nodes.length === 0) throw new ErrorImport(notifications.IMPORT.OBJ.FAILED.NO_OBJECTS.text());
     const getMeshes = (all: readonly ImportNode[]) => all.filter((node) => node instanceof ImportMeshNode);
     const objects = nodes
       .filter(({ isRootNode }) => isRootNode)
@@ -41,7 +42,6 @@ export class ObjImporter extends ImporterBase {
       .map((meshes) => meshes.flatMap(({ geometry }) => geometry ?? []));
     const openSurfaces = findOpenSurfaces(objects);
     showBothSides(getMeshes(nodes).filter(({ geometry }) => openSurfaces.has(geometry)));
-    if (nodes.length === 0) throw new ErrorImport(notifications.IMPORT.OBJ.FAILED.NO_OBJECTS.text());
     return new ImportData(nodes);
   }
 }

@@ -39,7 +39,8 @@ export function Dialog({ title, className, onClose, children }: DialogProps) {
     dialog?.showModal();
     return () => dialog?.close();
   }, []);
-  // With `closedby="any"`, the second press of the double click that opens a dialog would close it.
+  // With `closedby="any"`, the second press of the double click that opens a dialog would close it. On a button, the
+  // page drops that press.
   return (
     <dialog
       ref={ref}
