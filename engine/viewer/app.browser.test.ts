@@ -1,8 +1,11 @@
 import { describe, expect, it, onTestFinished, vi } from "vitest";
 import { sleep } from "../../shared/sleep";
+import { resourceViewToOldView } from "../api/records/shareView";
 import { Color, Vector3 } from "../core/math";
 import { QeltTime } from "../core/qeltTime";
+import { Interaction } from "../interactions/model/interaction";
 import { InteractionAction } from "../interactions/model/interactionAction";
+import { InteractionTrigger } from "../interactions/model/interactionTrigger";
 import { ref, timing } from "../interactions/testing/testParts";
 import { RenderImageOptions } from "../library/settings/renderImageOptions";
 import { buildEveryKind } from "../loading/testing/everyKind";
@@ -358,4 +361,33 @@ describe("release", () => {
     await sleep(100);
     expect([viewer.frames, app.library.objects.length, app.renderer.loop.isAtRest]).toEqual([0, 0, true]);
   });
+});
+
+it("leaves the page around it to the user, whatever the project opens on loading", async () => {
+  const open = vi.spyOn(window, "open").mockReturnValue(null);
+  vi.spyOn(navigator, "userAgent", "get").mockReturnValue("Android");
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const load = async (fullPage: boolean) => {
+    const { app } = await TestApp.open(new TestScene(), { fullPage });
+    const ar = { enabled: true, enabledVisible: true } as const;
+    Object.assign(app.parameters, { model: "m", published: "p", link: resourceViewToOldView({ ar }, "m") });
+    const { interactions } = app.library;
+    const link = { link: "https://a.test/", newTab: false };
+    const actions = [new InteractionAction("OPEN_LINK", null, link), new InteractionAction("ENTER_AR")];
+    const triggers = [new InteractionTrigger("ON_LOAD"), new InteractionTrigger("ON_CLICK")];
+    interactions.add(new Interaction("Leave", { triggers, actions }));
+    app.interactionsController.applyInteractionsOnLoad();
+    interactions.applyPendingActions(0);
+    return { app, interactions };
+  };
+  await load(true);
+  await expect.poll(() => open.mock.calls.length).toBe(2);
+  open.mockClear();
+
+  const { app, interactions } = await load(false);
+  await nextFrame();
+  expect(open.mock.calls).toEqual([]);
+  app.interactionsController.applyInteractionsOnClick();
+  interactions.applyPendingActions(0);
+  await expect.poll(() => open.mock.calls.length).toBe(2);
 });

@@ -170,6 +170,7 @@ export class App {
     this.library = library;
     connections.add(() => releaseScene(this));
     library.previewControlsSettings.useVisualBounds = appOptions.useVisualBounds ?? true;
+    library.interactions.limits.isInPage = this.isInPage();
     library.connectChangesTracker(this.defaultChangesTracker);
 
     try {
@@ -441,5 +442,10 @@ export class App {
 
   isInWebcomponent(): boolean {
     return !this.appOptions.fullPage && this.documentRoot instanceof ShadowRoot;
+  }
+
+  /** Whether the viewer is part of another page. */
+  isInPage(): boolean {
+    return this.isInIframe() || this.isInWebcomponent();
   }
 }

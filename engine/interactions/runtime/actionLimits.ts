@@ -34,6 +34,8 @@ const RUNS_PER_ACT: Readonly<Record<InteractionActionType, number>> = {
 export class ActionLimits {
   private readonly runs = new Map<InteractionActionType, number>();
   private hasUserActed = false;
+  /** Set for a viewer that is part of another page. */
+  isInPage = false;
 
   /** The user has clicked or begun a drag, or the embedding page acts for them. */
   renew(): void {
@@ -45,6 +47,13 @@ export class ActionLimits {
   reset(): void {
     this.hasUserActed = false;
     this.runs.clear();
+  }
+
+  /** A project may leave a page of its own, but another one only after an act of the user. */
+  mayReplacePage(): boolean {
+    if (this.hasUserActed || !this.isInPage) return true;
+    console.warn("[interactions] the page around the viewer stays until the user's next click");
+    return false;
   }
 
   /** Counts a run of an action, and returns whether it may happen. */

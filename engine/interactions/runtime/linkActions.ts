@@ -54,7 +54,7 @@ export class LinkActions {
     const { library } = this;
     if (library.additionalPopupHandler) library.additionalPopupHandler({ type: "OPEN_LINK", url });
     else if (BrowserInfo.isIOS()) library.sigNeededAdditionalPopUp.emit({ type: "OPEN_LINK", url });
-    else openWindow(url, data.newTab);
+    else if (data.newTab || library.limits.mayReplacePage()) openWindow(url, data.newTab);
   }
 
   async actionToCopyLink(data: LinkData): Promise<void> {

@@ -30,7 +30,7 @@ export class PointerInput {
   install(connections: Listeners): void {
     const { app } = this;
     const { canvas } = app.renderer;
-    const isInPage = app.isInIframe() || app.isInWebcomponent();
+    const isInPage = app.isInPage();
     this.pointerEngaged = !isInPage;
     this.objectDrag.cancel();
 

@@ -183,8 +183,9 @@ export function bindArButton(app: App): void {
     ui.setArUnsupported(isUnsupported),
   );
   connections.connect(button.sigState, () => app.runInBackground(requestAR()));
-  connections.connect(
-    library.interactions.sigARSessionRequest,
-    () => app.getLink()?.ar.enabled && button.fakeButtonClick(),
-  );
+  connections.connect(library.interactions.sigARSessionRequest, () => {
+    const replacesPage = isPhoneOrTablet();
+    if (replacesPage && !library.interactions.limits.mayReplacePage()) return;
+    if (app.getLink()?.ar.enabled) button.fakeButtonClick();
+  });
 }

@@ -17,7 +17,7 @@ const CONTROLS = "qelt-customizer-popup, .hotspots, .ar_button";
 export function bindXRTouch(app: App, xr: WebXRManager, connections: Listeners): void {
   const { view } = xr;
   const element = app.ui.webxrUI.webxrOverlay;
-  const touch = new TouchController(element, app.isInIframe() || app.isInWebcomponent());
+  const touch = new TouchController(element, app.isInPage());
   const matrices = {
     view: view.viewMatrix,
     projection: view.projectionMatrix,
