@@ -8,7 +8,7 @@ import {
 import { damaged } from "../../shared/qelt3/zipReader";
 import { MAX_REDIRECTS, redirectTarget } from "../../shared/url/redirectTarget";
 import { summarizeDownloadUrl } from "../../shared/url/summarizeUrl";
-import type { HttpClient, HttpResponse } from "../shell/hostShell";
+import type { HttpClient, HttpRequest, HttpResponse } from "../shell/hostShell";
 import { assertFetchableUrl } from "./fetchableUrl";
 import { type StoredZipEntry, storedZip } from "./storedZip";
 
@@ -170,9 +170,9 @@ export class ArchiveFetcher {
     }
   }
 
-  /** The project's author chooses the URL, so the request is anonymous: it can't act for the user. */
+  /** The project's author chooses the URL, so the response can't change the session. */
   private async fetchBinary(url: string): Promise<AsyncIterable<Uint8Array>> {
-    const response = await this.request(url, () => "omit");
+    const response = await this.request(url, { keepsCookies: false });
     if (response.ok) return this.chunksOf(response);
     const { status } = response;
     const { host, path } = summarizeDownloadUrl(url);
@@ -182,13 +182,16 @@ export class ArchiveFetcher {
   }
 
   /** Follows redirects manually, so that every URL is checked and gets only its own cookies. */
-  private async request(url: string, credentialsFor = archiveFetchCredentials): Promise<HttpResponse> {
+  private async request(
+    url: string,
+    options: Pick<HttpRequest, "keepsCookies"> = {},
+  ): Promise<HttpResponse> {
     for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
       assertFetchableUrl(url);
-      const credentials = credentialsFor(url);
+      const credentials = archiveFetchCredentials(url);
       const signal = AbortSignal.any([this.signal, this.watchSpeed()]);
       const response = await this.http
-        .fetch(url, { credentials, redirect: "manual", signal })
+        .fetch(url, { ...options, credentials, redirect: "manual", signal })
         .catch((error) => Promise.reject(explainFailure(error)));
       const target = redirectTarget(url, response);
       if (target === null) return response;

@@ -141,20 +141,6 @@ it("chooses the cookies for each redirect", async () => {
   ]);
 });
 
-it("sends no cookies to the URLs that a project's author chose", async () => {
-  const binaries = [
-    "https://www.orbiden.example/api/auth/logout",
-    "https://www.orbiden.example/p/a/download",
-  ];
-  responses = {
-    "https://www.orbiden.example/p/a": JSON.stringify({ id: "P", nodes: [{ id: "n", binaries }] }),
-    [binaries[0]]: "{}",
-    [binaries[1]]: "{}",
-  };
-  await files.fetchProjectBuffer("https://www.orbiden.example/p/a");
-  expect(server.requests.map(({ credentials }) => credentials)).toEqual(["include", "omit", "omit"]);
-});
-
 describe("an endless response", () => {
   const binary = "https://b.example/1";
   const chunk = Buffer.alloc(1024 * 1024);

@@ -182,6 +182,8 @@ export interface HttpRequest {
   readonly body?: string;
   /** Whether the session's cookies go with the request and those of the response are kept. */
   readonly credentials: "include" | "omit";
+  /** False to send the session's cookies and keep none of the response. */
+  readonly keepsCookies?: boolean;
   readonly redirect?: "follow" | "manual";
   readonly signal?: AbortSignal;
 }

@@ -96,6 +96,7 @@ it.each([
   ["https://public.staging.orbiden.example/x", "omit"],
   ["https://www.orbiden.example/p/abc/download", "include"],
   ["https://orbiden.example/api/qelt-resources/v1/sharedProject/1?x=1", "include"],
+  ["https://content.staging.orbiden.example/anything", "include"],
   ["https://www.orbiden.example/api/auth/logout?/download", "omit"],
   ["https://www.orbiden.example/p/../api/auth/logout", "omit"],
   ["https://www.orbiden.example/p/%2e%2e%2fapi/auth/logout", "omit"],

@@ -1,6 +1,5 @@
 import { isOrbidenHost, PLATFORM_DOMAIN } from "../platformDomain";
-import { isHttpUrl } from "../url/external";
-import { isProjectDataPath } from "../url/projectPaths";
+import { isHttpUrl, isSessionPath } from "../url/external";
 import { isNonEmptyString, isRecord, type Json, nodeGraphIds, nodeIdList } from "./ids";
 
 /** A published project as the platform describes it. Only its outline is checked; every other field may be anything. */
@@ -176,10 +175,10 @@ export function isPublicOrbidenCdnHost(hostname: string): boolean {
   return host.startsWith("public.") && host.endsWith(`.${PLATFORM_DOMAIN}`);
 }
 
-/** The session's cookies go to the platform's project data only. */
+/** Whether a request for project data carries the session's cookies: the platform may protect its files by them. */
 export function archiveFetchCredentials(url: string): "include" | "omit" {
   if (!URL.canParse(url)) return "omit";
-  const target = new URL(url);
-  const takesCookies = isOrbidenHost(target.hostname) && !isPublicOrbidenCdnHost(target.hostname);
-  return takesCookies && isProjectDataPath(target) ? "include" : "omit";
+  const { hostname } = new URL(url);
+  const takesCookies = isOrbidenHost(hostname) && !isPublicOrbidenCdnHost(hostname) && !isSessionPath(url);
+  return takesCookies ? "include" : "omit";
 }

@@ -59,15 +59,12 @@ export class ArchiveDownloader {
   ) {}
 
   /** Resolves for any response, whatever its status. */
-  async nativeFetchBytes(
-    url: string,
-    credentialsFor = archiveFetchCredentials,
-  ): Promise<{ readonly status: number; readonly bytes: Bytes }> {
+  async nativeFetchBytes(url: string): Promise<{ readonly status: number; readonly bytes: Bytes }> {
     const { signal } = this;
     signal.throwIfAborted();
     if (!isHttpUrl(url)) throw new Error(NOT_HTTP);
     try {
-      for (let redirects = 0; this.fetchesNatively(url, credentialsFor(url)); redirects++) {
+      for (let redirects = 0; this.fetchesNatively(url); redirects++) {
         if (redirects > MAX_REDIRECTS) throw new Error("Too many redirects");
         const { status, data, headers } = await this.shell.Plugins.CapacitorHttp.request({
           method: "GET",
@@ -84,7 +81,7 @@ export class ArchiveDownloader {
         if (!isHttpUrl(target)) throw new Error(NOT_HTTP);
         url = target;
       }
-      const response = await fetch(url, { credentials: credentialsFor(url), signal });
+      const response = await fetch(url, { credentials: archiveFetchCredentials(url), signal });
       const body = await readBody(response, MAX_BYTES);
       return { status: response.status, bytes: new Uint8Array(await body.arrayBuffer()) };
     } catch (error) {
@@ -120,7 +117,7 @@ export class ArchiveDownloader {
     for (const { id, contents } of nodeFiles) entries[`nodes/${id}`] = encoder.encode(contents);
     let size = 0;
     for (const [id, url] of binaryUrls) {
-      const { status, bytes } = await this.nativeFetchBytes(url, () => "omit"); // the project's author chose it
+      const { status, bytes } = await this.nativeFetchBytes(url);
       if (!isSuccess(status)) throw new Error(`Failed to fetch binary: ${status}`);
       size += bytes.length;
       if (size > MAX_BYTES) throw new Error("The project is too large to download");
@@ -130,10 +127,10 @@ export class ArchiveDownloader {
   }
 
   /** The web view of an iPhone sends no cookies to the platform, and native requests always do. */
-  private fetchesNatively(url: string, credentials: "include" | "omit"): boolean {
+  private fetchesNatively(url: string): boolean {
     const isNative = this.shell.isNativePlatform?.() ?? true;
     if (!isNative || this.shell.getPlatform() !== "ios") return false;
-    return credentials === "include" || !isOrbidenHost(new URL(url).hostname);
+    return archiveFetchCredentials(url) === "include" || !isOrbidenHost(new URL(url).hostname);
   }
 }
 

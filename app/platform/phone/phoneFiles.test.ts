@@ -156,22 +156,34 @@ it.each([
   );
 });
 
-it("requests nothing with cookies that a project's author names", async () => {
+it("sends cookies with the binaries of the platform, and never where people sign in and out", async () => {
+  const protectedBinary = "https://www.orbiden.example/api/qelt-repo/v2/binary/ada/b1";
   const logout = "https://www.orbiden.example/api/auth/logout";
   const fetched = vi.fn(async () => new Response("{}"));
   vi.stubGlobal("fetch", fetched);
-  const binaries = [logout, "https://evil.example/redirect"];
+  const binaries = [protectedBinary, logout, "https://evil.example/redirect"];
   const project = JSON.stringify({ id: "p1", nodes: [{ id: "m1", binaries }] });
   phone.respond = ({ url }) =>
     url.endsWith("/redirect") ? { status: 302, headers: { Location: `${logout}?2` } } : { data: project };
   await phoneFiles(phone).files.downloadProject("p1", "https://www.orbiden.example/p/x");
   expect(phone.requests.map(({ url, disableRedirects }) => [url, disableRedirects])).toEqual([
     ["https://www.orbiden.example/p/x", true],
+    [protectedBinary, true],
     ["https://evil.example/redirect", true],
   ]);
   expect(fetched.mock.calls).toMatchObject(
     [logout, `${logout}?2`].map((url) => [url, { credentials: "omit" }]),
   );
+
+  phone = new FakePhone("android");
+  fetched.mockReset().mockResolvedValueOnce(new Response(project)).mockResolvedValue(new Response("binary"));
+  await phoneFiles(phone).files.downloadProject("p1", "https://www.orbiden.example/p/x");
+  expect(fetched.mock.calls).toMatchObject([
+    ["https://www.orbiden.example/p/x", { credentials: "include" }],
+    [protectedBinary, { credentials: "include" }],
+    [logout, { credentials: "omit" }],
+    ["https://evil.example/redirect", { credentials: "omit" }],
+  ]);
 });
 
 it("follows no redirect to a file of the phone", async () => {

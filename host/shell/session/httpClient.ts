@@ -29,7 +29,7 @@ export class SessionHttpClient implements HttpClient {
   }
 
   private async send(url: string, request: HttpRequest): Promise<Response> {
-    const { method, body, credentials, signal } = request;
+    const { method, body, credentials, keepsCookies = credentials === "include", signal } = request;
     const target = this.route.forRequest(url);
     const headers = new Headers({ ...request.headers, ...target.headers });
     const cookie = credentials === "include" ? await this.cookies.header(url) : "";
@@ -37,8 +37,8 @@ export class SessionHttpClient implements HttpClient {
     const { removals } = this.cookies;
     const response = await fetch(target.url, { method, headers, body, signal, redirect: "manual" });
     // A request from before a sign-out may renew the session that it was sent with.
-    const isCurrent = credentials === "include" && removals === this.cookies.removals;
-    if (isCurrent) await this.cookies.receive(url, response.headers.getSetCookie());
+    const isCurrent = removals === this.cookies.removals;
+    if (keepsCookies && isCurrent) await this.cookies.receive(url, response.headers.getSetCookie());
     return response;
   }
 }
