@@ -25,8 +25,8 @@ const MAX_TEXT_BYTES = 128 * 1024 * 1024;
 const MAX_TEXT_VALUES = 4_000_000;
 /** In JSON, each value but the first follows a comma or an opening bracket. */
 const startsValue = (byte: number): boolean => byte === 0x2c || byte === 0x5b || byte === 0x7b;
-/** The least that a server has to send in a minute. Some accept a request and never answer, or send a byte now and then. */
-const MIN_BYTES_PER_MINUTE = 32 * 1024;
+/** How long a server may send nothing. Some accept a request and never answer, and others pack an archive first. */
+const MAX_SILENCE_MS = 120_000;
 const ZIP_SIGNATURE = [0x50, 0x4b, 0x03, 0x04];
 
 const isZipBuffer = (bytes: Uint8Array): boolean => ZIP_SIGNATURE.every((byte, i) => bytes[i] === byte);
@@ -98,7 +98,8 @@ function namedUrl(text: string): string | null {
 
 /** Fetches project archives and their binaries. */
 export class ArchiveFetcher {
-  private receivedBytes = 0;
+  /** Ends the current request unless it is refreshed. */
+  private silence: NodeJS.Timeout | undefined;
 
   constructor(
     private readonly http: HttpClient,
@@ -182,17 +183,15 @@ export class ArchiveFetcher {
   }
 
   /** Follows redirects manually, so that every URL is checked and gets only its own cookies. */
-  private async request(
-    url: string,
-    options: Pick<HttpRequest, "keepsCookies"> = {},
-  ): Promise<HttpResponse> {
+  private async request(url: string, options: Pick<HttpRequest, "keepsCookies"> = {}): Promise<HttpResponse> {
     for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
       assertFetchableUrl(url);
       const credentials = archiveFetchCredentials(url);
-      const signal = AbortSignal.any([this.signal, this.watchSpeed()]);
+      const signal = AbortSignal.any([this.signal, this.watchForSilence()]);
       const response = await this.http
         .fetch(url, { ...options, credentials, redirect: "manual", signal })
         .catch((error) => Promise.reject(explainFailure(error)));
+      this.silence?.refresh();
       const target = redirectTarget(url, response);
       if (target === null) return response;
       await response.body?.cancel();
@@ -201,17 +200,12 @@ export class ArchiveFetcher {
     throw new Error("Download redirection depth exceeded");
   }
 
-  /** Aborts a request that has stalled. The timer ends by itself once the download is over. */
-  private watchSpeed(): AbortSignal {
+  /** Returns the signal for the next request. Requests follow each other, so one timer serves them all. */
+  private watchForSilence(): AbortSignal {
     const stalled = new AbortController();
-    let before = this.receivedBytes;
-    const timer = setInterval(() => {
-      if (this.receivedBytes - before < MIN_BYTES_PER_MINUTE) {
-        clearInterval(timer);
-        stalled.abort(new Error("The server has stopped sending the project"));
-      }
-      before = this.receivedBytes;
-    }, 60_000).unref();
+    const stop = () => stalled.abort(new Error("The server has stopped sending the project"));
+    clearTimeout(this.silence);
+    this.silence = setTimeout(stop, MAX_SILENCE_MS).unref();
     return stalled.signal;
   }
 
@@ -220,7 +214,7 @@ export class ArchiveFetcher {
     let head: Uint8Array | null = new Uint8Array();
     try {
       for await (const chunk of body ?? []) {
-        this.receivedBytes += chunk.length;
+        this.silence?.refresh();
         if (head === null) {
           yield chunk;
           continue;

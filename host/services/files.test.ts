@@ -6,6 +6,7 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  statSync,
   writeFileSync,
 } from "node:fs";
 import type { ServerResponse } from "node:http";
@@ -13,7 +14,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { crc32, deflateRawSync } from "node:zlib";
 import { strFromU8, strToU8, type UnzipFileInfo, unzipSync, zipSync } from "fflate";
-import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { DownloadedProject } from "../../shared/downloadedProject";
 import { UserData } from "../lib/userData";
 import { DownloadedRegistry } from "./database";
@@ -198,32 +199,47 @@ describe("an endless response", () => {
     await isHungUp();
     expect(sent).toBeLessThan((content ? 20 : 200) * chunk.length);
   });
-
-  it("ends with the time that a download may take", { timeout: 60_000 }, async () => {
-    const time = new AbortController();
-    const timeout = vi.spyOn(AbortSignal, "timeout").mockReturnValue(time.signal);
-    responses[binary] = (response) => response.writeHead(200).write("slow");
-    const download = files.downloadProject("p1", "https://a.example/x");
-    await expect.poll(() => server.requests.length).toBe(2);
-    time.abort();
-    await expect(download).rejects.toThrow(/aborted/);
-    timeout.mockRestore();
-  });
 });
 
-it.each([
-  ["never answers", () => {}],
-  ["sends a byte now and then", (response: ServerResponse) => response.writeHead(200).write("s")],
-])("gives up on a server that %s", async (_, respond) => {
-  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
-  onTestFinished(() => void vi.useRealTimers());
-  responses["https://a.example/x"] = respond;
-  const download = files.downloadProject("p1", "https://a.example/x");
-  const outcome = expect(download).rejects.toThrow("The server has stopped sending the project");
-  await expect.poll(() => server.requests.length).toBe(1);
-  vi.advanceTimersByTime(60_000);
-  await outcome;
-  expect([storedNames(), vi.getTimerCount()]).toEqual([[], 0]);
+describe("a server that is slow", () => {
+  let response: ServerResponse | undefined;
+  const arrived = (): number => storedNames().reduce((size, name) => size + statSync(stored(name)).size, 0);
+
+  beforeEach(() => {
+    response = undefined;
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "setInterval", "clearInterval"] });
+    responses["https://a.example/x"] = (opened) => {
+      response = opened;
+    };
+  });
+  afterEach(() => void vi.useRealTimers());
+
+  it("may take two minutes for each answer, and hours for an archive", async () => {
+    const download = files.downloadProject("p1", "https://a.example/x");
+    await expect.poll(() => response).toBeDefined();
+    const piece = Math.ceil(archive.length / 40);
+    for (let start = 0; start < archive.length; start += piece) {
+      vi.advanceTimersByTime(119_000);
+      response?.write(archive.subarray(start, start + piece));
+      await expect.poll(arrived, { interval: 5 }).toBe(Math.min(start + piece, archive.length));
+    }
+    response?.end();
+    expect(readFileSync(await download)).toEqual(Buffer.from(archive));
+  });
+
+  it.each([
+    ["never answers", 0],
+    ["stops in the middle", 50],
+  ])("is given up if it %s", async (_, length) => {
+    const download = files.downloadProject("p1", "https://a.example/x");
+    const outcome = expect(download).rejects.toThrow("The server has stopped sending the project");
+    await expect.poll(() => response).toBeDefined();
+    if (length > 0) response?.write(archive.subarray(0, length));
+    await expect.poll(arrived).toBe(length);
+    vi.advanceTimersByTime(120_000);
+    await outcome;
+    expect(storedNames()).toEqual([]);
+  });
 });
 
 const DAMAGED = "The project archive is damaged";

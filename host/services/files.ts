@@ -34,7 +34,6 @@ const WRITE_AHEAD = 1024 * 1024;
 
 /** The most that the viewer can read at once. */
 const MAX_ARCHIVE_BYTES = 2 ** 31 - 1;
-const MAX_DOWNLOAD_MS = 60 * 60 * 1000;
 
 /** Downloads project archives and keeps them in the projects folder. */
 export class ProjectFiles {
@@ -105,7 +104,7 @@ export class ProjectFiles {
   }
 
   private createFetcher(signal: AbortSignal = this.cancellation.signal): ArchiveFetcher {
-    return new ArchiveFetcher(this.http, AbortSignal.any([signal, AbortSignal.timeout(MAX_DOWNLOAD_MS)]));
+    return new ArchiveFetcher(this.http, signal);
   }
 
   /**

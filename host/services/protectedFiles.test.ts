@@ -65,7 +65,10 @@ it("downloads what only signed-in users may, and lets no project touch the sessi
   await http.fetch(`${WWW}/api/auth/login`, { credentials: "include" });
   requests.length = 0;
 
-  const path = await new ProjectFiles(http, new UserData(root)).downloadProject("p1", `${WWW}/p/short/download`);
+  const path = await new ProjectFiles(http, new UserData(root)).downloadProject(
+    "p1",
+    `${WWW}/p/short/download`,
+  );
   expect(requests).toEqual([
     "www.orbiden.example/p/short/download session=ada",
     "www.orbiden.example/some/new/path/of/archives session=ada",
