@@ -36,4 +36,5 @@ await import(pathToFileURL(join(root, "dist/host/main.js")).href); // doesn't re
 
 const hasDisplay = process.platform !== "linux" || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
 if (!hasDisplay) console.log("No display here: the window runs unseen.");
-console.log(`The same page opens in any browser at ${platformUrl.replace("127.0.0.1", "localhost")}/`);
+const pageUrl = process.env.DEV_SERVER_URL ?? `${platformUrl.replace("127.0.0.1", "localhost")}/`;
+console.log(`The same page opens in any browser at ${pageUrl}`);

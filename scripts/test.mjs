@@ -17,8 +17,11 @@ const env = { ...process.env };
 /** @param {string} name */
 const bin = (name) => join(root, "node_modules/.bin", name);
 
+/** What Vitest prints before the name of a test file that has ended. */
+const FILE_ENDED = /^ [✓❯×↓] /gm;
+
 /**
- * Runs a command quietly; its output is shown when it fails.
+ * Runs a command quietly, but for how many test files have ended; its output is shown when it fails.
  * @param {string} title
  * @param {string} command
  * @param {string[]} args
@@ -30,7 +33,12 @@ function check(title, command, args) {
     /** @type {Buffer[]} */
     const output = [];
     for (const stream of [child.stdout, child.stderr]) stream.on("data", (chunk) => output.push(chunk));
+    const progress = setInterval(() => {
+      const ended = Buffer.concat(output).toString().match(FILE_ENDED)?.length;
+      if (ended) console.log(`     ${title}: ${ended} files so far`);
+    }, 20_000);
     child.on("close", (code) => {
+      clearInterval(progress);
       console.log(
         `${code === 0 ? "ok  " : "FAIL"} ${title} (${((Date.now() - started) / 1000).toFixed(1)} s)`,
       );
