@@ -38,7 +38,7 @@ it("shows the app once the adapter of its environment is ready", async () => {
 });
 
 it("prepares the phone's adapter", async () => {
-  vi.stubGlobal("Capacitor", new FakePhone());
+  vi.stubGlobal("Capacitor", new FakePhone().shell);
   await expectPage("the phone's app");
 });
 
@@ -47,7 +47,7 @@ it.each([
   [new Error(), "Platform initialization failed: Failed to initialize platform"],
 ])("shows only the error (%#)", async (error, text) => {
   const phone = new FakePhone();
-  phone.Plugins.Network.getStatus = () => Promise.reject(error);
-  vi.stubGlobal("Capacitor", phone);
+  phone.native.Network.getStatus = () => Promise.reject(error);
+  vi.stubGlobal("Capacitor", phone.shell);
   await expectPage(text);
 });

@@ -134,7 +134,7 @@ const adapters: [string, (respond: Responder) => PlatformBridge][] = [
     (respond) => {
       const phone = new FakePhone();
       phone.respond = respond;
-      return phoneBridge(phone);
+      return phoneBridge(phone.shell);
     },
   ],
   [

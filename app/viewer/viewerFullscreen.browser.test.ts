@@ -18,9 +18,9 @@ it.each([
       "show navigation bar",
     ]),
   ],
-])("restores the bars of an %s when the viewer is left in full screen", (userAgent, calls) => {
+])("restores the bars of an %s when the viewer is left in full screen", async (userAgent, calls) => {
   const phone = new FakePhone();
-  vi.stubGlobal("Capacitor", phone);
+  vi.stubGlobal("Capacitor", phone.shell);
   vi.spyOn(navigator, "userAgent", "get").mockReturnValue(userAgent);
   const driver = createFullscreenDriver({} as PlatformBridge, () => {});
   const stopWatching = driver.watch();
@@ -28,6 +28,7 @@ it.each([
   expect(document.documentElement).toHaveClass("is-immersive-fullscreen");
   stopWatching();
   expect(document.documentElement).not.toHaveClass("is-immersive-fullscreen");
+  await phone.settle();
   expect(phone.calls).toEqual(calls);
 });
 

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from "react";
 import { normalizeError } from "../../lib/normalizeError";
 import { useConnectionState } from "../../platform/connection";
+import { removeListeners } from "../../platform/phone/phoneShell";
 import { isPhoneShell } from "../../platform/shellKind";
 import { usePlatform } from "../../platform/usePlatform";
 import { checkVersions } from "./versionCheck";
@@ -41,6 +42,6 @@ export function useVersionCheck(enabled = true): void {
     const registration = window.Capacitor.Plugins.App.addListener("appStateChange", ({ isActive }) => {
       if (isActive) void check(false);
     });
-    return () => void registration.then((listener) => listener.remove()).catch(() => {});
+    return () => removeListeners([registration]);
   }, [enabled]);
 }

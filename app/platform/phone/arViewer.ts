@@ -6,7 +6,7 @@ const noArViewer: ArViewerPlugin = {
   prepareArOffline: async () => ({ ready: false }),
   openAR: async () => {},
   openWebXR: async () => ({ url: "" }),
-  addListener: async () => ({ remove: async () => {} }),
+  addListener: () => ({ remove: async () => {} }),
 };
 
 /** The phone's native AR viewer. */

@@ -11,7 +11,7 @@ import { isOrbidenHost } from "../../../shared/platformDomain";
 import { Listeners } from "../../lib/listeners";
 import { getPlatformOrigin } from "../platformUrl";
 import { type PhonePlugins, type PluginListener, removeListeners } from "./phoneShell";
-import { isSuccess, type PlatformRequests } from "./platformRequests";
+import { isSuccess, MAX_CHECK_MS, type PlatformRequests } from "./platformRequests";
 
 /** One visit to the hosted sign-in page. */
 interface Attempt {
@@ -40,22 +40,20 @@ export class HostedSignIn {
     const origin = getPlatformOrigin();
 
     await this.endEarlierSession();
+    if (this.attempt !== attempt) return; // cancelled or restarted meanwhile
+    attempt.registrations.push(
+      App.addListener("appUrlOpen", ({ url }) => {
+        if (this.attempt === attempt && url.startsWith(AUTH_CALLBACK_URL)) void this.finish(url);
+      }),
+      Browser.addListener("browserFinished", () => {
+        if (this.attempt !== attempt || !attempt.surfaceOpen) return;
+        attempt.surfaceOpen = false; // the link may still follow
+        this.surfaceDismissed.notify();
+      }),
+    );
+    attempt.surfaceOpen = true;
+    const url = loginUrl({ origin, target, next: AUTH_CALLBACK_URL });
     try {
-      attempt.registrations.push(
-        await App.addListener("appUrlOpen", ({ url }) => {
-          if (this.attempt === attempt && url.startsWith(AUTH_CALLBACK_URL)) void this.finish(url);
-        }),
-      );
-      attempt.registrations.push(
-        await Browser.addListener("browserFinished", () => {
-          if (this.attempt !== attempt || !attempt.surfaceOpen) return;
-          attempt.surfaceOpen = false; // the link may still follow
-          this.surfaceDismissed.notify();
-        }),
-      );
-      if (this.attempt !== attempt) return this.end(attempt); // cancelled or restarted meanwhile
-      attempt.surfaceOpen = true;
-      const url = loginUrl({ origin, target, next: AUTH_CALLBACK_URL });
       await Browser.open({ url, presentationStyle: "fullscreen" });
     } catch (error) {
       this.end(attempt);
@@ -110,7 +108,7 @@ export class HostedSignIn {
   /** Makes the hosted page ask for an account instead of reusing the last one. */
   private async endEarlierSession(): Promise<void> {
     await this.plugins.AuthCookies.clearOrbiden().catch(() => {});
-    await this.requests.post(logoutUrl(getPlatformOrigin()), {}).catch(() => {});
+    await this.requests.post(logoutUrl(getPlatformOrigin()), {}, MAX_CHECK_MS).catch(() => {});
   }
 
   private end(attempt: Attempt | null): void {

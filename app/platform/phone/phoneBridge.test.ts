@@ -11,7 +11,7 @@ let events: string[];
 beforeEach(() => {
   vi.useFakeTimers({ now: 1_000_000 });
   phone = new FakePhone();
-  platform = phoneBridge(phone);
+  platform = phoneBridge(phone.shell);
   events = [];
   platform.auth.onSessionEstablished(() => events.push("established"));
   platform.auth.onAuthError((code) => events.push(code));
@@ -19,7 +19,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-const settle = () => vi.advanceTimersByTimeAsync(0);
+const settle = () => phone.settle();
 const pathOf = (url: string) => new URL(url).pathname;
 
 it.each<[string, number, string[]]>([
@@ -59,7 +59,7 @@ it("still takes the link when the browser closed first, but nothing after a canc
 });
 
 it("fails a sign-in whose browser can't open", async () => {
-  phone.Plugins.Browser.open = () => Promise.reject(new Error("no browser"));
+  phone.native.Browser.open = () => Promise.reject(new Error("no browser"));
   await expect(platform.auth.launchLogin()).rejects.toThrow("no browser");
   phone.emit("browserFinished");
   expect(events).toEqual([]);
@@ -148,22 +148,46 @@ it.each([
     throw failure;
   };
   expect(await platform.auth.nativeApple?.({ authType: "login" })).toEqual(result);
-  expect(await platform.auth.nativeGoogle?.({ authType: "login" })).toEqual({
-    ok: false,
-    code: "unsupported",
-  });
+  const { auth } = phoneBridge(new FakePhone("android", ["AppleSignIn"]).shell);
+  expect(await auth.nativeApple?.({ authType: "login" })).toEqual({ ok: false, code: "unsupported" });
 });
 
-it("signs out everywhere, even where the browser never reports back", async () => {
-  const loggedOut = platform.auth.logout();
+it.each<[string, FakePhone, string[]]>([
+  ["everywhere", new FakePhone(), ["google sign-out"]],
+  ["without Google's plugin", new FakePhone("android", ["GoogleSignIn"]), []],
+])("signs out %s, even where the browser never reports back", async (_, phone, calls) => {
+  const loggedOut = phoneBridge(phone.shell).auth.logout();
+  await phone.settle();
   await vi.advanceTimersByTimeAsync(5000);
   await loggedOut;
-  expect(phone.calls).toEqual([
-    `open ${origin}/api/auth/logout`,
-    "close",
-    "clear cookies",
-    "google sign-out",
-  ]);
+  expect(phone.calls).toEqual([`open ${origin}/api/auth/logout`, "close", "clear cookies", ...calls]);
+});
+
+it.each(["ios", "android"] as const)("waits for no answer that doesn't come on %s", async (system) => {
+  phone = new FakePhone(system);
+  phone.respond = () => new Promise(() => {});
+  const { auth, api } = phoneBridge(phone.shell);
+  const expectWithin = async (seconds: number, call: Promise<unknown> | undefined, result: unknown) => {
+    const outcome = call?.catch(String);
+    await vi.waitFor(() => expect(phone.requests).not.toEqual([]));
+    await vi.advanceTimersByTimeAsync(1000 * seconds);
+    expect(await outcome).toEqual(result);
+    phone.requests.length = 0;
+  };
+  await expectWithin(15, auth.checkSession(), null);
+  await expectWithin(15, auth.checkGate?.(), { blocked: false });
+  await expectWithin(15, api.probeReachable(), false);
+  await expectWithin(60, api.graphql("{ user { id } }"), "Error: timeout");
+  await expectWithin(60, auth.nativeEmail?.({ authType: "login", email: "a", password: "b" }), {
+    ok: false,
+    code: "network",
+  });
+  await expectWithin(15, auth.launchLogin(), undefined);
+  expect(phone.calls.at(-1)).toMatch(/^open .*\/login\//);
+  const loggedOut = auth.logout();
+  await expectWithin(15, phone.settle(), undefined);
+  await vi.advanceTimersByTimeAsync(5000);
+  await loggedOut;
 });
 
 it("deletes only accounts whose id is safe in a path", async () => {

@@ -12,14 +12,14 @@ import { isBareIdentifier } from "../../../shared/bareIdentifier";
 import { CONNECTIVITY_PROBE } from "../../../shared/connectivityProbe";
 import { isHttpUrl, mayOpenInBrowser } from "../../../shared/url/external";
 import { Listeners } from "../../lib/listeners";
-import type { GraphqlRequest, PlatformBridge } from "../platformBridge";
+import type { PlatformBridge } from "../platformBridge";
 import { getPlatformOrigin } from "../platformUrl";
 import { DataFolder } from "./dataFolder";
 import { HostedSignIn } from "./hostedSignIn";
 import { NativeSignIn } from "./nativeSignIn";
 import { PROJECTS_FOLDER, phoneFiles } from "./phoneFiles";
 import { type BrowserPlugin, isAvailable, type PhoneShell, removeListeners } from "./phoneShell";
-import { isSuccess, PlatformRequests, readJsonBody } from "./platformRequests";
+import { isSuccess, MAX_CHECK_MS, PlatformRequests, readJsonBody } from "./platformRequests";
 
 const BROWSER_SIGN_OUT_MS = 5000;
 
@@ -30,8 +30,8 @@ async function signOutInAppBrowser(browser: BrowserPlugin): Promise<void> {
     settle = resolve;
   });
   const registrations = [
-    await browser.addListener("browserPageLoaded", settle),
-    await browser.addListener("browserFinished", settle),
+    browser.addListener("browserPageLoaded", settle),
+    browser.addListener("browserFinished", settle),
   ];
   const timer = setTimeout(settle, BROWSER_SIGN_OUT_MS);
   try {
@@ -60,30 +60,30 @@ export function phoneBridge(shell: PhoneShell): PlatformBridge {
     await new DataFolder(shell).makeFolder(PROJECTS_FOLDER);
     networkConnected = (await plugins.Network.getStatus()).connected;
     if (listening) return;
-    await plugins.Network.addListener("networkStatusChange", ({ connected }) => {
+    plugins.Network.addListener("networkStatusChange", ({ connected }) => {
       networkConnected = connected;
       networkListeners.notify();
     });
-    await plugins.App.addListener("appUrlOpen", ({ url }) => void hostedSignIn.openPlatformLink(url));
+    plugins.App.addListener("appUrlOpen", ({ url }) => void hostedSignIn.openPlatformLink(url));
     listening = true;
   }
 
-  const postGraphql = (query: string, variables?: Readonly<Record<string, unknown>>) =>
-    requests.post(graphqlEndpoint(origin), { query, variables });
+  const postGraphql = (query: string, variables?: Readonly<Record<string, unknown>>, limitMs?: number) =>
+    requests.post(graphqlEndpoint(origin), { query, variables }, limitMs);
 
-  const graphql: GraphqlRequest = async (query, variables) => {
-    const { status, data } = await postGraphql(query, variables);
+  async function readGraphql(...request: Parameters<typeof postGraphql>): Promise<object> {
+    const { status, data } = await postGraphql(...request);
     if (!isSuccess(status)) throw apiError(status, typeof data === "string" && /^\s*</.test(data));
     const body = readJsonBody(data);
     if (body === null) throw new Error("API error: empty GraphQL payload");
     return body;
-  };
+  }
 
   /** Clears the session from all of the device's stores, continuing past failures. */
   async function forgetSession(): Promise<void> {
     await signOutInAppBrowser(plugins.Browser).catch(() => {});
     await plugins.AuthCookies.clearOrbiden().catch(() => {});
-    await plugins.GoogleSignIn.signOut().catch(() => {});
+    if (await isAvailable(plugins.GoogleSignIn)) await plugins.GoogleSignIn.signOut().catch(() => {});
     nativeSignIn.forgetTicket();
   }
 
@@ -95,9 +95,10 @@ export function phoneBridge(shell: PhoneShell): PlatformBridge {
       return initInFlight;
     },
     auth: {
-      checkSession: () => fetchSessionUser((query) => graphql(query).catch(() => null)),
+      checkSession: () =>
+        fetchSessionUser((query) => readGraphql(query, undefined, MAX_CHECK_MS).catch(() => null)),
       async logout() {
-        await requests.postOnly(logoutUrl(origin), {}).catch(() => {});
+        await requests.postOnly(logoutUrl(origin), {}, MAX_CHECK_MS).catch(() => {});
         await forgetSession();
       },
       async deleteAccount(accountId) {
@@ -147,9 +148,9 @@ export function phoneBridge(shell: PhoneShell): PlatformBridge {
       },
     },
     api: {
-      graphql,
+      graphql: (query, variables) => readGraphql(query, variables),
       probeReachable: () =>
-        postGraphql(CONNECTIVITY_PROBE).then(
+        postGraphql(CONNECTIVITY_PROBE, undefined, MAX_CHECK_MS).then(
           () => true,
           () => false,
         ),

@@ -24,7 +24,7 @@ beforeEach(() => {
 afterEach(() => vi.unstubAllGlobals());
 
 it.each<[string, Record<string, unknown>]>([
-  ["bytes", { "https://a.example/x": archive.buffer }],
+  ["bytes", { "https://a.example/x": archive }],
   ["base64", { "https://a.example/x": toBase64(archive) }],
   [
     "another URL in plain text",
@@ -40,7 +40,7 @@ it.each<[string, Record<string, unknown>]>([
   ],
 ])("stores an archive that arrives as %s", async (_, responses) => {
   bodies = responses;
-  expect(await phoneFiles(phone).files.downloadProject("p1", "https://a.example/x")).toBe(
+  expect(await phoneFiles(phone.shell).files.downloadProject("p1", "https://a.example/x")).toBe(
     "projects/p1.qelt3",
   );
   expect(phone.files.get("projects/p1.qelt3")).toEqual(archive);
@@ -49,7 +49,7 @@ it.each<[string, Record<string, unknown>]>([
 
 it("builds the archive of a shared project, and knows that it is complete", async () => {
   bodies = { "https://a.example/x": payload, "https://cdn.example/b1?sig=secret": new Uint8Array([1, 2, 3]) };
-  const { files } = phoneFiles(phone);
+  const { files } = phoneFiles(phone.shell);
   const path = await files.downloadProject("p1", "https://a.example/x");
   const entries = unzipSync(phone.files.get(path) as Uint8Array);
   expect(Object.keys(entries)).toEqual(["binaries/", "nodes/", "nodes/p1", "nodes/m1", "binaries/b1"]);
@@ -92,9 +92,9 @@ it.each<[string, string, Record<string, unknown>, string]>([
 ])("refuses %s and keeps the old archive", async (_, id, responses, message) => {
   bodies = responses;
   phone.files.set("projects/p1.qelt3", archive);
-  await expect(phoneFiles(phone).files.downloadProject(id, "https://a.example/x?sig=secret")).rejects.toThrow(
-    new Error(message),
-  );
+  await expect(
+    phoneFiles(phone.shell).files.downloadProject(id, "https://a.example/x?sig=secret"),
+  ).rejects.toThrow(new Error(message));
   expect([...phone.files]).toEqual([["projects/p1.qelt3", archive]]);
 });
 
@@ -102,7 +102,7 @@ it("reports the location without its signature when there is no response", async
   phone.respond = () => {
     throw new Error("offline");
   };
-  const download = phoneFiles(phone).files.downloadProject("p1", "https://a.example/x?sig=secret");
+  const download = phoneFiles(phone.shell).files.downloadProject("p1", "https://a.example/x?sig=secret");
   await expect(download).rejects.toThrow(new Error("Download failed: offline (a.example/x)"));
 });
 
@@ -110,10 +110,10 @@ it("keeps the old archive when the new one can't be written", async () => {
   const logged = vi.spyOn(console, "error").mockImplementation(() => {});
   bodies = { "https://a.example/x": archive };
   phone.files.set("projects/p1.qelt3", text("old") as Uint8Array);
-  phone.Plugins.Filesystem.rename = async () => {
+  phone.native.Filesystem.rename = async () => {
     throw new Error("disk full");
   };
-  await expect(phoneFiles(phone).files.downloadProject("p1", "https://a.example/x")).rejects.toThrow(
+  await expect(phoneFiles(phone.shell).files.downloadProject("p1", "https://a.example/x")).rejects.toThrow(
     "disk full",
   );
   expect([...phone.files.keys()]).toEqual(["projects/p1.qelt3"]);
@@ -126,9 +126,9 @@ it.each<[string, (phone: ReturnType<typeof phoneFiles>) => Promise<void>]>([
   ["removes the project", ({ files }) => files.deleteProject("p1")],
 ])("leaves no archive behind when the user %s while it is written", async (_, act) => {
   bodies = { "https://a.example/x": archive };
-  const local = phoneFiles(phone);
+  const local = phoneFiles(phone.shell);
   const { files } = local;
-  const { Filesystem } = phone.Plugins;
+  const { Filesystem } = phone.native;
   const writeFile = Filesystem.writeFile.bind(Filesystem);
   Filesystem.writeFile = async (options) => {
     await act(local);
@@ -147,7 +147,7 @@ it.each([
   large.set([80, 75, 5, 6]);
   const fetched = vi.fn(async () => new Response(large));
   vi.stubGlobal("fetch", fetched);
-  await phoneFiles(phone).files.downloadProject("p1", "https://www.orbiden.example/p/x");
+  await phoneFiles(phone.shell).files.downloadProject("p1", "https://www.orbiden.example/p/x");
   expect(phone.calls.map((call) => call.replace("projects/p1.qelt3.part ", ""))).toEqual(pieces);
   expect(phone.files.get("projects/p1.qelt3")?.length).toBe(size);
   expect(fetched).toHaveBeenCalledWith(
@@ -165,7 +165,7 @@ it("sends cookies with the binaries of the platform, and never where people sign
   const project = JSON.stringify({ id: "p1", nodes: [{ id: "m1", binaries }] });
   phone.respond = ({ url }) =>
     url.endsWith("/redirect") ? { status: 302, headers: { Location: `${logout}?2` } } : { data: project };
-  await phoneFiles(phone).files.downloadProject("p1", "https://www.orbiden.example/p/x");
+  await phoneFiles(phone.shell).files.downloadProject("p1", "https://www.orbiden.example/p/x");
   expect(phone.requests.map(({ url, disableRedirects }) => [url, disableRedirects])).toEqual([
     ["https://www.orbiden.example/p/x", true],
     [protectedBinary, true],
@@ -188,7 +188,7 @@ it("sends cookies with the binaries of the platform, and never where people sign
 
 it("follows no redirect to a file of the phone", async () => {
   phone.respond = () => ({ status: 302, headers: { Location: "file:///var/app/Documents/p2.qelt3" } });
-  const download = phoneFiles(phone).files.downloadProject("p1", "https://a.example/x");
+  const download = phoneFiles(phone.shell).files.downloadProject("p1", "https://a.example/x");
   await expect(download).rejects.toThrow("Refusing to download from a non-http(s) URL");
   expect(phone.requests).toHaveLength(1);
 });
@@ -200,7 +200,7 @@ it("stores one of two archives that arrive for a project at once, not a mixture"
     bytes.set([80, 75, 3, 4]);
     return new Response(bytes);
   });
-  const { files } = phoneFiles(phone);
+  const { files } = phoneFiles(phone.shell);
   await Promise.all(["a", "b"].map((name) => files.downloadProject("p1", `https://a.example/${name}`)));
   const stored = phone.files.get("projects/p1.qelt3");
   expect(stored?.length).toBe(1048580);
@@ -209,7 +209,7 @@ it("stores one of two archives that arrive for a project at once, not a mixture"
 
 it("keeps one archive for viewing until it is released", async () => {
   bodies = { "https://a.example/x": archive };
-  const { files } = phoneFiles(phone);
+  const { files } = phoneFiles(phone.shell);
   phone.files.set("projects/viewer-cache/view-1-abc.qelt3", archive);
   const url = await files.downloadProjectForViewing("https://a.example/x", new AbortController().signal);
   expect([...phone.files.keys()]).toEqual([
@@ -231,7 +231,10 @@ it.each(["ios", "android"] as const)("stores nothing for a viewer that closed on
     viewer.abort();
     return Promise.reject(signal?.reason);
   });
-  const download = phoneFiles(phone).files.downloadProjectForViewing("https://a.example/x", viewer.signal);
+  const download = phoneFiles(phone.shell).files.downloadProjectForViewing(
+    "https://a.example/x",
+    viewer.signal,
+  );
   await expect(download).rejects.toThrow(/^This operation was aborted$/);
   expect(phone.files.size).toBe(0);
 });
@@ -250,7 +253,7 @@ it.each([
 });
 
 it("reads nothing outside its folder", async () => {
-  const read = phoneFiles(phone).files.readLocalProjectBase64ByViewerUrl;
+  const read = phoneFiles(phone.shell).files.readLocalProjectBase64ByViewerUrl;
   const url = "https://localhost/_capacitor_file_/app/files/projects/%2e%2e/secrets";
   await expect(read?.(url)).rejects.toThrow("Unsafe local viewer URL");
   phone.files.set("projects/p1.qelt3", new Uint8Array());
@@ -258,7 +261,7 @@ it("reads nothing outside its folder", async () => {
 });
 
 it("lists the projects whose archive is there, and forgets the others", async () => {
-  const { db, clearAllLocalProjectDownloads } = phoneFiles(phone);
+  const { db, clearAllLocalProjectDownloads } = phoneFiles(phone.shell);
   phone.files.set("projects/p1.qelt3", archive);
   const kept = { uuid: "p1", name: "One", localFilePath: "projects/p1.qelt3" };
   await Promise.all([

@@ -7,6 +7,7 @@ export interface PhoneShell {
   readonly Plugins: PhonePlugins;
 }
 
+/** A shell may lack those that have a test for their availability, and the AR viewer. */
 export interface PhonePlugins {
   readonly App: EventSource<{
     appUrlOpen: { readonly url: string };
@@ -32,7 +33,7 @@ interface EventSource<Events> {
   addListener<Name extends keyof Events>(
     event: Name,
     callback: (value: Events[Name]) => void,
-  ): Promise<PluginListener>;
+  ): PluginListener;
 }
 
 export interface PluginListener {

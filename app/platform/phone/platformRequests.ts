@@ -3,6 +3,12 @@ import type { NativeHttpResponse, PhonePlugins } from "./phoneShell";
 
 const COOKIE_HEADERS = ["set-cookie", "Set-Cookie", "setCookie", "SetCookie"];
 const SYNC_PAUSE_MS = 1500;
+/** How long a screen may wait for an answer that is only a yes or a no. */
+export const MAX_CHECK_MS = 15_000;
+/** For other requests. Some networks accept them and never answer, and the phone sets no limit by itself. */
+const MAX_REQUEST_MS = 60_000;
+
+const withLimit = (ms: number) => ({ connectTimeout: ms, readTimeout: ms });
 
 export const isSuccess = (status: number): boolean => status >= 200 && status < 300;
 
@@ -27,26 +33,31 @@ export class PlatformRequests {
   constructor(private readonly plugins: Pick<PhonePlugins, "CapacitorHttp" | "AuthCookies">) {}
 
   /** Leaves the web view's cookies alone: for requests that end the session. */
-  postOnly(url: string, data: object): Promise<NativeHttpResponse> {
+  postOnly(url: string, data: object, limitMs = MAX_REQUEST_MS): Promise<NativeHttpResponse> {
     const headers = { "Content-Type": "application/json" };
-    return this.plugins.CapacitorHttp.request({ method: "POST", url, headers, data });
+    return this.plugins.CapacitorHttp.request({ method: "POST", url, headers, data, ...withLimit(limitMs) });
   }
 
-  async post(url: string, data: object): Promise<NativeHttpResponse> {
-    const response = await this.postOnly(url, data);
+  async post(url: string, data: object, limitMs?: number): Promise<NativeHttpResponse> {
+    const response = await this.postOnly(url, data, limitMs);
     await this.syncCookiesFromResponse(url, response);
     return response;
   }
 
   async get(url: string): Promise<NativeHttpResponse> {
-    const response = await this.plugins.CapacitorHttp.request({ method: "GET", url });
+    const response = await this.plugins.CapacitorHttp.request({
+      method: "GET",
+      url,
+      ...withLimit(MAX_REQUEST_MS),
+    });
     await this.syncCookiesFromResponse(url, response);
     return response;
   }
 
   /** Sends a HEAD request without following redirects. */
   head(url: string): Promise<NativeHttpResponse> {
-    return this.plugins.CapacitorHttp.request({ method: "HEAD", url, disableRedirects: true });
+    const options = { disableRedirects: true, ...withLimit(MAX_CHECK_MS) };
+    return this.plugins.CapacitorHttp.request({ method: "HEAD", url, ...options });
   }
 
   private async syncCookiesFromResponse(url: string, { headers }: NativeHttpResponse): Promise<void> {

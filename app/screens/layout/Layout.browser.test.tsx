@@ -153,7 +153,7 @@ it.each<[string, [number, number][], number, boolean]>([
     false,
   ],
 ])("handles a swipe %s", async (_case, [start, ...moves], pause, goesBack) => {
-  vi.stubGlobal("Capacitor", new FakePhone());
+  vi.stubGlobal("Capacitor", new FakePhone().shell);
   sessionStorage.setItem(MENU_KEY, "false");
   await app.start("/workspace/studio/folder/chairs", NARROW);
   await app.sees("Stool");

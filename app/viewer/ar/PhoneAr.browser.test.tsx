@@ -59,7 +59,7 @@ async function press(): Promise<void> {
 /** The scene of the viewer screen with a real engine, offline on a phone. */
 async function open(platform: "ios" | "android"): Promise<FakePhone> {
   const phone = new FakePhone(platform);
-  vi.stubGlobal("Capacitor", phone);
+  vi.stubGlobal("Capacitor", phone.shell);
   vi.spyOn(navigator, "userAgent", "get").mockReturnValue(platform === "ios" ? "iPhone" : "Android");
   vi.spyOn(console, "error").mockImplementation(ignore); // the platform is out of reach
   const scene = new TestScene();
@@ -95,7 +95,7 @@ it("hands the project to Android's AR page and takes it back as it was configure
   await expect.poll(getError).toBe("Connect once to prepare AR");
 
   phone.isArReady = true;
-  vi.spyOn(phone.Plugins.ARViewer, "openWebXR").mockRejectedValueOnce(new Error("No browser"));
+  vi.spyOn(phone.native.ARViewer, "openWebXR").mockRejectedValueOnce(new Error("No browser"));
   await press();
   await expect.poll(getError).toBe("No browser");
   expect(peekViewerRestore()).toBeNull();

@@ -64,10 +64,7 @@ export function useSceneButton(
     return () => {
       listening.abort();
       clearTimeout(timer);
-      registration.then(
-        (listener) => removeListeners([listener]),
-        () => {},
-      );
+      removeListeners([registration]);
     };
   }, [engine, isLoaded, enableXr]);
   return button;

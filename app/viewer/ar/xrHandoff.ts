@@ -52,10 +52,7 @@ export function watchForReturn(projectId: string, onReturn: () => void): () => v
   }, FALLBACK_MS);
   signal.addEventListener("abort", () => {
     clearTimeout(timer);
-    registration?.then(
-      (listener) => removeListeners([listener]),
-      () => {},
-    );
+    if (registration) removeListeners([registration]);
   });
   return () => watch.abort();
 }

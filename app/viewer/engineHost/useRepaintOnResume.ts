@@ -41,7 +41,7 @@ export function useRepaintOnResume(engine: RefObject<App | null>, host: RefObjec
     return () => {
       listeners.abort();
       cancel();
-      void registration?.then((listener) => removeListeners([listener]));
+      if (registration) removeListeners([registration]);
     };
   }, [engine, host]);
 }

@@ -7,8 +7,39 @@ import type {
   PhoneShell,
   WebXrRequest,
 } from "../phoneShell";
+import { type System, shellScript } from "./shellScript";
 
+/** Text and bytes, or an object for a response that is JSON. */
 type FakeResponse = Partial<NativeHttpResponse>;
+
+/** The methods of the plugins that do something on the phone. The shell adds those for listeners. */
+type NativePlugins = {
+  [Name in keyof PhonePlugins]-?: Omit<NonNullable<PhonePlugins[Name]>, "addListener">;
+};
+
+/** A call of a plugin, as the page posts it. */
+interface PluginCall {
+  readonly callbackId: string;
+  readonly pluginId: string;
+  readonly methodName: string;
+  readonly options: Readonly<Record<string, unknown>>;
+}
+
+const DATA_FOLDERS = {
+  ios: "file:///var/app/Documents/",
+  android: "file:///data/user/0/app/files/",
+};
+/** The time limit of an iPhone's requests that have none. Those of Android wait without end. */
+const IOS_REQUEST_MS = 600_000;
+/** Those that the phone keeps until somebody listens. */
+const RETAINED_EVENTS = ["appUrlOpen"];
+
+const copy = <T>(value: T): T => (value === undefined ? value : JSON.parse(JSON.stringify(value)));
+const { setTimeout: later } = globalThis; // also in tests that stop the clock
+
+function failure(code: string, message: string): Error {
+  return Object.assign(new Error(message), { code });
+}
 
 /** As the plugin builds it. A project's path is taken for its URL. */
 function toArPageQuery(request: WebXrRequest): URLSearchParams {
@@ -23,71 +54,170 @@ function toArPageQuery(request: WebXrRequest): URLSearchParams {
   });
 }
 
-/** A fake phone shell: files and preferences in memory, responses from the test, calls recorded. */
-export class FakePhone implements PhoneShell {
+/** A response's body as the phone hands it to the page: parsed JSON, text, or bytes as base64. */
+function toNativeData(body: unknown, { responseType }: NativeHttpRequest): unknown {
+  const isBytes = ArrayBuffer.isView(body);
+  if (typeof body !== "string" && !isBytes) return body;
+  if (responseType !== "arraybuffer") return isBytes ? new TextDecoder().decode(body) : body;
+  return toBase64(isBytes ? (body as Uint8Array) : new TextEncoder().encode(body as string));
+}
+
+/** A phone with files and preferences in memory and responses from the test, behind the real runtime's bridge. */
+export class FakePhone {
   readonly files = new Map<string, Uint8Array>();
+  readonly folders = new Set(["projects"]);
   readonly preferences = new Map<string, string>();
   /** The page's plugin calls in order, each with its relevant arguments. */
   readonly calls: string[] = [];
   readonly requests: NativeHttpRequest[] = [];
   /** Handles a native request; throwing simulates a transport error. */
-  respond: (request: NativeHttpRequest) => FakeResponse = () => ({});
+  respond: (request: NativeHttpRequest) => FakeResponse | Promise<FakeResponse> = () => ({});
   apple: () => object = () => ({ identityToken: "it", authorizationCode: "ac", nonce: "n" });
   isArReady = true;
   savedPassword: { username: string; password: string } | null = null;
-  private readonly listeners = new Map<string, Set<(value: never) => void>>();
+  /** Delivers a result to the page's runtime. */
+  send: (result: object) => void;
+  private readonly listeners = new Map<string, Set<string>>();
+  private readonly retained: { readonly event: string; readonly value: unknown }[] = [];
+  private pending = 0;
 
-  constructor(private readonly platform: "ios" | "android" = "ios") {}
+  /** The shell lacks the plugins that `missing` names. */
+  constructor(
+    readonly system: System = "ios",
+    private readonly missing: readonly (keyof PhonePlugins)[] = [],
+  ) {
+    // A window of its own: the runtime also changes the console and the cookies of its page.
+    const page = {
+      Capacitor: {} as PhoneShell & { fromNative(result: object): void },
+      console: { ...console, debug() {} },
+      XMLHttpRequest: class {},
+      postToPhone: (call: PluginCall) => void this.receive(copy(call)),
+    };
+    const Document = class {};
+    const run = new Function("window", "globalThis", "Document", "HTMLDocument", this.script);
+    run(page, page, Document, Document);
+    this.shell = page.Capacitor;
+    this.send = (result) => page.Capacitor.fromNative(result);
+  }
 
-  getPlatform = () => this.platform;
-  isNativePlatform = () => true;
-  convertFileSrc = (uri: string) => uri.replace("file://", "https://localhost/_capacitor_file_");
+  /** What the page finds as `window.Capacitor`. */
+  readonly shell: PhoneShell;
+
+  /** The script that the shell runs in its page. */
+  get script(): string {
+    const plugins = Object.entries(this.native).filter(([name]) => !this.missing.some((one) => one === name));
+    return shellScript(
+      this.system,
+      Object.fromEntries(plugins.map(([name, methods]) => [name, Object.keys(methods)])),
+    );
+  }
+
+  hasListeners(event: string): boolean {
+    return Boolean(this.listeners.get(event)?.size);
+  }
 
   /** Emits a plugin event. */
   emit(event: string, value?: unknown): void {
-    for (const listener of [...(this.listeners.get(event) ?? [])]) listener(value as never);
+    if (!this.hasListeners(event) && RETAINED_EVENTS.includes(event)) this.retained.push({ event, value });
+    for (const callbackId of [...(this.listeners.get(event) ?? [])]) {
+      this.send({ callbackId, success: true, save: true, data: copy(value) });
+    }
   }
 
-  private readonly addListener = async (event: string, callback: (value: never) => void) => {
-    const listeners = this.listeners.get(event) ?? new Set();
-    this.listeners.set(event, listeners.add(callback));
-    return { remove: async () => void listeners.delete(callback) };
-  };
+  /** Resolves when the page has no call under way and has had time to react to the last result. */
+  async settle(): Promise<void> {
+    do await new Promise((resolve) => later(resolve, 5));
+    while (this.pending > 0);
+  }
+
+  /** Handles a call from the page. */
+  async receive({ callbackId, pluginId, methodName, options }: PluginCall): Promise<void> {
+    const event = String(options.eventName);
+    if (methodName === "addListener") {
+      this.listeners.set(event, (this.listeners.get(event) ?? new Set()).add(callbackId));
+      const missed = this.retained.filter((one) => one.event === event);
+      for (const { value } of missed) later(() => this.emit(event, value));
+      this.retained.splice(0, this.retained.length, ...this.retained.filter((one) => !missed.includes(one)));
+    } else if (methodName === "removeListener") {
+      this.listeners.get(event)?.delete(String(options.callbackId));
+    } else if (pluginId in this.native) {
+      this.pending++;
+      const methods = this.native[pluginId as keyof NativePlugins];
+      const method: (options: unknown) => unknown = Reflect.get(methods, methodName);
+      const result = await Promise.resolve(options)
+        .then(method)
+        .then(
+          (data) => ({ success: true, data }),
+          ({ message, code = null }) => ({ success: false, error: { message, code } }),
+        );
+      later(() => {
+        this.pending--;
+        this.send({ callbackId, pluginId, methodName, ...copy(result) });
+      });
+    }
+  }
 
   private read({ path }: FileLocation): Uint8Array {
     const bytes = this.files.get(path);
-    if (!bytes) throw new Error("File does not exist");
+    if (!bytes) throw failure("OS-PLUG-FILE-0008", "File does not exist");
     return bytes;
   }
 
-  readonly Plugins = {
-    App: { addListener: this.addListener },
+  private write(path: string, bytes: Uint8Array): void {
+    if (!this.folders.has(path.replace(/\/?[^/]*$/, ""))) {
+      throw failure("OS-PLUG-FILE-0011", "Missing parent directory");
+    }
+    this.files.set(path, bytes);
+  }
+
+  private async request(request: NativeHttpRequest): Promise<NativeHttpResponse> {
+    this.requests.push(request);
+    const { connectTimeout, readTimeout } = request;
+    const limit = this.system === "ios" ? (connectTimeout ?? readTimeout ?? IOS_REQUEST_MS) : readTimeout;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const tooLate = new Promise<never>((_, reject) => {
+      if (limit) timer = setTimeout(() => reject(failure("SocketTimeoutException", "timeout")), limit);
+    });
+    try {
+      const response = {
+        status: 200,
+        data: "",
+        headers: {},
+        ...(await Promise.race([this.respond(request), tooLate])),
+      };
+      return { ...response, data: toNativeData(response.data, request) };
+    } finally {
+      clearTimeout(timer);
+    }
+  }
+
+  /** The plugins on the phone. Tests may replace their methods. */
+  readonly native = {
+    App: {},
     Browser: {
-      addListener: this.addListener,
       open: async ({ url }) => void this.calls.push(`open ${url}`),
       close: async () => void this.calls.push("close"),
     },
-    CapacitorHttp: {
-      request: async (request) => {
-        this.requests.push(request);
-        return { status: 200, data: "", headers: {}, ...this.respond(request) };
-      },
-    },
+    CapacitorHttp: { request: (request) => this.request(request) },
     Filesystem: {
-      stat: async (file) => this.read(file),
-      mkdir: async () => {},
+      stat: async (file) =>
+        this.folders.has(file.path) ? { type: "directory" } : { type: "file", size: this.read(file).length },
+      mkdir: async ({ path }) => {
+        if (this.folders.has(path)) throw failure("OS-PLUG-FILE-0010", "Directory already exists");
+        this.folders.add(path);
+      },
       readdir: async ({ path }) => {
-        const inside = [...this.files.keys()].filter((name) => name.startsWith(`${path}/`));
-        const names = new Set(inside.map((name) => name.slice(path.length + 1)));
-        return {
-          files: [...names].map((name) => ({ name, type: name.includes("/") ? "directory" : "file" })),
-        };
+        const isInside = (name: string) => name.replace(/\/[^/]*$/, "") === path && name !== path;
+        const entriesOf = (names: Iterable<string>, type: "file" | "directory") =>
+          [...names].filter(isInside).map((name) => ({ name: name.slice(path.length + 1), type }));
+        if (!this.folders.has(path)) throw failure("OS-PLUG-FILE-0008", "Directory does not exist");
+        return { files: [...entriesOf(this.files.keys(), "file"), ...entriesOf(this.folders, "directory")] };
       },
       readFile: async (file) => ({ data: toBase64(this.read(file)) }),
       writeFile: async ({ path, data }) => {
         const bytes = fromBase64(data);
         this.calls.push(`write ${path} ${bytes.length}`);
-        this.files.set(path, bytes);
+        this.write(path, bytes);
       },
       appendFile: async ({ path, data }) => {
         const bytes = fromBase64(data);
@@ -96,19 +226,19 @@ export class FakePhone implements PhoneShell {
         const whole = new Uint8Array(start.length + bytes.length);
         whole.set(start);
         whole.set(bytes, start.length);
-        this.files.set(path, whole);
+        this.write(path, whole);
       },
       rename: async ({ from, to }) => {
-        this.files.set(to, this.read({ path: from }));
+        this.write(to, this.read({ path: from }));
         this.files.delete(from);
       },
       deleteFile: async ({ path }) => {
         this.read({ path });
         this.files.delete(path);
       },
-      getUri: async ({ path }) => ({ uri: `file:///var/app/Documents/${path}` }),
+      getUri: async ({ path }) => ({ uri: DATA_FOLDERS[this.system] + path }),
     },
-    Network: { addListener: this.addListener, getStatus: async () => ({ connected: true }) },
+    Network: { getStatus: async () => ({ connected: true }) },
     Preferences: {
       get: async ({ key }) => ({ value: this.preferences.get(key) ?? null }),
       set: async ({ key, value }) => void this.preferences.set(key, value),
@@ -121,12 +251,11 @@ export class FakePhone implements PhoneShell {
       },
     },
     GoogleSignIn: {
-      isAvailable: async () => ({ available: false }),
-      authorize: async () => ({ idToken: "" }),
+      isAvailable: async () => ({ available: true }),
+      authorize: async () => ({ idToken: "google" }),
       signOut: async () => void this.calls.push("google sign-out"),
     },
     ARViewer: {
-      addListener: this.addListener,
       supportsAR: async () => ({ supported: true }),
       prepareArOffline: async () => ({ ready: this.isArReady }),
       openAR: async ({ data, format, allowScaling }) => {
@@ -166,5 +295,5 @@ export class FakePhone implements PhoneShell {
       },
     },
     SplashScreen: { hide: async () => {} },
-  } satisfies PhonePlugins;
+  } satisfies NativePlugins as NativePlugins;
 }
