@@ -217,6 +217,19 @@ describe("choices", () => {
     expect([isOpen(), take()]).toEqual([false, []]);
   });
 
+  it("reports the options that the pointer enters and leaves, not the one with the focus", async () => {
+    const options = listOptions("a", "b");
+    const select = widget("SELECT", { selected: "a" }, options, "40px");
+    const { stage, changes } = await show(select);
+    await mouse.move(pointOf(stage));
+    await userEvent.keyboard("{Tab}{Enter}{ArrowDown}");
+    expect(changes.filter(({ type }) => type.startsWith("MOUSE"))).toEqual([]);
+    await mouse.move(pointOf(options[1]));
+    await mouse.move(pointOf(stage));
+    const types = changes.filter(({ data }) => data === "b").map(({ type }) => type);
+    expect([types[0], types.at(-1)]).toEqual(["MOUSE_ENTER", "MOUSE_LEAVE"]);
+  });
+
   // The button's top is at 100, and the list is 5 × 24 high.
   it.each([
     ["over the button", "c", 0, 400, 52],

@@ -178,11 +178,11 @@ export abstract class QeltWebComponent extends BaseElement {
     this.emit({ type, self: this._data.uuid, data });
   }
 
-  onEnter(event: Event): void {
+  onEnter(event: MouseEvent): void {
     this.report(WebCompChangeType.MOUSE_ENTER, getUuid(event.target));
   }
 
-  onLeave(event: Event): void {
+  onLeave(event: MouseEvent): void {
     this.report(WebCompChangeType.MOUSE_LEAVE, getUuid(event.target));
   }
 

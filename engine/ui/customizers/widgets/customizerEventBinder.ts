@@ -5,6 +5,7 @@ import type { AnalyticsLogger } from "../../../interactions/runtime/viewerServic
 import type { SceneLibrary } from "../../../library/sceneLibrary";
 import type { ObjectSwitcher } from "../../../scene/groups/objectSwitcher";
 import type { WebCompChange } from "../../elements/events";
+import { getUuid } from "../../elements/qeltWebComponent";
 import type { UserInterface } from "../../model/userInterface";
 import { MIXIN_TYPE } from "../../model/vocabulary";
 import type { WidgetSettings } from "../../model/widgetSettings";
@@ -54,14 +55,29 @@ export class CustomizerEventBinder {
 
   /** Lasts until the popup is disposed. */
   bind(customizer: Customizer, popup: WebCompPopup): void {
+    const findElement = (self = "") => {
+      const id = getUuidPart(self, 0);
+      return customizer.findChildAndThis((each) => each.getDatabaseId() === id);
+    };
     popup.connectTo<WebCompChange>((event) => {
-      const id = getUuidPart(event.self ?? "", 0);
-      const element = customizer.findChildAndThis((each) => each.getDatabaseId() === id);
+      const element = findElement(event.self);
       if (!element) return;
       const widget = findCustomizerItem(popup, event.self ?? "");
       if (widget) this.onWidgetEvent(widget, element, event);
       if (event.type === "UPDATE") this.sigRequestPositionUpdate.emit({ customizer, floatingUi: popup });
     }, "change");
+
+    // The keyboard's option in an open list looks like one under the pointer, but nothing has entered it.
+    const paintFocus = (type: "MOUSE_ENTER" | "MOUSE_LEAVE", { target }: FocusEvent) => {
+      const option = target as HTMLElement;
+      if (!option.matches(".qelt-select_list-item")) return;
+      const self = getUuid(option.parentElement);
+      const element = findElement(self);
+      const widget = findCustomizerItem(popup, self ?? "");
+      if (element && widget) this.paintHover(widget, element, { type, self, data: getUuid(option) });
+    };
+    popup.element().addEventListener("focusin", (event) => paintFocus("MOUSE_ENTER", event));
+    popup.element().addEventListener("focusout", (event) => paintFocus("MOUSE_LEAVE", event));
   }
 
   /** A rebuild gives every widget its plain colours, and a pointer that rests on one doesn't enter it again. */
@@ -139,15 +155,19 @@ export class CustomizerEventBinder {
       if (element.settings.isSwatch() && event.data === event.self) return;
       this.onMaterialSwitcherChange(element, event);
     }
-    if (event.type === "MOUSE_ENTER" && this.isTouched) return;
-    const paint = () => this.paintHover(widget, element, event);
-    if (event.type === "MOUSE_ENTER") this.hoverPaints.set(widget, paint);
-    if (event.type === "MOUSE_LEAVE") this.hoverPaints.delete(widget);
-    paint();
+    this.paintHover(widget, element, event);
     this.onInput(element, event);
   }
 
   private paintHover(widget: WebComp, element: UserInterface, event: WebCompChange): void {
+    if (event.type === "MOUSE_ENTER" && this.isTouched) return;
+    const paint = () => this.paint(widget, element, event);
+    if (event.type === "MOUSE_ENTER") this.hoverPaints.set(widget, paint);
+    if (event.type === "MOUSE_LEAVE") this.hoverPaints.delete(widget);
+    paint();
+  }
+
+  private paint(widget: WebComp, element: UserInterface, event: WebCompChange): void {
     if (element instanceof ObjectSwitcherData || element instanceof MaterialSwitcherData)
       this.onArrowHover(widget, element, event);
     this.onBackgroundHover(widget, element.settings, event);

@@ -1,4 +1,3 @@
-import type { Listeners } from "../../../core/listeners";
 import { isNullValue } from "../../../core/values/plainValues";
 import { CONTENT_BOX_FRAME } from "../qeltWebComponent";
 import { getObservedAttributes, WebCompType } from "../vocabulary";
@@ -86,15 +85,6 @@ export class QeltSelect extends QeltChoice {
       event.preventDefault(); // this would open the list again
       this.choose(marked);
     } else this.mark(this.takeStep(event, marked ?? this.getSelectedOption()));
-  }
-
-  /** The marked option counts as hovered, also when the pointer rests on another one. */
-  protected override reportHover(node: HTMLElement, listeners: Listeners): void {
-    if (node === this.button) super.reportHover(node, listeners);
-    else {
-      listeners.on(node, "focus", (event) => this.onEnter(event));
-      listeners.on(node, "blur", (event) => this.onLeave(event));
-    }
   }
 
   private mark(option: HTMLElement | undefined): void {
