@@ -230,6 +230,14 @@ it("moves hotspots with the camera, fades the covered ones, and opens panels at 
   await expect.poll(cardOffset).toEqual([20, 20]);
   await rest();
   await shot("hotspot");
+  // A panel that one can't see doesn't push it away.
+  const floating = element<Customizer>("floating").settings;
+  Object.assign(floating, { position: "CENTER", width: 500, height: 500 });
+  await expect.poll(cardOffset).not.toEqual([20, 20]);
+  floating.backgroundOpacity = 0;
+  app.renderer.requestRender();
+  await expect.poll(cardOffset).toEqual([20, 20]);
+  Object.assign(floating, { position: "LEFT_BOTTOM", backgroundOpacity: 1 });
 
   const before = projected("Front");
   const look = (...[eye, target]: [eye: Vector3, target: Vector3]) => {
@@ -242,7 +250,13 @@ it("moves hotspots with the camera, fades the covered ones, and opens panels at 
     look(new Vector3(260, -520, 260), target);
     await expect.poll(cardOffset).toBe(false);
   }
-  // Opened from elsewhere while the marker is out of view, a card shows all the same.
+  // Beside the view, as during a flight to its close-up, it stays at the edge.
+  look(new Vector3(260, -520, 260), new Vector3(360, -420, 260));
+  await expect.poll(cardOffset).toBeTruthy();
+  expect(find("card").offsetLeft).toBe(0);
+  look(new Vector3(260, -520, 260), new Vector3(260, -900, 260));
+  await expect.poll(cardOffset).toBe(false);
+  // Opened from elsewhere while the marker is behind the camera, a card shows all the same.
   const relativeTo: ObjectReference = { type: "PLUGIN", data: object("Front") };
   app.library.interactions.sigUiActionRequest.emit({
     object: element("card"),

@@ -3,6 +3,7 @@ import { Hotspot } from "../../../objects/hotspot/hotspot";
 import type { Viewport } from "../../../render/viewport";
 import type { Plugin } from "../../../scene/plugin/plugin";
 import type { Customizer } from "../../model/widgets/customizer";
+import type { CustomizerSettings } from "../../model/widgets/customizerSettings";
 import type { WebCompPopup } from "../../panels/webCompPopup";
 import { CUSTOMIZER_MODE } from "../customizerMode";
 import { isDocked } from "../styling/cssValues";
@@ -36,13 +37,19 @@ export interface PlacementOptions {
   readonly skipEffects?: boolean;
 }
 
+/** Whether a panel shows between its widgets. */
+function isSeen(settings: CustomizerSettings): boolean {
+  const { backgroundEnabled, backgroundOpacity, borderColorEnabled, blurEnabled } = settings;
+  return (backgroundEnabled && backgroundOpacity > 0) || borderColorEnabled || blurEnabled;
+}
+
 /** Places popups on the canvas: at one of nine positions, at an object, or at the pointer. */
 export class PopupPlacer {
   readonly positionRelativeToInteraction = new Map<Customizer, PlacementTarget>();
   /** From 0 to 1, from the top left corner of the canvas. */
   pointer: Vector2Like = { x: 0, y: 0 };
   xrView: XRView | null = null;
-  /** The customizers whose marker has been in view since they were opened at it. */
+  /** The customizers whose marker has been before the camera since they were opened at it. */
   readonly metMarkers = new WeakSet<Customizer>();
   /** The customizers whose last placement had a target. */
   private readonly anchored = new WeakSet<Customizer>();
@@ -78,7 +85,7 @@ export class PopupPlacer {
       if (!(x || y || width || height)) return; // not laid out
       const size = { x: width / scale, y: height / scale };
       const anchor = this.getAnchor(customizer, canvasSize);
-      popup.style.visibility = this.hasLostMarker(customizer, anchor, canvasSize) ? "hidden" : "";
+      popup.style.visibility = this.hasLostMarker(customizer, anchor) ? "hidden" : "";
       const position = getPositionVectorByAnchor(canvasSize, customizer.settings, size, anchor);
       const isFree = !anchor || !isAtObject(panel);
       popup.updatePosition(
@@ -126,11 +133,13 @@ export class PopupPlacer {
     return { x: width / devicePixelRatio, y: height / devicePixelRatio };
   }
 
-  /** The boxes of the floating panels that have a place of their own, relative to the canvas. */
+  /** The boxes of the floating panels that one sees at a place of their own, relative to the canvas. */
   private measureScreenPlaced(scale: number): Box[] {
     const origin = this.canvas.getBoundingClientRect();
     return [...this.getPanels()].flatMap(({ customizer, popup }) => {
-      if (this.positionRelativeToInteraction.has(customizer) || isDocked(customizer.settings)) return [];
+      const { settings } = customizer;
+      if (this.positionRelativeToInteraction.has(customizer) || isDocked(settings) || !isSeen(settings))
+        return [];
       const { left, top, right, bottom } = popup.element().getBoundingClientRect();
       if (!popup.isVisible() || left === right) return [];
       const toCanvas = (x: number, y: number) => ({
@@ -141,14 +150,12 @@ export class PopupPlacer {
     });
   }
 
-  /** A card leaves the view with its marker and comes back with it. One opened without its marker stays. */
-  private hasLostMarker(customizer: Customizer, anchor: Anchor | null, canvasSize: Vector2Like): boolean {
+  /** A card hides while its marker is behind the camera. One opened at such a marker stays. */
+  private hasLostMarker(customizer: Customizer, anchor: Anchor | null): boolean {
     const target = this.positionRelativeToInteraction.get(customizer);
     if (anchor === null || !(target instanceof Hotspot) || isDocked(customizer.settings)) return false;
-    const { x, y, isBehindCamera } = anchor;
-    const isInView = !isBehindCamera && x >= 0 && y >= 0 && x <= canvasSize.x && y <= canvasSize.y;
-    if (isInView) this.metMarkers.add(customizer);
-    return !isInView && this.metMarkers.has(customizer);
+    if (!anchor.isBehindCamera) this.metMarkers.add(customizer);
+    return !!anchor.isBehindCamera && this.metMarkers.has(customizer);
   }
 
   private getAnchor(customizer: Customizer, canvasSize: Vector2Like): Anchor | null {
