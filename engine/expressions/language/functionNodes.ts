@@ -238,7 +238,7 @@ export type InterpretCallback = (
 
 /** The maximum nesting depth of evaluated strings. */
 const MAX_NESTED_TEXTS = 32;
-/** The limit on the work done before a further string is evaluated. */
+/** The limit on the work of an expression that evaluates strings: a character of theirs counts as an evaluation. */
 const MAX_EVALUATIONS = 100_000;
 
 /**
@@ -250,19 +250,21 @@ export class EvalFuncExpressionNode extends FunctionExpressionNode<InterpretCall
 
   readonly name = FUNC.EVAL;
 
-  protected compute([text]: readonly ExpressionValue[]): ExpressionValue {
+  protected compute([value]: readonly ExpressionValue[]): ExpressionValue {
+    const text = toText(value);
+    ExpressionNode.evaluations += text.length;
     if (
       EvalFuncExpressionNode.nestedTexts === MAX_NESTED_TEXTS ||
       ExpressionNode.depth > MAX_DEPTH ||
       ExpressionNode.evaluations > MAX_EVALUATIONS
     ) {
-      this.addError(`${this.name}: The text leads to too many further texts!`);
+      this.addError(`${this.name}: The text is too long or leads to too many further texts!`);
       return null;
     }
     EvalFuncExpressionNode.nestedTexts++;
     try {
       // Nothing listens to the inner tree, so changes need not find it.
-      return this.source(toText(text), false, { ...this.context, temporary: true }).value;
+      return this.source(text, false, { ...this.context, temporary: true }).value;
     } finally {
       EvalFuncExpressionNode.nestedTexts--;
     }

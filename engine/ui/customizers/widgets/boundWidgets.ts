@@ -1,6 +1,7 @@
 // The widgets that show and change a variable.
 import { clamp01 } from "../../../core/math/scalars";
 import { WebCompType } from "../../elements/vocabulary";
+import { toShownText } from "../../model/shownText";
 import { DIMENSION_TYPE } from "../../model/vocabulary";
 import type { ColorData, ColorDataSettings } from "../../model/widgets/colorData";
 import type { InputFieldData } from "../../model/widgets/inputFieldData";
@@ -47,6 +48,7 @@ export function buildSliderWidget(element: SliderData, context: BuildContext): W
 
 export function buildInputWidget(element: InputFieldData, context: BuildContext): WebComp {
   const { settings } = element;
+  const value = getFieldValue(getBoundVariable(element), settings);
   const isTyping = findCustomizerItem(context.popup, element.getDatabaseId())?.element().matches(":focus");
   // The value comes last, because a number field snaps it to the step and range that it has at that moment.
   const widget = getWidget(context, element, WebCompType.INPUT, {
@@ -56,7 +58,7 @@ export function buildInputWidget(element: InputFieldData, context: BuildContext)
     max: settings.max,
     use_range: settings.rangeEnabled,
     type: settings.inputType,
-    ...(!isTyping && { value: getFieldValue(getBoundVariable(element), settings) }),
+    ...(!isTyping && { value: toShownText(String(value)) }),
   });
   applyCustomizerLayout(widget, element);
   applyCustomizerBorder(widget, settings);

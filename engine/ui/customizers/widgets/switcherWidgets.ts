@@ -7,6 +7,7 @@ import { toHexColor } from "../../../textures/settings/expressionColor";
 import { TextureConfig } from "../../../textures/settings/textureConfig";
 import { WebCompData, WebCompType } from "../../elements/vocabulary";
 import { createElement, toRem } from "../../framework/markup";
+import { toShownText } from "../../model/shownText";
 import type { UserInterface } from "../../model/userInterface";
 import type { SwitcherSettings } from "../../model/widgets/switcherSettings";
 import { getSlottedDatabaseId, type WebComp } from "../../panels/webComp";
@@ -44,7 +45,7 @@ export function styleSwitcher(widget: WebComp, element: SwitcherElement, { fonts
 // Select
 
 function createSelectOption(option: SwitcherOption, { height, paddingY = 0 }: SwitcherSettings): HTMLElement {
-  const item = createElement("li", "", option.getName());
+  const item = createElement("li", "", toShownText(option.getName()));
   item.setAttribute("uuid", option.getDatabaseId());
   item.style.height = toRem(height - 2 * paddingY);
   return markAsTarget(item, WebCompData.FONT, WebCompData.BACKGROUND);
@@ -64,7 +65,7 @@ export function buildSelectWidget(
   const current = new Map(getOptionElements(widget).map((item) => [getSlottedDatabaseId(item), item]));
   const items = options.map((option) => {
     const item = current.get(option.getDatabaseId());
-    return item?.textContent === option.getName() ? item : createSelectOption(option, settings);
+    return item?.textContent === toShownText(option.getName()) ? item : createSelectOption(option, settings);
   });
   return widget.setChildren(items);
 }
@@ -149,7 +150,7 @@ export function buildSwatchWidget(
     slotName: SLOT_NAME,
     webCompAttributes: {
       selected: selected?.getDatabaseId(),
-      display_name: settings.displayName && selected ? selected.getName() : "Mixed",
+      display_name: settings.displayName && selected ? toShownText(selected.getName()) : "Mixed",
       label: element.getName(),
       show_display_name: settings.displayName ? "true" : "",
     },
