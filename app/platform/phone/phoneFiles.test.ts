@@ -177,7 +177,7 @@ it("sends cookies with the binaries of the platform, and never where people sign
 
   phone = new FakePhone("android");
   fetched.mockReset().mockResolvedValueOnce(new Response(project)).mockResolvedValue(new Response("binary"));
-  await phoneFiles(phone).files.downloadProject("p1", "https://www.orbiden.example/p/x");
+  await phoneFiles(phone.shell).files.downloadProject("p1", "https://www.orbiden.example/p/x");
   expect(fetched.mock.calls).toMatchObject([
     ["https://www.orbiden.example/p/x", { credentials: "include" }],
     [protectedBinary, { credentials: "include" }],
