@@ -1,6 +1,7 @@
 import { spawn } from "node:child_process";
 import { existsSync, mkdirSync, readFileSync, rmSync } from "node:fs";
 import { join, relative } from "node:path";
+import { stripVTControlCharacters } from "node:util";
 import { build } from "./build.mjs";
 import { installPackages, provideChromium, root } from "./setup.mjs";
 
@@ -34,7 +35,7 @@ function check(title, command, args) {
     const output = [];
     for (const stream of [child.stdout, child.stderr]) stream.on("data", (chunk) => output.push(chunk));
     const progress = setInterval(() => {
-      const ended = Buffer.concat(output).toString().match(FILE_ENDED)?.length;
+      const ended = stripVTControlCharacters(Buffer.concat(output).toString()).match(FILE_ENDED)?.length;
       if (ended) console.log(`     ${title}: ${ended} files so far`);
     }, 20_000);
     child.on("close", (code) => {

@@ -1,9 +1,9 @@
 import { afterEach, expect, it, vi } from "vitest";
 import { Vector3 } from "../../core/math";
-import { getFieldNames } from "../../core/settings/fields";
 import { MaterialPBR } from "../../materials/materialPbr";
 import { ImageTexture } from "../../textures/still/imageTexture";
 import { DataDeserializerHelper } from "../data/dataDeserializerHelper";
+import { changeEveryField, getFieldValues } from "../testing/everyField";
 import { asStored, NO_DEPENDENCIES } from "../testing/testNodes";
 import { MaterialSerializer } from "./materialSerializer";
 
@@ -136,18 +136,9 @@ it("saves a new material the same after loading it", () => {
 });
 
 it("stores every field of a material", () => {
-  const getFields = (material: MaterialPBR) =>
-    Object.fromEntries(getFieldNames(material).map((name) => [name, Reflect.get(material, name)]));
   const material = new MaterialPBR();
-  for (const [name, value] of Object.entries(getFields(material))) {
-    const isVector = value instanceof Vector3;
-    Reflect.set(
-      material,
-      name,
-      isVector ? new Vector3(0, 0, 1) : typeof value === "number" ? value + 1 : !value,
-    );
-  }
-  expect(getFields(read(serializer.serialize(material)))).toEqual(getFields(material));
+  changeEveryField(material);
+  expect(getFieldValues(read(serializer.serialize(material)))).toEqual(getFieldValues(material));
 });
 
 it.each<[string, object, object]>([

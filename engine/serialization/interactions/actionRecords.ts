@@ -119,7 +119,7 @@ const keepObjects = keep("PLUGIN", "PLUGIN_SELECTION", "SELF");
 const keepHighlighted = keep("PLUGIN", "PLUGIN_SELECTION", "ALL", "SELF");
 const keepVoid = keep("VOID");
 
-const FORMATS: Partial<Record<string, ActionFormat>> = {
+const FORMATS: Readonly<Record<InteractionActionType, ActionFormat>> = {
   ...forFamily(types.InteractionObjectNodeActionType, { object: keepVisible, data: PLACEMENT }),
   ...forFamily(types.InteractionAnimationActionType, { object: keep("ANIMATION") }),
   ...forFamily(types.InteractionTextureAnimationActionType, { object: keep("TEXTURE_ANIMATION") }),
@@ -162,8 +162,11 @@ const FORMATS: Partial<Record<string, ActionFormat>> = {
   UPLOAD_IMAGE: { object: keep("MATERIAL"), data: fields("color", "opacity", "emission") },
 };
 
+/** Stored types may be unknown. */
+const getFormat = (type: string): ActionFormat | undefined => FORMATS[type as InteractionActionType];
+
 function getDataFormat(type: string, object: ObjectReference | undefined): Format | undefined {
-  const format = FORMATS[type]?.data;
+  const format = getFormat(type)?.data;
   return format === PLACEMENT && object?.type !== "UI" ? undefined : format;
 }
 
@@ -237,7 +240,7 @@ function deserializeActionObject(
   nodeObjects: Dependencies | null,
   referenceObjects?: Dependencies,
 ): ObjectReference | undefined {
-  return FORMATS[type]?.object(deserializeInteractionObject(object, nodeObjects, referenceObjects));
+  return getFormat(type)?.object(deserializeInteractionObject(object, nodeObjects, referenceObjects));
 }
 
 function getDelay({ delay }: StoredAction): string {

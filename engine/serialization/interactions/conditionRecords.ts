@@ -52,7 +52,7 @@ const LOOK_AT: DataFormat<ConditionData> = {
   read: ({ target }) => readLookAt(target),
 };
 
-const FORMATS: Partial<Record<string, ConditionFormat>> = {
+const FORMATS: Readonly<Record<InteractionConditionType, ConditionFormat>> = {
   ...forFamily(types.InteractionObjectNodeConditionType, { object: keepVisible }),
   ...forFamily(types.InteractionAnimationConditionType, { object: keep("ANIMATION"), data: PLAY_STATE }),
   ...forFamily(types.InteractionTextureAnimationConditionType, {
@@ -80,7 +80,13 @@ const FORMATS: Partial<Record<string, ConditionFormat>> = {
     data: plainFields<ConditionData>("operator", "size"),
   }),
   EXPRESSION: { object: keep("EXPRESSION"), data: plainFields<ConditionData>("input") },
+  ...forFamily(types.InteractionXRAvailableConditionType, {}),
+  ...forFamily(types.InteractionARAvailableConditionType, {}),
+  EVENT_LISTENER: {},
 };
+
+/** Stored types may be unknown. */
+const getFormat = (type: string): ConditionFormat | undefined => FORMATS[type as InteractionConditionType];
 
 /** What the animation conditions without a version have become, and their `metConditionType`. */
 const UNVERSIONED: Partial<Record<string, readonly [InteractionConditionType, boolean]>> = {
@@ -99,7 +105,7 @@ export function serializeCondition(condition: InteractionCondition, lists: NodeL
     version: VERSION,
     type,
     object: serializeInteractionObject(condition.object, lists),
-    additionalData: FORMATS[type]?.data?.write(data, lists) ?? null,
+    additionalData: getFormat(type)?.data?.write(data, lists) ?? null,
   };
 }
 
@@ -122,7 +128,7 @@ export function deserializeCondition(
     const event = getDependency(nodeObjects, stored.object?.nodeDependencyIdx, QeltEvent);
     if (event) return upgradeEventListener(event.getName(), additionalData ?? {}, eventVariables);
   }
-  const data = additionalData && FORMATS[type]?.data?.read(additionalData, nodeObjects);
+  const data = additionalData && getFormat(type)?.data?.read(additionalData, nodeObjects);
   return new InteractionCondition(
     type as InteractionConditionType,
     deserializeConditionObject(stored, nodeObjects),
@@ -149,7 +155,7 @@ function deserializeConditionObject(
   nodeObjects: Dependencies | null,
   referenceObjects?: Dependencies,
 ): ObjectReference | undefined {
-  const reference = FORMATS[type]?.object?.(
+  const reference = getFormat(type)?.object?.(
     deserializeInteractionObject(object, nodeObjects, referenceObjects),
   );
   return reference?.type === "EXPRESSION" && additionalData?.input

@@ -16,12 +16,17 @@ export interface StoredTrigger {
   readonly subObject?: StoredReference | null;
 }
 
-const WITH_SUB_OBJECT: readonly InteractionTriggerType[] = [
-  "ON_CLICK",
-  "ON_MOUSE_ENTER",
-  "ON_MOUSE_EXIT",
-  "WHILE_HOVERING",
-];
+const HAS_SUB_OBJECT: Readonly<Record<InteractionTriggerType, boolean>> = {
+  ON_LOAD: false,
+  ON_CLICK: true,
+  ON_MOUSE_ENTER: true,
+  ON_MOUSE_EXIT: true,
+  ON_EVENT: false,
+  ON_UPDATE: false,
+  WHILE_DRAGGING: false,
+  WHILE_HOVERING: true,
+  ON_XR_SESSION_CHANGE: false,
+};
 const keepSubObject = keep("PLUGIN", "MATERIAL", "ANY");
 
 export function serializeTrigger(
@@ -43,8 +48,6 @@ export function deserializeTrigger(
   return new InteractionTrigger(
     type,
     keepObject(deserializeInteractionObject(object, nodeObjects)),
-    WITH_SUB_OBJECT.includes(type)
-      ? keepSubObject(deserializeInteractionObject(subObject, nodeObjects))
-      : null,
+    HAS_SUB_OBJECT[type] ? keepSubObject(deserializeInteractionObject(subObject, nodeObjects)) : null,
   );
 }

@@ -2,6 +2,8 @@ import { describe, expect, it, vi } from "vitest";
 import { PostprocessOptions } from "../../library/settings/postprocessOptions";
 import { RendererSettings } from "../../library/settings/rendererSettings";
 import { ViewerSettings } from "../../library/settings/viewerSettings";
+import { changeEveryField, getFieldValues } from "../testing/everyField";
+import { asStored } from "../testing/testNodes";
 import { PostprocessOptionsSerializer } from "./postprocessOptionsSerializer";
 import { type RendererSettingsRecord, RendererSettingsSerializer } from "./rendererSettingsSerializer";
 import { ViewerSettingsSerializer } from "./viewerSettingsSerializer";
@@ -304,4 +306,64 @@ describe("viewer settings", () => {
     settings.webxrSettings.copy(other.webxrSettings);
     expect([listener.mock.calls.length, settings.webxrSettings.buttonSettings.width]).toEqual([2, 80]);
   });
+});
+
+/** Tuned once for all projects, or switched by cameras and materials. */
+const NOT_STORED = [
+  ...["roughnessMax", "fadeBorder", "thicknessFactor", "maxRaySpread", "blurRadius"].map(
+    (name) => `ssrSettings.${name}`,
+  ),
+  ...["Dielectric", "Metallic"].flatMap((kind) => [
+    `ssrSettings.lowRoughness${kind}`,
+    `ssrSettings.highRoughness${kind}`,
+  ]),
+  ...["dofSettings", "sssSettings"].flatMap((name) => [`${name}.enabled`, `${name}.enabledVisible`]),
+  "webxrSettings.enabledVisible",
+].sort();
+
+it("stores every field", () => {
+  const renderer = new RendererSettings();
+  const viewer = new ViewerSettings();
+  const valuesOf = (
+    { twoRendererSettings, postprocessOptions }: RendererSettings,
+    viewer: ViewerSettings,
+  ) => ({
+    ...getFieldValues(twoRendererSettings),
+    ...getFieldValues(postprocessOptions),
+    ...getFieldValues(viewer.loadingSettings, "loadingSettings."),
+    ...getFieldValues(viewer.interactionPromptSettings, "interactionPromptSettings."),
+    ...getFieldValues(viewer.arSettings, "arSettings."),
+    ...getFieldValues(viewer.arSettings.buttonSettings, "arSettings.button."),
+    ...getFieldValues(viewer.webxrSettings, "webxrSettings."),
+    ...getFieldValues(viewer.webxrSettings.buttonSettings, "webxrSettings.button."),
+  });
+  const { loadingSettings, interactionPromptSettings, arSettings, webxrSettings } = viewer;
+  for (const group of [
+    renderer.twoRendererSettings,
+    renderer.postprocessOptions,
+    loadingSettings,
+    interactionPromptSettings,
+    arSettings,
+    arSettings.buttonSettings,
+    webxrSettings,
+    webxrSettings.buttonSettings,
+  ])
+    changeEveryField(group);
+
+  const settings = asStored({
+    rendererSettings: new RendererSettingsSerializer().serialize(renderer),
+    effectsSettings: new PostprocessOptionsSerializer().serialize(renderer.postprocessOptions),
+    zintaraSettings: new ViewerSettingsSerializer().serialize(viewer, []).node,
+  });
+  const readRenderer = new RendererSettings();
+  const readViewer = new ViewerSettings();
+  new RendererSettingsSerializer().deserialize({ settings }, readRenderer);
+  new PostprocessOptionsSerializer().deserialize({ settings }, readRenderer.postprocessOptions);
+  new ViewerSettingsSerializer().deserialize(settings.zintaraSettings, readViewer);
+
+  const read: Record<string, unknown> = valuesOf(readRenderer, readViewer);
+  const lost = Object.entries(valuesOf(renderer, viewer)).filter(
+    ([name, value]) => JSON.stringify(read[name]) !== JSON.stringify(value),
+  );
+  expect(lost.map(([name]) => name).sort()).toEqual(NOT_STORED);
 });
