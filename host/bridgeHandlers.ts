@@ -8,6 +8,7 @@ import type { PlatformApi } from "./services/api";
 import type { SignInService } from "./services/auth";
 import type { DownloadedRegistry } from "./services/database";
 import type { ProjectFiles } from "./services/files";
+import type { KnownUsersFile } from "./services/knownUsers";
 import { getSyncedDownloadedProjects } from "./services/syncDownloadedRegistry";
 
 type Groups = Omit<DesktopApi, "platform" | "hasSystemTitleBar">;
@@ -38,11 +39,13 @@ export interface BridgeServices {
   readonly api: PlatformApi;
   readonly files: ProjectFiles;
   readonly registry: DownloadedRegistry;
+  readonly knownUsers: KnownUsersFile;
   readonly externalUrls: ExternalUrls;
 }
 
 export function bridgeHandlers(services: BridgeServices): BridgeHandlers {
-  const { externalUrls, mainWindow, keepAwake, signIn, authCallback, api, files, registry } = services;
+  const { externalUrls, mainWindow, keepAwake, signIn, authCallback, api, files, registry, knownUsers } =
+    services;
   return {
     auth: {
       checkSession: () => signIn.checkSession(),
@@ -84,6 +87,8 @@ export function bridgeHandlers(services: BridgeServices): BridgeHandlers {
       getAll: async () => getSyncedDownloadedProjects(registry, files),
       upsert: async (project) => registry.upsert(project),
       remove: async (projectId) => registry.remove(projectId),
+      getKnownUsers: async () => knownUsers.read(),
+      setKnownUsers: async (users) => knownUsers.write(users),
     },
     viewer: {
       setFullscreen: (enabled) => mainWindow.requestFullScreen(enabled),

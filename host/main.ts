@@ -12,6 +12,7 @@ import { isPermissionGranted } from "./permissions";
 import { PlatformApi } from "./services/api";
 import { SignInService } from "./services/auth";
 import { DownloadedRegistry } from "./services/database";
+import { KnownUsersFile } from "./services/knownUsers";
 import { registerPrivilegedSchemes, registerRendererAssetProtocols } from "./services/protocols";
 import { ChromiumShell } from "./shell/chromium/chromiumShell";
 import type { HostShell } from "./shell/hostShell";
@@ -120,6 +121,7 @@ async function registerIpcHandlers(): Promise<object> {
     api,
     files: new ProjectFiles(session.http, userData),
     registry: new DownloadedRegistry(userData),
+    knownUsers: new KnownUsersFile(join(app.userData, "users.json")),
     externalUrls,
   });
   return { ...handlers, startUp: { firstScreen: reportReady } };

@@ -66,6 +66,8 @@ export function exposeDesktopApi(channel: PageChannel): void {
       getAll: () => channel.call("db", "getAll"),
       upsert: (project) => channel.call("db", "upsert", project),
       remove: (projectId) => channel.call("db", "remove", projectId),
+      getKnownUsers: () => channel.call("db", "getKnownUsers"),
+      setKnownUsers: (users) => channel.call("db", "setKnownUsers", users),
     },
     viewer: {
       setFullscreen: (enabled) => channel.call("viewer", "setFullscreen", enabled),

@@ -1,4 +1,5 @@
 import type { GateProbeResult } from "./auth/gateProbe";
+import type { KnownUsers } from "./auth/knownUsers";
 import type { NativeAuthRequest, NativeAuthResult } from "./auth/native";
 import type { SessionUser } from "./auth/session";
 import type { CallbackError, LoginTarget } from "./auth/urls";
@@ -54,6 +55,9 @@ export interface DesktopApi {
     getAll(): Promise<DownloadedProject[]>;
     upsert(project: DownloadedProject): Promise<void>;
     remove(projectId: string): Promise<void>;
+    /** Null if none were ever stored. */
+    getKnownUsers(): Promise<KnownUsers | null>;
+    setKnownUsers(users: KnownUsers): Promise<void>;
   };
   readonly viewer: {
     setFullscreen(enabled: boolean): Promise<void>;

@@ -54,6 +54,7 @@ export function desktopBridge(host: DesktopApi): PlatformBridge {
     },
     db: { getDownloadedProjects: db.getAll, upsertProject: db.upsert, removeProject: db.remove },
     system,
+    knownUsers: { read: db.getKnownUsers, write: db.setKnownUsers },
     desktopExtras: { platform, hasSystemTitleBar, windowControls, viewer },
   };
 }

@@ -1,4 +1,5 @@
 import type { GateProbeResult } from "../../shared/auth/gateProbe";
+import type { KnownUsers } from "../../shared/auth/knownUsers";
 import type { NativeAuthRequest, NativeAuthResult } from "../../shared/auth/native";
 import type { SessionUser } from "../../shared/auth/session";
 import type { CallbackError, LoginTarget } from "../../shared/auth/urls";
@@ -83,6 +84,13 @@ export interface PlatformBridge {
     onBrowserMissing?(callback: (url: string) => void): Unsubscribe;
     /** Gets, for each file that the page saves, the name of its folder, or null if it was not saved. */
     onFileSaved?(callback: (folder: string | null) => void): Unsubscribe;
+  };
+
+  /** Stores at once who uses the device; the browser writes the page's own storage late, which a power cut undoes. */
+  readonly knownUsers?: {
+    /** Null if none were ever stored. */
+    read(): Promise<KnownUsers | null>;
+    write(users: KnownUsers): Promise<void>;
   };
 
   /** Desktop only. */

@@ -1,49 +1,69 @@
-import type { SessionUser } from "../../shared/auth/session";
-
-/** The stored fields of the signed-in user. */
-export type AuthUser = Pick<SessionUser, "id" | "username" | "picture">;
+import { type AuthUser, type KnownUsers, readKnownUsers } from "../../shared/auth/knownUsers";
+import { parseJson } from "../../shared/parseJson";
+import type { PlatformBridge } from "../platform/platformBridge";
 
 const SNAPSHOT_KEY = "orbiden_auth_snapshot";
 const OWNER_KEY = "orbiden_downloads_owner";
 
-/** The last signed-in user, who may use the app while the platform is unreachable. Holds no secret. */
-export function readAuthSnapshot(): AuthUser | null {
+function readPageStorage(): KnownUsers {
   try {
-    const { user, isAuthenticated } = JSON.parse(localStorage.getItem(SNAPSHOT_KEY) ?? "{}");
-    if (isAuthenticated !== true || !user.id) return null;
-    return { id: user.id, username: user.username, picture: user.picture };
+    const { user, isAuthenticated } = Object(parseJson(localStorage.getItem(SNAPSHOT_KEY) ?? ""));
+    const signedIn = isAuthenticated === true ? user : undefined;
+    return readKnownUsers({ signedIn, downloadsOwner: localStorage.getItem(OWNER_KEY) });
   } catch {
-    return null;
+    return {}; // storage is blocked
   }
 }
 
-/** Stores or clears the user. Without storage the app still works, but not offline. */
-export function writeAuthSnapshot(user: AuthUser | null): void {
+async function writePageStorage({ signedIn: user, downloadsOwner }: KnownUsers): Promise<void> {
+  const store = (key: string, text: string | undefined) =>
+    text === undefined ? localStorage.removeItem(key) : localStorage.setItem(key, text);
   try {
-    if (user?.id) {
-      const { id, username, picture } = user;
-      const snapshot = { user: { id, username, picture }, isAuthenticated: true };
-      localStorage.setItem(SNAPSHOT_KEY, JSON.stringify(snapshot));
-    } else localStorage.removeItem(SNAPSHOT_KEY);
+    store(OWNER_KEY, downloadsOwner);
+    store(SNAPSHOT_KEY, user && JSON.stringify({ user, isAuthenticated: true }));
   } catch {
-    // storage is full or blocked
+    // Storage is full or blocked. The app still works, but not offline.
   }
 }
+
+/** Where the users are kept: in the page's storage, unless the adapter has a safer place. */
+let read = readPageStorage;
+let write = writePageStorage;
+
+/** Opens the adapter's store. Must resolve before the first session check. */
+export async function openKnownUsers({ knownUsers }: PlatformBridge): Promise<void> {
+  read = readPageStorage;
+  write = writePageStorage;
+  if (!knownUsers) return;
+  const stored = await knownUsers.read().catch((): KnownUsers => ({}));
+  if (stored !== null) await writePageStorage({});
+  let users = stored ?? { signedIn: readPageStorage().signedIn };
+  read = () => users;
+  write = async (changed) => {
+    users = changed;
+    await knownUsers.write(changed).catch(() => {});
+    await writePageStorage({});
+  };
+}
+
+/**
+ * Takes over the owner that an earlier version left in the page's storage. The browser writes that late, so the
+ * owner may be outdated: a session that still exists says better whose the downloads are.
+ */
+export function adoptFormerOwner(): void {
+  const { downloadsOwner } = readPageStorage();
+  if (downloadsOwner && readDownloadsOwner() === null) void writeDownloadsOwner(downloadsOwner);
+}
+
+/** The last signed-in user, who may use the app while the platform is unreachable. */
+export const readAuthSnapshot = (): AuthUser | null => read().signedIn ?? null;
+
+export const writeAuthSnapshot = (user: AuthUser | null): void =>
+  void write({ ...read(), signedIn: user?.id ? user : undefined });
 
 /** The id of the user whose downloads this device keeps, also after the session has expired. */
-export function readDownloadsOwner(): string | null {
-  try {
-    return localStorage.getItem(OWNER_KEY);
-  } catch {
-    return null;
-  }
-}
+export const readDownloadsOwner = (): string | null => read().downloadsOwner ?? null;
 
-export function writeDownloadsOwner(userId: string | null): void {
-  try {
-    if (userId === null) localStorage.removeItem(OWNER_KEY);
-    else localStorage.setItem(OWNER_KEY, userId);
-  } catch {
-    // storage is full or blocked
-  }
-}
+/** Resolves when the owner is stored: only then may there be downloads of theirs. */
+export const writeDownloadsOwner = (userId: string | null): Promise<void> =>
+  write({ ...read(), downloadsOwner: userId ?? undefined });

@@ -1,6 +1,7 @@
 import { create } from "zustand";
+import type { AuthUser } from "../../shared/auth/knownUsers";
 import type { SessionUser } from "../../shared/auth/session";
-import { type AuthUser, readAuthSnapshot, writeAuthSnapshot } from "./authSnapshot";
+import { readAuthSnapshot, writeAuthSnapshot } from "./authSnapshot";
 
 interface AuthStore {
   readonly user: AuthUser | null;

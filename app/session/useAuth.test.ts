@@ -2,6 +2,7 @@ import { QueryClient } from "@tanstack/react-query";
 import { beforeEach, expect, it, vi } from "vitest";
 import { PlatformApi } from "../../host/services/api";
 import { SignInService } from "../../host/services/auth";
+import type { KnownUsers } from "../../shared/auth/knownUsers";
 import type { SessionUser } from "../../shared/auth/session";
 import type { DesktopApi } from "../../shared/desktopApi";
 import { desktopBridge } from "../platform/desktopBridge";
@@ -11,6 +12,7 @@ import type { PlatformBridge } from "../platform/platformBridge";
 import { webBridge } from "../platform/web/webBridge";
 import type { ApiProject } from "../screens/data/folderProjects";
 import { fetchProjectByIdCached } from "../screens/data/projectById";
+import { openKnownUsers, readAuthSnapshot } from "./authSnapshot";
 import { useAuthStore } from "./authStore";
 import { createAuth } from "./useAuth";
 
@@ -31,6 +33,14 @@ let stored: Map<string, string>;
 let calls: string[];
 let session: SessionUser | null;
 let gate: string | null;
+/** What the adapter has stored, if it has a store. */
+let users: KnownUsers | null;
+const knownUsers = {
+  read: async () => users,
+  write: async (changed: KnownUsers) => {
+    users = changed;
+  },
+};
 
 /** A fake platform that responds from the variables above and records its calls. */
 function fakePlatform(): PlatformBridge {
@@ -65,7 +75,9 @@ beforeEach(async () => {
   });
   session = null;
   gate = null;
+  users = null;
   calls = [];
+  await openKnownUsers(fakePlatform());
   await authOn(fakePlatform()).logout();
   calls = [];
 });
@@ -124,7 +136,7 @@ const adapters: [string, (respond: Responder) => PlatformBridge][] = [
           probeReachable: () => api.probeReachable(),
         },
         files: {},
-        db: {},
+        db: { getKnownUsers: knownUsers.read, setKnownUsers: knownUsers.write },
       };
       return desktopBridge(host as unknown as DesktopApi);
     },
@@ -170,7 +182,7 @@ it.each(adapters)("signs out on a %s only when the platform says so", async (_, 
     useAuthStore.getState().setUser({ id: "u1", username: "Ada" });
     const auth = authOn(adapter(respond));
     expect(await auth.revalidateSession({ isOnline: true })).toBe(verdict);
-    expect(stored.has(SNAPSHOT)).toBe(verdict !== "invalid");
+    expect(readAuthSnapshot()?.id).toBe(verdict === "invalid" ? undefined : "u1");
     expect((await auth.initSession({ isOnline: true }))?.id).toBe(verdict === "invalid" ? undefined : "u1");
   }
   vi.restoreAllMocks();
@@ -223,6 +235,7 @@ it("lets the last user in as soon as a network that never answers has used up on
   } as PlatformBridge;
   stored.set(SNAPSHOT, snapshot);
   const start = authOn(platform).initSession({ isOnline: true });
+  await vi.waitFor(() => expect(waits).toHaveLength(2));
   for (const end of waits.splice(0)) end();
   expect((await start)?.id).toBe("u1");
 });
@@ -259,6 +272,30 @@ it("keeps the downloads of an expired session for its user, and from everybody e
   expect(await signIn("u2")).toBe(0);
   platform.clearAllLocalProjectDownloads = clear;
   expect([await signIn("u2"), await signIn("u2"), await signIn("u1")]).toEqual([1, 1, 2]);
+});
+
+it.each<[string, KnownUsers | null, string | null, string[], number]>([
+  ["the session that an earlier version has left", null, "u1", ["u1"], 0],
+  ["another session than the page's outdated storage names", null, "u2", ["u2"], 0],
+  ["another user after an earlier version's session has ended", null, null, ["u2"], 1],
+  ["the owner, whatever an outdated page storage says", { downloadsOwner: "u2" }, null, ["u2", "u1"], 1],
+  ["anybody when the stored users are damaged", {}, null, ["u2", "u1"], 1],
+])("keeps the downloads for %s", async (_, known, atStart, later, cleared) => {
+  const platform = fakePlatform();
+  users = known;
+  const auth = authOn({ ...platform, knownUsers });
+  stored.set(SNAPSHOT, snapshot);
+  stored.set("orbiden_downloads_owner", "u1");
+  if (atStart) session = { ...ada, id: atStart };
+  await auth.initSession({ isOnline: true });
+  for (const id of later) {
+    session = { ...ada, id };
+    await auth.checkSession();
+  }
+  expect(calls.filter((call) => call === "clear downloads")).toHaveLength(cleared);
+  const last = later.at(-1);
+  expect(users).toMatchObject({ signedIn: { id: last }, downloadsOwner: last });
+  expect(stored.size).toBe(0);
 });
 
 it("signs out completely, despite failures and pending requests", async () => {

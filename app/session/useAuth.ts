@@ -1,11 +1,18 @@
 import { type QueryClient, useQueryClient } from "@tanstack/react-query";
 import { useMemo } from "react";
+import type { AuthUser } from "../../shared/auth/knownUsers";
 import { isSignedOut, MINIMAL_SESSION_USER_QUERY, type SessionUser } from "../../shared/auth/session";
 import { cancelDownloads } from "../downloads/cancelDownloads";
 import { useReportReachable } from "../platform/connection";
 import type { PlatformBridge } from "../platform/platformBridge";
 import { usePlatform } from "../platform/usePlatform";
-import { type AuthUser, readAuthSnapshot, readDownloadsOwner, writeDownloadsOwner } from "./authSnapshot";
+import {
+  adoptFormerOwner,
+  openKnownUsers,
+  readAuthSnapshot,
+  readDownloadsOwner,
+  writeDownloadsOwner,
+} from "./authSnapshot";
 import { useAuthStore } from "./authStore";
 import { type Gate, pendingGate } from "./gates";
 
@@ -79,7 +86,7 @@ export function createAuth(
   async function claimDownloads(userId: string): Promise<void> {
     const owner = readDownloadsOwner();
     if (owner !== null && owner !== userId) await clearLocalData();
-    if (readDownloadsOwner() === null) writeDownloadsOwner(userId);
+    if (readDownloadsOwner() === null) await writeDownloadsOwner(userId);
   }
 
   async function clearLocalData(): Promise<void> {
@@ -104,6 +111,7 @@ export function createAuth(
     }
     if (status === "none" && !(await isSessionOver(platform))) return "deferred";
     if (useAuthStore.getState().user !== user) return "deferred"; // a newer check has signed somebody in
+    adoptFormerOwner();
     // Later checks find nobody to sign out, and leave the notice of the ended session.
     if (user !== null || readAuthSnapshot() !== null) clearAuth(true);
     return "invalid";
@@ -115,6 +123,7 @@ export function createAuth(
 
     /** The page's first session check. If the platform is unreachable, the last user is signed in. */
     async initSession(connection: Connection): Promise<AuthUser | null> {
+      await openKnownUsers(platform);
       const verdict = await revalidateSession(connection);
       if (verdict === "deferred" && bootstrapOfflineAuth() === null) clearAuth();
       setLoading(false);
