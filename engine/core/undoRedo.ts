@@ -54,10 +54,11 @@ export class UndoRedo {
   currentIndex = -1;
   /** Off while frozen and while an undo or redo runs, which also keeps commands from recording others. */
   isRecording = true;
+  private running: "edit" | "replay" | null = null;
   private readonly flagCommand = new Command();
 
   do(command: Undoable): this {
-    command.execute();
+    this.run("edit", () => command.execute());
     if (this.isRecording) this.pushCommand(command);
     return this;
   }
@@ -84,24 +85,22 @@ export class UndoRedo {
     if (!this.isRecording) return this;
     const crossing = crossBlocks && stopAt !== null && this.commands.includes(stopAt);
     const start = this.currentIndex;
-    this.isRecording = false;
-    try {
-      if (start >= 0 && isBlockEnd(this.commands[start])) this.currentIndex--;
-      while (this.currentIndex >= 0) {
-        const command = this.commands[this.currentIndex];
-        if (!crossing && isBlockEnd(command)) break;
-        command.unexecute();
-        this.currentIndex--;
-        if (command === stopAt) break;
+    return this.replay(() => {
+      try {
+        if (start >= 0 && isBlockEnd(this.commands[start])) this.currentIndex--;
+        while (this.currentIndex >= 0) {
+          const command = this.commands[this.currentIndex];
+          if (!crossing && isBlockEnd(command)) break;
+          command.unexecute();
+          this.currentIndex--;
+          if (command === stopAt) break;
+        }
+        if (this.isLastBlockOpen()) this.dropRedoTail();
+      } catch (error) {
+        this.applyUpTo(start);
+        throw error;
       }
-      if (this.isLastBlockOpen()) this.dropRedoTail();
-    } catch (error) {
-      this.applyUpTo(start);
-      throw error;
-    } finally {
-      this.isRecording = true;
-    }
-    return this;
+    });
   }
 
   /** Applies the next undone block; when a command fails, it and everything after it is dropped. */
@@ -109,13 +108,7 @@ export class UndoRedo {
     if (!this.isRecording || this.currentIndex + 1 >= this.commands.length) return this;
     let end = this.currentIndex + 1;
     while (end < this.commands.length - 1 && !isBlockEnd(this.commands[end])) end++;
-    this.isRecording = false;
-    try {
-      this.applyUpTo(end);
-    } finally {
-      this.isRecording = true;
-    }
-    return this;
+    return this.replay(() => this.applyUpTo(end));
   }
 
   /** Records a marker that `undoToFlag` can return to. */
@@ -166,6 +159,34 @@ export class UndoRedo {
     return last !== undefined && !isBlockEnd(last);
   }
 
+  /**
+   * Runs what follows from a change, such as that a removed item's references go. It gets this recorder if the change is a
+   * recorded step, and doesn't run when that is undone or redone, since what followed has steps of its own.
+   */
+  followUp(react: (undoredo: Recorder) => void): void {
+    if (this.running !== "replay") react(this.running && this);
+  }
+
+  private replay(steps: () => void): this {
+    this.isRecording = false;
+    try {
+      this.run("replay", steps);
+    } finally {
+      this.isRecording = true;
+    }
+    return this;
+  }
+
+  private run(kind: "edit" | "replay", steps: () => void): void {
+    const { running } = this;
+    this.running ??= kind;
+    try {
+      steps();
+    } finally {
+      this.running = running;
+    }
+  }
+
   private dropRedoTail(): void {
     this.commands.length = this.currentIndex + 1;
   }
@@ -193,4 +214,10 @@ export function runStep(undoredo: Recorder | undefined, step: Undoable): void {
 export function runEdit(undoredo: Recorder | undefined, execute: () => void, unexecute: () => void): void {
   if (undoredo) undoredo.do({ execute, unexecute });
   else execute();
+}
+
+/** `UndoRedo.followUp` for a recorder that there may be none of. */
+export function runFollowUp(undoredo: Recorder | undefined, react: (undoredo: Recorder) => void): void {
+  if (undoredo) undoredo.followUp(react);
+  else react(null);
 }

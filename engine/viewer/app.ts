@@ -14,7 +14,7 @@ import { Listeners } from "../core/listeners";
 import { Vector2 } from "../core/math";
 import { AppContext, type EngineConfiguration } from "../core/settings/appContext";
 import { Signal } from "../core/signal";
-import type { Recorder } from "../core/undoRedo";
+import type { Recorder, UndoRedo } from "../core/undoRedo";
 import { deepEquals } from "../core/values/plainValues";
 import { EventManager } from "../embed/eventManager";
 import { createQeltApi, type QeltApi } from "../embed/qeltApi";
@@ -66,6 +66,11 @@ export interface AppOptions {
   readonly deferLoad?: boolean;
   /** The viewer asks for no user or workspace, and logs no usage. */
   readonly skipIdentity?: boolean;
+  /**
+   * The recorder of an editor. The viewer adds to its steps what follows from them, such as the references that a removed
+   * item loses.
+   */
+  readonly undoredo?: UndoRedo;
 }
 
 /** Created up front: the stack of an error keeps its callers alive, and a logged error is kept by the console. */
@@ -171,7 +176,7 @@ export class App {
     connections.add(() => releaseScene(this));
     library.previewControlsSettings.useVisualBounds = appOptions.useVisualBounds ?? true;
     library.interactions.limits.isInPage = this.isInPage();
-    library.connectChangesTracker(this.defaultChangesTracker);
+    library.connectChangesTracker(this.defaultChangesTracker, this.undoredo);
 
     try {
       const { rendererSettings: settings, uv1Library } = library;
@@ -338,8 +343,11 @@ export class App {
 
   // Saving and exporting
 
-  /** A viewer records no undo steps. */
-  readonly undoredo: Recorder = null;
+  /** Null in a viewer, which records no undo steps. */
+  get undoredo(): Recorder {
+    return this.appOptions.undoredo ?? null;
+  }
+
   readonly changesTracker = this.defaultChangesTracker;
 
   get saver(): ProjectSaver {

@@ -1,5 +1,5 @@
 import { Quaternion, Vector3 } from "../../core/math";
-import { type Recorder, runEdit } from "../../core/undoRedo";
+import { type Recorder, runEdit, runFollowUp } from "../../core/undoRedo";
 import type { Plugin, PluginChange } from "../../scene/plugin/plugin";
 import { PluginChangeType } from "../../scene/plugin/pluginEnums";
 import type { BakedTransformation } from "../../scene/plugin/pluginPivot";
@@ -8,7 +8,11 @@ import type { SceneLibrary } from "../sceneLibrary";
 const UNIT_SCALE = new Vector3(1, 1, 1);
 const NO_ROTATION = new Quaternion();
 
-export function onLibraryObjectChange(
+export function onLibraryObjectChange(library: SceneLibrary, change: PluginChange, undoredo: Recorder): void {
+  runFollowUp(undoredo, (recorder) => followUp(library, change, recorder));
+}
+
+function followUp(
   library: SceneLibrary,
   { self: object, type, data }: PluginChange,
   undoredo: Recorder,

@@ -1,4 +1,4 @@
-import type { Recorder } from "../../core/undoRedo";
+import { type Recorder, runFollowUp } from "../../core/undoRedo";
 import type { StoredItem } from "../../loading/storedItem";
 import type { LibraryChangeListener } from "../../loading/tracking/libraryChangeListener";
 import type { UserInterface } from "../../ui/model/userInterface";
@@ -38,7 +38,7 @@ export function connectChangesTracker(
   }
   library.soundLibrary.sigSoundDisposed.connect(({ id, sound }) => {
     library.forgetPersistedNodeIds([id]);
-    library.interactions.removeSoundFromAll(sound, undoredo);
+    runFollowUp(undoredo, (recorder) => library.interactions.removeSoundFromAll(sound, recorder));
     library.markSaveHealDirty();
   });
 }
@@ -84,7 +84,7 @@ function followItems(
   removed.connect((item) => {
     tracker[`unbind${kind}`](item as never);
     library.forgetPersistedNodeIds([item.databaseId]);
-    release?.(library, item, undoredo);
+    runFollowUp(undoredo, (recorder) => release?.(library, item, recorder));
     library.markSaveHealDirty();
   });
 }
@@ -106,12 +106,15 @@ function followUserInterfaces(
     tracker.unbindUserInterface(ui);
     library.forgetPersistedNodeIds(elements.map(({ databaseId }) => databaseId));
     library.markSaveHealDirty();
-    if (removeUIFromAll) for (const element of elements) interactions.removeUIFromAll(element, undoredo);
+    if (!removeUIFromAll) return;
+    runFollowUp(undoredo, (recorder) => {
+      for (const element of elements) interactions.removeUIFromAll(element, recorder);
+    });
   });
   uiLibrary.sigUIReplaced.connect(({ oldUi, newUi }) => {
     tracker.unbindUserInterface(oldUi);
     tracker.bindUserInterface(newUi, uiLibrary.uis);
-    interactions.replaceUIForAll(oldUi, newUi, undoredo);
+    runFollowUp(undoredo, (recorder) => interactions.replaceUIForAll(oldUi, newUi, recorder));
     library.markSaveHealDirty();
   });
 }

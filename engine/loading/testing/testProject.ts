@@ -1,6 +1,7 @@
 import type { NodeInfo } from "../../api/records/nodeInfo";
 import { ViewCameraType } from "../../core/enums";
 import type { BinaryData } from "../../core/files/binary";
+import type { UndoRedo } from "../../core/undoRedo";
 import { SceneLibrary } from "../../library/sceneLibrary";
 import { Camera } from "../../scene/cameras/camera";
 import type { Plugin } from "../../scene/plugin/plugin";
@@ -29,7 +30,8 @@ export class TestProject {
   attachedCamera: Camera | null = null;
   fetchDefaultEnv = async (): Promise<NodeInfo | null> => null;
 
-  constructor() {
+  /** @param undoredo takes what the scene's own upkeep does, as a viewer's option of this name */
+  constructor(readonly undoredo?: UndoRedo) {
     const { library, problems } = this;
     const { map } = new NodeSerializerMap();
     const setCamera = (camera: Camera, type: ViewCameraType) => {
@@ -39,7 +41,7 @@ export class TestProject {
     this.saver = new ProjectSaver(library, map, (error) => problems.push({ message: String(error) }));
     library.sigThrowSentryError.connect(({ message, data }) => problems.push({ message, data }));
     library.sigImportWarning.connect(({ text }) => problems.push({ message: text }));
-    library.connectChangesTracker(this.changes);
+    library.connectChangesTracker(this.changes, undoredo);
   }
 
   /** A new project with the content and identity of an archive. */

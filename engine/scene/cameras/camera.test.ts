@@ -51,9 +51,9 @@ describe("what a camera emits", () => {
     ["the aspect ratio", (c) => c.setAspect(2), ["SETTINGS"]],
     ["a field of view", (c) => c.setPerspectiveFOV(50), ["SETTINGS"]],
     ["a typed field of view", (c) => c.setPerspectiveFOVInput("50"), ["SETTINGS"]],
-    ["clipping planes", (c) => c.setClipPlanes(2, 100), []],
-    ["an orthographic size", (c) => c.setOrthographicSize(20), []],
-    ["a target distance", (c) => c.setTargetDistance(20), []],
+    ["clipping planes", (c) => c.setClipPlanes(2, 100), ["SETTINGS", "SETTINGS"]],
+    ["an orthographic size", (c) => c.setOrthographicSize(20), ["SETTINGS"]],
+    ["a target distance", (c) => c.setTargetDistance(20), ["TRANSFORM"]],
     ["a scale", (c) => c.setScale(new Vector3(2, 2, 2)), []],
     ["an equal safe frame", (c) => c.setSafeFrameSettings(c.getSafeFrameSettings()), ["CAMERA_SAFE_FRAME"]],
   ])("%s", (_, change, changes) => {
@@ -76,8 +76,8 @@ describe("settings", () => {
     ["the kind", (c) => c.setCameraType(CameraType.ORTHOGRAPHIC), ["SETTINGS"]],
     ["the turntable", (c) => (c.settingsPreviewTurntable.enabled = true), ["SETTINGS"]],
     ["the blur", (c) => (c.settingsDepthOfField.size = 20), ["SETTINGS"]],
-    // The group emits for its reinterpreted expression and for its copy; the camera emits for the group.
-    ["the field of view", (c) => c.setPerspectiveFOV(50), ["SETTINGS", "SETTINGS", "SETTINGS"]],
+    // The group emits for its reinterpreted expression and for its copy.
+    ["the field of view", (c) => c.setPerspectiveFOV(50), ["SETTINGS", "SETTINGS"]],
   ])("emit what differs: %s", (_, change, changes) => {
     const other = new Camera();
     change(other);

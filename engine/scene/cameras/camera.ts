@@ -30,7 +30,7 @@ import {
 import * as projection from "./cameraProjection";
 import { collectRenderTasks } from "./cameraRenderTasks";
 import { CameraSettings, CameraType } from "./cameraSettings";
-import type { CameraSettingsChange, CameraSettingsGroup } from "./cameraSettingsGroup";
+import type { CameraSettingsChange } from "./cameraSettingsGroup";
 import {
   CameraSettingsCommon,
   CameraSettingsDepthOfField,
@@ -47,8 +47,8 @@ const { SETTINGS, DEFAULT, CAMERA_SAFE_FRAME } = PluginChangeType;
  * A scene camera. It looks along its negative z axis, with y up, at a target on that axis, and is never
  * scaled.
  *
- * Its settings are groups of its own, of which the field of view and the aspect ratio emit their changes through
- * the camera. Getters return copies, and setters copy values in.
+ * Its settings are groups of its own, which emit their changes through the camera. Getters return copies, and setters
+ * copy values in.
  */
 export class Camera extends Plugin<CameraSettings | null> {
   override type: string = sceneObjects.CAMERA;
@@ -77,14 +77,23 @@ export class Camera extends Plugin<CameraSettings | null> {
   constructor(id?: string | null, instanceId?: string | null) {
     super(id, sceneObjectsUiNames.CAMERA, null, instanceId);
     this.targetPoint.setDistance(100);
-    this.followGroup(this.settingsPerspective);
-    this.followGroup(this.settingsAspectRatio);
+    this.followFieldOfView(this.settingsPerspective);
+    this.followFieldOfView(this.settingsAspectRatio);
+    this.settingsCommon.sigChange.connect(this.emitSettingsChange, this);
+    this.settingsOrthographic.sigChange.connect(this.emitSettingsChange, this);
+    this.settingsDepthOfField.sigChange.connect(this.emitSettingsChange, this);
+    this.settingsPreviewControls.sigChange.connect(this.emitSettingsChange, this);
+    this.settingsPreviewTurntable.sigChange.connect(this.emitSettingsChange, this);
   }
 
-  private followGroup(group: FieldOfViewSettings): void {
+  private emitSettingsChange(): void {
+    this.emitChange(SETTINGS);
+  }
+
+  private followFieldOfView(group: FieldOfViewSettings): void {
     group.sigChange.connect((change: CameraSettingsChange) => {
       if (change?.copy) for (const expression of group.getExpressions()) expression.interpret();
-      this.emitChange(SETTINGS);
+      this.emitSettingsChange();
     });
   }
 
@@ -246,23 +255,16 @@ export class Camera extends Plugin<CameraSettings | null> {
     return settings;
   }
 
-  /** Emits a change for each group that differs. */
   override setSettings(settings: CameraSettings): void {
     this.setCameraType(settings.cameraType);
-    this.applyGroup(this.settingsPreviewControls, settings.previewControls);
-    this.applyGroup(this.settingsPreviewTurntable, settings.previewTurntable);
-    this.applyGroup(this.settingsPerspective, settings.perspective);
-    this.applyGroup(this.settingsDepthOfField, settings.depthOfField);
+    this.settingsPreviewControls.copy(settings.previewControls);
+    this.settingsPreviewTurntable.copy(settings.previewTurntable);
+    this.settingsPerspective.copy(settings.perspective);
+    this.settingsDepthOfField.copy(settings.depthOfField);
     if (!this.settingsSafeFrame.equals(settings.safeFrame)) {
       this.setSafeFrameSettings(settings.safeFrame.clone());
     }
-    this.applyGroup(this.settingsAspectRatio, settings.aspectRatio);
-  }
-
-  private applyGroup<Group extends CameraSettingsGroup>(own: Group, group: Group): void {
-    if (own.equals(group)) return;
-    own.copy(group);
-    this.emitChange(SETTINGS);
+    this.settingsAspectRatio.copy(settings.aspectRatio);
   }
 
   getCameraType(): CameraType {

@@ -62,7 +62,7 @@ export function setView(
   const distance = position.distanceTo(target);
   camera.changePosition(position, true);
   camera.changeQuaternion(orientation, true);
-  camera.setTargetDistance(distance);
+  camera.targetPoint.setDistance(distance, true);
 }
 
 export function getViewMatrix(camera: Camera): Matrix4 {

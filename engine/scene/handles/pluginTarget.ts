@@ -1,6 +1,7 @@
 import type { Vector3 } from "../../core/math";
 import { type ExpressionVector3, toExpVec3 } from "../../expressions/expressionVector3";
 import type { Plugin } from "../plugin/plugin";
+import { PluginChangeType } from "../plugin/pluginEnums";
 import type { Selection } from "../selection/selection";
 import { SelectableWithoutRotateAndScale } from "./selectable";
 
@@ -29,11 +30,13 @@ export class PluginTarget extends SelectableWithoutRotateAndScale {
     return this.position.length();
   }
 
-  setDistance(distance: number): void {
+  /** The parent's change is marked "freeze" when `freeze` is set. */
+  setDistance(distance: number, freeze = false): void {
     const z = -Math.max(1, distance);
     if (z === this.position.z) return;
     this.position.set(0, 0, z);
     this.sigTransform.emit();
+    this.parentObject.emitChange(PluginChangeType.TRANSFORM, freeze ? "freeze" : undefined);
   }
 
   getPositionExpression(): ExpressionVector3 {

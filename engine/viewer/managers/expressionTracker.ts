@@ -1,13 +1,17 @@
+import { type Recorder, runEdit, runFollowUp } from "../../core/undoRedo";
 import type { DataSet } from "../../expressions/dataSet";
 import type { Expression } from "../../expressions/expression";
 import { toLiteral } from "../../expressions/expressionText";
 import type { ExpressionContext } from "../../expressions/language/expressionNode";
+import { ExpressionInterpreter } from "../../expressions/language/interpreter";
 import type { Variable } from "../../expressions/variable";
 import type { ExpressionHelper, ExpressionOwner } from "../../library/expressionHelper";
 
 interface OwnerEntry {
   /** What `SELF()` means in the owner's formulas; undefined leaves that to the owner. */
   readonly self: ExpressionContext["self"];
+  /** Reports a new input of a formula as the owner's change, which saves go by. */
+  readonly emitInputChange: () => void;
   formulas: readonly Expression[];
 }
 
@@ -19,10 +23,13 @@ export class ExpressionTracker {
   /** Looked at again when their formulas are next needed: animations change their owners in every frame. */
   private readonly changedOwners = new Set<ExpressionOwner>();
 
-  constructor(private readonly scene: ExpressionHelper) {}
+  constructor(
+    private readonly scene: ExpressionHelper,
+    private readonly undoredo: Recorder,
+  ) {}
 
-  addOwner(owner: ExpressionOwner, self?: ExpressionContext["self"]): void {
-    if (!this.owners.has(owner)) this.owners.set(owner, { self, formulas: [] });
+  addOwner(owner: ExpressionOwner, emitInputChange = () => {}, self?: ExpressionContext["self"]): void {
+    if (!this.owners.has(owner)) this.owners.set(owner, { self, emitInputChange, formulas: [] });
     this.scan(owner);
   }
 
@@ -57,17 +64,40 @@ export class ExpressionTracker {
 
   rename(item: Variable | DataSet, oldName: string): void {
     const name = item.getName();
-    for (const formula of this.getFormulas()) formula.renameIdentifier(oldName, name);
+    this.replaceName(this.getFormulas(), oldName, name);
     this.interpretUsers(name);
   }
 
   /** The formulas of a removed variable keep their values. */
   inlineVariable(variable: Variable): void {
+    const name = variable.getName();
     const literal = toLiteral(variable.value);
-    for (const formula of this.getUsers(variable.getName())) {
-      if (literal !== null) formula.renameIdentifier(variable.getName(), literal);
-      formula.interpret();
-    }
+    if (literal !== null) this.replaceName(this.getUsers(name), name, literal);
+    this.interpretUsers(name);
+  }
+
+  private replaceName(formulas: readonly Expression[], name: string, replacement: string): void {
+    runFollowUp(this.undoredo, (undoredo) => {
+      const [former, replaced] = [new Map<Expression, string>(), new Map<Expression, string>()];
+      for (const formula of formulas) {
+        const input = ExpressionInterpreter.renameIdentifier(formula.input, name, replacement);
+        if (input === formula.input) continue;
+        former.set(formula, formula.input);
+        replaced.set(formula, input);
+      }
+      if (replaced.size === 0) return;
+      runEdit(
+        undoredo,
+        () => this.setInputs(replaced),
+        () => this.setInputs(former),
+      );
+    });
+  }
+
+  private setInputs(inputs: ReadonlyMap<Expression, string>): void {
+    for (const [formula, input] of inputs) formula.input = input;
+    for (const owner of this.owners.values())
+      if (owner.formulas.some((formula) => inputs.has(formula))) owner.emitInputChange();
   }
 
   private getUsers(name: string): Expression[] {

@@ -14,7 +14,7 @@ export function bindCameraAndSceneChanges(app: App): void {
   connections.connect(changes.sigLibraryObjectChange, (change) => {
     requestRender();
     // The follow-up would sweep away materials whose users haven't been loaded yet.
-    if (!app.isImporting) library.onLibraryObjectChange(change);
+    if (!app.isImporting) library.onLibraryObjectChange(change, app.undoredo);
   });
   // Such an object is simply not drawn, or keeps its last shape.
   connections.connect(changes.sigLibraryObjectError, ({ self, text, error }) =>

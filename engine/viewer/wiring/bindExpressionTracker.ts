@@ -1,17 +1,23 @@
 import type { ChangeRecord } from "../../core/model/changeRecord";
+import type { LibraryObject } from "../../core/model/libraryObject";
 import type { DataSet } from "../../expressions/dataSet";
 import type { ExpressionContext } from "../../expressions/language/expressionNode";
-import type { Variable } from "../../expressions/variable";
+import { type Variable, VariableChangeType } from "../../expressions/variable";
 import { VariableChangePass } from "../../expressions/variableChangePass";
+import { InteractionChangeType } from "../../interactions/model/interactionTypes";
 import { TransformationStateChangeType } from "../../interactions/transitions/transformationState";
 import type { ExpressionOwner } from "../../library/expressionHelper";
+import { MaterialChangeType } from "../../materials/materialEnums";
 import { PluginChangeType } from "../../scene/plugin/pluginEnums";
+import { UIChangeType } from "../../ui/model/vocabulary";
 import type { App } from "../app";
 import { ExpressionTracker } from "../managers/expressionTracker";
 
 type ChangeTypes = { readonly ADD: unknown; readonly REMOVE: unknown };
-type Services = Pick<App, "loader" | "library" | "defaultChangesTracker" | "connections">;
-type OwnerChange<Owner> = { readonly self: Owner; readonly type: unknown };
+type Services = Pick<App, "loader" | "library" | "defaultChangesTracker" | "connections"> &
+  Partial<Pick<App, "undoredo">>;
+type Owner = ExpressionOwner & Pick<LibraryObject, "sigChange">;
+type OwnerChange = { readonly self: Owner; readonly type: unknown };
 
 /** Keeps the scene's formulas up to date. */
 export function bindExpressionTracker({
@@ -19,34 +25,44 @@ export function bindExpressionTracker({
   library,
   defaultChangesTracker: changes,
   connections,
+  undoredo = null,
 }: Services): void {
-  const tracker = new ExpressionTracker(library.expHelper);
+  const tracker = new ExpressionTracker(library.expHelper, undoredo);
   const pass = new VariableChangePass(() => library.variableLibrary.getAll());
   const { background } = library.rendererSettings;
   const backgroundOwners = [background, background.imageOptions];
   connections.add(() => tracker.clear());
 
+  /** @param edited the type of the change that a new input is to the owner */
   const follow = (
-    { self: owner, type }: OwnerChange<ExpressionOwner>,
+    { self: owner, type }: OwnerChange,
+    edited: unknown,
     self?: ExpressionContext["self"],
     types: ChangeTypes = PluginChangeType,
   ) => {
-    if (type === types.ADD) tracker.addOwner(owner, self);
+    const emitInputChange = () => owner.sigChange.emit({ self: owner, type: edited });
+    if (type === types.ADD) tracker.addOwner(owner, emitInputChange, self);
     else if (type === types.REMOVE) tracker.removeOwner(owner);
     else tracker.noteChange(owner);
   };
-  const followAsSelf = (change: OwnerChange<ExpressionOwner & ExpressionContext["self"]>) =>
-    follow(change, change.self);
   const followName = ({ self, data }: ChangeRecord<Variable | DataSet, unknown>) =>
     tracker.rename(self, (data as { oldName: string }).oldName);
 
-  connections.connect(changes.sigLibraryObjectChange, followAsSelf);
-  connections.connect(changes.sigUserInterfaceChange, followAsSelf);
-  connections.connect(changes.sigTransformationStateChange, (change) =>
-    follow(change, change.self, TransformationStateChangeType),
+  connections.connect(changes.sigLibraryObjectChange, (change) =>
+    follow(change, PluginChangeType.DEFAULT, change.self),
   );
-  connections.connect(changes.sigMaterialObjectChange, followAsSelf);
-  connections.connect(changes.sigInteractionChange, (change) => follow(change));
+  connections.connect(changes.sigUserInterfaceChange, (change) =>
+    follow(change, UIChangeType.SETTINGS, change.self),
+  );
+  connections.connect(changes.sigTransformationStateChange, (change) =>
+    follow(change, TransformationStateChangeType.DEFAULT, change.self, TransformationStateChangeType),
+  );
+  connections.connect(changes.sigMaterialObjectChange, (change) =>
+    follow(change, MaterialChangeType.SETTINGS, change.self),
+  );
+  connections.connect(changes.sigInteractionChange, (change) =>
+    follow(change, InteractionChangeType.DEFAULT),
+  );
   connections.connect(background.sigChange, () => {
     for (const owner of backgroundOwners) tracker.noteChange(owner);
   });
@@ -59,7 +75,7 @@ export function bindExpressionTracker({
   });
   connections.connect(changes.sigVariableChange, (change) => {
     const { self, type } = change;
-    follow(change);
+    follow(change, VariableChangeType.INPUT);
     if (type === "VALUE_CHANGE") pass.run(self);
     else if (type === "ADD") tracker.interpretUsers(self.getName());
     else if (type === "NAME") followName(change);

@@ -1,0 +1,63 @@
+import { expect, it } from "vitest";
+import { Expression } from "../expressions/expression";
+import { Variable } from "../expressions/variable";
+import { Interaction } from "../interactions/model/interaction";
+import { InteractionAction } from "../interactions/model/interactionAction";
+import { TestProject } from "../loading/testing/testProject";
+import { Text3D } from "../objects/text/text3D";
+import { Camera } from "../scene/cameras/camera";
+import { SpotLight } from "../scene/lights/spotLight";
+import { EditedProject } from "./testing/editedProject";
+
+it("saves the formulas that follow a renamed variable", async () => {
+  const source = new TestProject();
+  const width = new Variable({ name: "width", input: "2" });
+  source.library.variableLibrary.add(width);
+  source.library.variableLibrary.add(new Variable({ name: "double", input: "width * 2" }));
+  const text = source.add(new Text3D(), "Text");
+  text.settings.expressionInput = `\${width} cm`;
+  const data = { expression: new Expression({ input: "width + 1" }) };
+  const action = new InteractionAction("SET_VARIABLE", { type: "VARIABLE", data: width }, data);
+  source.library.interactions.add(new Interaction("Grow", { actions: [action] }));
+
+  const project = await EditedProject.edit(source);
+  project.library.variableLibrary.getByName("width")?.setName("size");
+  await project.store();
+  const reopened = await project.reopen();
+  const { library } = reopened;
+  expect([
+    library.variableLibrary.getByName("double")?.input,
+    reopened.get<Text3D>("Text").settings.expressionInput,
+    library.interactions.getAll()[0].getActions()[0].additionalData.expression?.input,
+  ]).toEqual(["size * 2", `\${size} cm`, "size + 1"]);
+});
+
+it("saves every kind of edit of a camera and a light", async () => {
+  const source = new TestProject();
+  source.add(new Camera(), "Camera");
+  source.add(new SpotLight(), "Lamp");
+  const project = await EditedProject.edit(source);
+  const camera = project.get<Camera>("Camera");
+  const [blur, limits, turntable] = [
+    camera.getDepthOfFieldSettings(),
+    camera.getPreviewControlsSettings(),
+    camera.getPreviewTurntableSettings(),
+  ];
+  Object.assign(blur, { size: 3 });
+  Object.assign(limits.orbitLimits, { upLimit: 5 });
+  Object.assign(turntable, { enabled: true });
+  const edits = [
+    () => camera.setClipPlanes(3, 300),
+    () => camera.setOrthographicSize(7),
+    () => camera.setDepthOfFieldSettings(blur),
+    () => camera.setPreviewControlsSettings(limits),
+    () => camera.setPreviewTurntableSettings(turntable),
+    () => camera.setTargetDistance(7),
+  ];
+  for (const edit of edits) {
+    edit();
+    expect(await project.store()).toContain("Camera");
+  }
+  project.get<SpotLight>("Lamp").getTargetPoint().setDistance(7);
+  expect(await project.store()).toContain("Lamp");
+});
