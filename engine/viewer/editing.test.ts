@@ -1,12 +1,16 @@
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
+import { Box3, Vector3 } from "../core/math";
 import { Expression } from "../expressions/expression";
 import { Variable } from "../expressions/variable";
+import type { StructuredGeometry } from "../geometry/polygonMesh/structuredGeometry";
 import { Interaction } from "../interactions/model/interaction";
 import { InteractionAction } from "../interactions/model/interactionAction";
+import { makeMesh } from "../loading/testing/everyKind";
 import { TestProject } from "../loading/testing/testProject";
 import { Text3D } from "../objects/text/text3D";
 import { Camera } from "../scene/cameras/camera";
 import { SpotLight } from "../scene/lights/spotLight";
+import type { BufferObject } from "../scene/meshes/bufferObject";
 import { EditedProject } from "./testing/editedProject";
 
 it("saves the formulas that follow a renamed variable", async () => {
@@ -60,4 +64,21 @@ it("saves every kind of edit of a camera and a light", async () => {
   }
   project.get<SpotLight>("Lamp").getTargetPoint().setDistance(7);
   expect(await project.store()).toContain("Lamp");
+});
+
+it("saves and shows moved vertices", async () => {
+  const source = new TestProject();
+  source.add(makeMesh(), "Box");
+  const project = await EditedProject.edit(source);
+  const box = project.get<BufferObject>("Box");
+  project.do((undoredo) => project.library.bufferObjectToLineObject(box, undoredo));
+  await project.store();
+  const mesh = box.getGeometry() as StructuredGeometry;
+  const [vertex] = mesh.verticesSet;
+  const changes = vi.fn();
+  project.changes.sigLibraryObjectChange.connect(({ type }) => changes(type));
+  project.do((undoredo) => mesh.positionVertices(undoredo, [{ vertex, position: new Vector3(0, 0, 9) }]));
+  expect(changes).toHaveBeenCalledWith("GEOMETRY");
+  await project.store();
+  expect((await project.reopen()).get("Box").getBBox(new Box3()).max.z).toBe(9);
 });

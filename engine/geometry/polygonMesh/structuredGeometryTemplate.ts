@@ -340,7 +340,6 @@ export abstract class StructuredGeometryTemplate extends Geometry {
     );
   }
 
-  /** Moves vertices and raises the revision, but emits nothing. */
   setPositionVertices(
     vertices: readonly Vertex[],
     positions: readonly Vector3Like[],
@@ -349,7 +348,7 @@ export abstract class StructuredGeometryTemplate extends Geometry {
     vertices.forEach((vertex, i) => {
       vertex.copy(positions[i]);
     });
-    this.revision++;
+    this.markTransformed();
   }
 
   /** Merges the second vertex into the first and returns that. The map receives the replacements of the faces. */
