@@ -51,7 +51,7 @@ const kind = <Item extends StoredItem, Row extends Keeping<Item>>(
 export const ITEM_KINDS = {
   Animation: kind(Animation, {
     getCollection: ({ animations }) => animations,
-    getUsed: (library) => library.getAllUsedAnimations(),
+    getUsed: ({ animations }) => animations.getAll(),
     getSignals: ({ animations }) => [animations.sigAnimationAdded, animations.sigAnimationRemoved],
     release: ({ interactions }, animation, undoredo) =>
       interactions.removeAnimationFromAll(animation, undoredo),

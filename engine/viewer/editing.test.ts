@@ -1,8 +1,9 @@
 import { expect, it, vi } from "vitest";
-import { Box3, Vector3 } from "../core/math";
+import { Box3, Matrix4, Vector3 } from "../core/math";
 import { Expression } from "../expressions/expression";
 import { Variable } from "../expressions/variable";
 import type { StructuredGeometry } from "../geometry/polygonMesh/structuredGeometry";
+import { Animation } from "../interactions/animation/animation";
 import { Interaction } from "../interactions/model/interaction";
 import { InteractionAction } from "../interactions/model/interactionAction";
 import { makeMesh } from "../loading/testing/everyKind";
@@ -10,7 +11,9 @@ import { TestProject } from "../loading/testing/testProject";
 import { Text3D } from "../objects/text/text3D";
 import { Camera } from "../scene/cameras/camera";
 import { SpotLight } from "../scene/lights/spotLight";
+import { BoneObject } from "../scene/meshes/boneObject";
 import type { BufferObject } from "../scene/meshes/bufferObject";
+import { SkinJoint } from "../scene/meshes/skinJoint";
 import { EditedProject } from "./testing/editedProject";
 
 it("saves the formulas that follow a renamed variable", async () => {
@@ -81,4 +84,44 @@ it("saves and shows moved vertices", async () => {
   expect(changes).toHaveBeenCalledWith("GEOMETRY");
   await project.store();
   expect((await project.reopen()).get("Box").getBBox(new Box3()).max.z).toBe(9);
+});
+
+it("saves a skin that comes back with its bone", async () => {
+  const source = new TestProject();
+  const figure = source.add(makeMesh(), "Figure");
+  figure.skinJoints = [new SkinJoint("Hip", source.add(new BoneObject(), "Bone"), new Matrix4())];
+  const project = await EditedProject.edit(source);
+  project.get("Figure").setPosition(new Vector3(1, 2, 3));
+  project.do((undoredo) => project.library.remove(project.get("Bone"), undoredo));
+  await project.store();
+  project.history.undo();
+  await project.store();
+  expect((await project.reopen()).get<BufferObject>("Figure").skinJoints).toHaveLength(1);
+});
+
+it("saves animations without keys, which actions may play", async () => {
+  const source = new TestProject();
+  const { animations, interactions } = source.library;
+  const [empty, slide] = [new Animation("Empty"), new Animation("Slide")];
+  slide.setKeyframe(null, {
+    plugin: source.add(makeMesh(), "Box"),
+    path: "position_z",
+    time: 1,
+    value: 5,
+  });
+  const actions = [empty, slide].map((data) => {
+    animations.add(data);
+    return new InteractionAction("ANIMATION_PLAY", { type: "ANIMATION", data });
+  });
+  interactions.add(new Interaction("Play", { actions }));
+  const project = await EditedProject.edit(source);
+  project.do((undoredo) => project.library.remove(project.get("Box"), undoredo));
+  await project.store();
+  const reopened = await project.reopen();
+  const played = reopened.library.interactions
+    .getAll()[0]
+    .getActions()
+    .map(({ object }) => object.data);
+  expect(played).toEqual(reopened.library.animations.getAll());
+  expect(reopened.problems).toEqual([]);
 });

@@ -91,8 +91,10 @@ export abstract class MeshObject<
 
   /** Their rest pose belongs to where the object is now. */
   set skinJoints(joints: readonly SkinJoint[]) {
+    const isChanged = joints !== this.ownSkinJoints;
     this.ownSkinJoints = joints;
     this.skinnedAt = joints.length > 0 ? this.getLocalMatrix() : null;
+    if (isChanged) this.emitChange(PluginChangeType.DEFAULT);
   }
 
   override changeWithoutSkin(change: () => void): void {
