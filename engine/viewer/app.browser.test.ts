@@ -64,6 +64,7 @@ describe("frames", () => {
       [() => renderer.requestRender(), 24],
       [() => renderer.requestRender(0), 20],
       [() => Object.assign(library.rendererSettings.background, { backgroundColor: new Color(1, 0, 0) }), 24],
+      [() => Object.assign(library.rendererSettings.postprocessOptions.vignette, { radius: 0.5 }), 24],
     ] as const) {
       viewer.frames = 0;
       request();

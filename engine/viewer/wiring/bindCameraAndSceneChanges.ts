@@ -21,7 +21,7 @@ export function bindCameraAndSceneChanges(app: App): void {
     console.warn(`${self.getName()}: ${text}`, error ?? ""),
   );
   connections.connect(changes.sigMaterialObjectChange, requestRender);
-  connections.connect(library.rendererSettings.background.sigChange, requestRender);
+  connections.connect(library.rendererSettings.sigChange, requestRender);
   // A texture that arrives after the scene is shown emits nothing. Its failure is logged by those who wait for it.
   connections.connect(library.textures.sigTextureAdded, (texture) =>
     texture.load().then(requestRender, () => {}),
