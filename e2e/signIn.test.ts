@@ -156,8 +156,8 @@ it("goes back in the browser to the current list of projects, and after a sign-o
   await page.getByLabel("Password").fill("wrong");
   await page.getByRole("button", { name: "Sign in" }).click();
   await page.getByText("That password isn't right.").waitFor();
-  await page.getByRole("link", { name: "Forgot your password?" }).click();
-  await page.waitForURL("**/restore-password/*");
+  await page.getByRole("link", { name: "Privacy Policy" }).click();
+  await page.waitForURL("**/privacy-policy/");
   await goBack();
   await page.waitForURL("**/login/?next=*");
   await signInOnWebsite(page, "ada");

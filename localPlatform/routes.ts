@@ -17,7 +17,6 @@ import { showLetters } from "./services/accounts/letters";
 import { emailLogin, emailSignup, providerSignIn } from "./services/accounts/nativeSignIn";
 import { privacyPolicy, termsOfService } from "./services/accounts/policies";
 import { uploadProfileImage } from "./services/accounts/profileImage";
-import { restorePassword, showRestorePassword } from "./services/accounts/restorePassword";
 import { deactivate, exchangeCode, logout, logoutInBrowser, openLogout } from "./services/accounts/session";
 import { resendVerification, sendFromPage, showVerifyEmail, verify } from "./services/accounts/verification";
 import { showArFiles } from "./services/arViewer";
@@ -64,8 +63,6 @@ const ROUTES: readonly Route[] = [
   [SITE, "GET", "/auth/:provider/login/", showSignIn],
   [SITE, "POST", "/auth/:provider/login/", signIn],
   [SITE, "GET", "/login/finished/", signInFinished],
-  [SITE, "GET", "/restore-password/", showRestorePassword],
-  [SITE, "POST", "/restore-password/", restorePassword],
 
   [SITE, "GET", GATE_PROBE_PATH, showDashboard],
   [SITE, "POST", GATE_PROBE_PATH, logoutInBrowser],

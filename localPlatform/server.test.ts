@@ -11,13 +11,7 @@ import { ProdAppConfig } from "../engine/core/settings/projectDefaults";
 import { parseAuthCallback } from "../shared/auth/callback";
 import { parseGateProbe } from "../shared/auth/gateProbe";
 import { fetchSessionUser, MINIMAL_SESSION_USER_QUERY, SESSION_USER_QUERY } from "../shared/auth/session";
-import {
-  AUTH_CALLBACK_URL,
-  GRAPHQL_PATH,
-  loginUrl,
-  PRODUCTION_ORIGIN,
-  RESTORE_PASSWORD_PATH,
-} from "../shared/auth/urls";
+import { AUTH_CALLBACK_URL, GRAPHQL_PATH, loginUrl, PRODUCTION_ORIGIN } from "../shared/auth/urls";
 import { parseSharedProjectPayload } from "../shared/qelt3/fromSharedProject";
 import { uuidToShortId } from "../shared/shortId";
 import { SAMPLE_PASSWORD } from "./sample/accounts";
@@ -225,21 +219,6 @@ it("lets a new user in once the e-mail address is confirmed", async () => {
   for (const who of [reader, client]) {
     expect(await who.user()).toMatchObject({ email: "liv@orbiden.example", emailVerified: true });
   }
-});
-
-it("changes a forgotten password through a link that works once", async () => {
-  const client = new Client();
-  const email = "ada@orbiden.example";
-  await client.submit(RESTORE_PASSWORD_PATH, { email });
-  const letters = await (await client.fetch("/letters/")).text();
-  const link = /\/restore-password\/\?code=[\w-]+/.exec(letters)![0];
-  expect(await (await client.fetch(link)).text()).toContain(
-    `autocomplete="username" readonly value="${email}"`,
-  );
-  expect((await client.submit(link, { password: "a-new-password" })).status).toBe(200);
-  expect((await client.fetch(link)).status).toBe(403);
-  const login = await client.post("/api/auth/native/email/login", { email, password: "a-new-password" });
-  expect(login.status).toBe(200);
 });
 
 it("lets no page of another site act for the user", async () => {

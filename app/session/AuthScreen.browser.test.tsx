@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, it } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { NativeAuthRequest, NativeAuthResult } from "../../shared/auth/native";
 import type { SessionUser } from "../../shared/auth/session";
+import type { LoginTarget } from "../../shared/auth/urls";
 import type { PlatformBridge } from "../platform/platformBridge";
 import { PlatformContext } from "../platform/usePlatform";
 import { AuthScreen } from "./AuthScreen";
@@ -28,7 +29,7 @@ let mutations: object[];
 let isBroken: boolean;
 let sending: Promise<void> | undefined;
 let checking: Promise<void> | undefined;
-let opened: string[];
+let opened: unknown[];
 
 const silent = () => () => {};
 const platform = {
@@ -43,7 +44,7 @@ const platform = {
     async logout() {
       session = null;
     },
-    launchLogin: async () => {},
+    launchLogin: async ({ target }: { target: LoginTarget }) => void opened.push(target),
     closeLogin: async () => {},
     onSessionEstablished: silent,
     onAuthError: silent,
@@ -137,16 +138,23 @@ it("signs in by e-mail with the keyboard alone", async () => {
   await user.type("@orbiden.example{Tab}wrong{Enter}");
   await user.sees("We could not sign you in. Check your details and try again.");
   await user.isOn("Password");
-  await user.press("Forgot your password?");
-  expect(opened).toEqual(["https://www.orbiden.example/restore-password/?email=ada%40orbiden.example"]);
   session = ready;
-  await page.getByLabelText("Password").fill("right");
-  await user.type("{Enter}");
+  await user.type("right{Enter}");
   await user.isIn();
   expect(requests.map(({ email, password }) => [email, password])).toEqual([
     ["ada@orbiden.example", "wrong"],
     ["ada@orbiden.example", "right"],
   ]);
+});
+
+it("goes to the platform's page for a forgotten password", async () => {
+  await user.start();
+  await user.press("Use email");
+  await user.press("Forgot your password?");
+  await user.sees("Complete this in the browser, then return here.");
+  expect(opened).toEqual([{ kind: "email" }]);
+  await user.press("Cancel");
+  await user.isAt("Welcome to Orbiden");
 });
 
 it("creates an account where a sign-in finds none, and passes every gate", async () => {

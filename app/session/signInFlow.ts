@@ -1,9 +1,8 @@
 import { createStore } from "zustand";
 import type { NativeAuthResult, SignupConsent } from "../../shared/auth/native";
-import { type LoginTarget, restorePasswordUrl } from "../../shared/auth/urls";
+import type { LoginTarget } from "../../shared/auth/urls";
 import type { Unsubscribe } from "../../shared/desktopApi";
 import type { PlatformBridge, SocialAuthRequest } from "../platform/platformBridge";
-import { getPlatformOrigin } from "../platform/platformUrl";
 import type { ProfileInput } from "./accountRequests";
 import type { AuthError } from "./errorCopy";
 import type { SessionCheck } from "./useAuth";
@@ -125,9 +124,11 @@ export class SignInFlow {
   /** Returns to the list of sign-in methods. */
   leaveForm = (): void => this.update({ signup: null, showsEmailForm: false, error: null });
 
-  /** The form stays, for signing in with the new password. */
-  resetPassword = (email: string): Promise<void> =>
-    this.auth.openHostedPage(restorePasswordUrl(getPlatformOrigin(), email));
+  /** The platform's own sign-in page leads on to a new password. */
+  resetPassword = (): void => {
+    this.update({ showsEmailForm: false });
+    void this.openHostedPage({ kind: "email" });
+  };
 
   private update(changes: Partial<SignInState>): void {
     this.store.setState(changes);

@@ -48,23 +48,18 @@ export class Sessions {
     this.file.save();
   }
 
-  /** A one-time code for an account, used in deep links and password reset e-mails. */
+  /** A one-time code for an account, used in deep links. */
   issueCode(account: Account): string {
     const code = randomBytes(24).toString("base64url");
     this.codes.set(code, { accountId: account.id, expiresAt: Date.now() + CODE_MS });
     return code;
   }
 
-  /** The id of the account that a code is for. The code stays valid. */
-  readCode(code: string): string | undefined {
-    const issued = this.codes.get(code);
-    return issued !== undefined && issued.expiresAt > Date.now() ? issued.accountId : undefined;
-  }
-
+  /** The id of the account that a code is for. */
   redeemCode(code: string): string | undefined {
-    const accountId = this.readCode(code);
+    const issued = this.codes.get(code);
     this.codes.delete(code);
-    return accountId;
+    return issued !== undefined && issued.expiresAt > Date.now() ? issued.accountId : undefined;
   }
 
   reset(): void {

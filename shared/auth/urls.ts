@@ -20,7 +20,6 @@ export const LOGIN_SSO_PATH = "/login-sso/";
 export const GATE_PROBE_PATH = "/dashboard/";
 export const USERCHECK_PATH = "/usercheck/";
 export const VERIFY_EMAIL_PATH = "/verify-email";
-export const RESTORE_PASSWORD_PATH = "/restore-password/";
 export const TERMS_URL = `${PRODUCTION_ORIGIN}/terms-of-service/`;
 export const PRIVACY_URL = `${PRODUCTION_ORIGIN}/privacy-policy/`;
 
@@ -106,10 +105,6 @@ export const nativeAuthUrl = (
   provider: NativeAuthProvider,
   authType: NativeAuthType,
 ): string => `${origin}/api/auth/native/${provider}/${authType}`;
-
-/** The page that sends a link for choosing a new password. */
-export const restorePasswordUrl = (origin: string, email: string): string =>
-  `${origin}${RESTORE_PASSWORD_PATH}?${new URLSearchParams({ email })}`;
 
 export function gateProbeUrl(origin: string): string {
   const url = new URL(GATE_PROBE_PATH, origin || PRODUCTION_ORIGIN);

@@ -24,7 +24,7 @@ interface EmailAuthCardProps {
   /** Called once the platform has accepted the user, with the profile data of a sign-up. */
   readonly onAuthenticated: (profile?: ProfileInput) => Promise<void>;
   readonly onBack: () => void;
-  readonly onForgotPassword: (email: string) => Promise<void>;
+  readonly onForgotPassword: () => void;
   readonly describe: (failure: NativeAuthFailure) => string;
   readonly savedPasswords: Pick<PlatformBridge["auth"], "requestSavedPassword" | "savePassword">;
 }
@@ -70,13 +70,6 @@ export function EmailAuthCard(props: EmailAuthCardProps) {
     } else setMessage(describe(result));
   }
 
-  function resetPassword(): void {
-    setMessage(null);
-    onForgotPassword(form.email.trim()).catch(() =>
-      setMessage("We couldn’t open that page. Check your connection and try again."),
-    );
-  }
-
   function submit(): void {
     const found = findErrors(form);
     setErrors(found);
@@ -104,7 +97,7 @@ export function EmailAuthCard(props: EmailAuthCardProps) {
       }
       links={
         <>
-          {!isSignup && <LinkButton onClick={resetPassword}>Forgot your password?</LinkButton>}
+          {!isSignup && <LinkButton onClick={onForgotPassword}>Forgot your password?</LinkButton>}
           <LinkButton disabled={isSubmitting} onClick={() => switchMode()}>
             {isSignup ? "Already have an account? Sign in" : "New to Orbiden? Create an account"}
           </LinkButton>

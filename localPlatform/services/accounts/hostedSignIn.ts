@@ -4,7 +4,6 @@ import {
   LOGIN_ONLY_PARAM,
   LOGIN_PATH,
   LOGIN_SSO_PATH,
-  restorePasswordUrl,
 } from "../../../shared/auth/urls";
 import { type PlatformRequest, type PlatformResponse, redirect } from "../../http";
 import { type Html, html } from "../../pages/html";
@@ -90,7 +89,6 @@ ${notice === null ? null : html`<p class="notice error" role="alert">${notice}</
 ${method !== "email" && isOpenToNew ? html`<label class="check"><input type="checkbox" name="consent" value="1"><span>I'm new here and accept the <a href="/terms-of-service/">Terms of Service</a> and the <a href="/privacy-policy/">Privacy Policy</a>.</span></label>` : null}
 <button class="button">Sign in</button>
 </form>
-${method === "email" ? html`<p class="aside"><a href="${restorePasswordUrl("", email)}" onclick="this.search = new URLSearchParams({ email: document.querySelector('[type=email]').value })">Forgot your password?</a></p>` : null}
 ${method === "email" && isOpenToNew ? html`<p class="aside">New to Orbiden? <a href="/">Create an account</a></p>` : null}
 ${request.url.pathname === LOGIN_PATH ? otherMethods(request.url.search) : null}
 ${readNext(request).isApp ? html`${returned}${RETURN_SCRIPT}` : null}`,

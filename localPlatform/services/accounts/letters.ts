@@ -18,6 +18,6 @@ export function showLetters(platform: Platform): PlatformResponse {
   const body =
     letters.length > 0
       ? letters
-      : html`<p>No letters yet. The platform writes when somebody signs up, asks for a new link or forgets a password.</p>`;
+      : html`<p>No letters yet. The platform writes when somebody signs up or asks for a new link.</p>`;
   return page("Letters", html`<h1>Letters</h1>${body}`, { wide: true });
 }
