@@ -2,7 +2,10 @@ import { Access, VIEW_SAVE_STRATEGY } from "../api/enums";
 import { mutateField } from "../api/graphql/rootFields";
 import { fields } from "../api/graphql/selections";
 import { getWorkspaceFolders } from "../api/requests/workspaceQueries";
+import type { LibraryObject } from "../core/model/libraryObject";
 import { uuidToUuidBase62 } from "../core/uuid";
+import { ITEM_KIND_NAMES, ITEM_KINDS } from "../library/itemKinds";
+import type { StoredItem } from "../loading/storedItem";
 import { EmptySaveAllSpec } from "../loading/tracking/saveSpec";
 import { createThumbnailRenderOptions, Thumbnailers } from "../render/thumbnails/thumbnailers";
 import { FileStatisticsTracker } from "../serialization/data/fileStatisticsTracker";
@@ -33,24 +36,18 @@ function renderThumbnail({ renderer, library, orbitControls }: App) {
   }
 }
 
-const listLibraryObjects = ({ library }: App) => [
+const listStoredItems = ({ library }: App): StoredItem[] => [
   ...library.getAllRecursive(),
-  ...library.getAllUsedMaterials(),
-  ...library.getAllUsedTextures(),
-  ...library.getAllUsedAnimations(),
-  ...library.getAllUsedInteractions(),
-  ...library.getAllUsedPluginSelections(),
-  ...library.getAllUsedTransformationStates(),
-  ...library.getAllUsedSounds(),
-  ...library.getAllUsedAPIEvents(),
-  ...library.getAllUsedVariables(),
-  ...library.getAllUsedDataSets(),
+  ...ITEM_KIND_NAMES.flatMap((kind): StoredItem[] => ITEM_KINDS[kind].getUsed(library)),
 ];
+
+/** Other items have an instance id from the start. */
+const isLibraryObject = (item: StoredItem): item is StoredItem & LibraryObject => "setInstanceId" in item;
 
 async function buildPayload(app: App, workspaceId: string, isSubset: boolean) {
   const { library } = app;
   const thumbnail = renderThumbnail(app);
-  if (isSubset) populateInstanceIDs(listLibraryObjects(app));
+  if (isSubset) populateInstanceIDs(listStoredItems(app).filter(isLibraryObject));
   const configuration = library.getConfigurationIdentifier();
   const payload = await app.getNodesToSave({
     tracker: new FileStatisticsTracker(),

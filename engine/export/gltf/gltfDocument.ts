@@ -18,13 +18,19 @@ import { append, GltfBuffer } from "./gltfBuffer";
 import { GltfGeometryWriter } from "./gltfGeometryWriter";
 import { GltfMaterialWriter } from "./gltfMaterialWriter";
 
-const LIGHT_EXTENSIONS = ["KHR_lights_punctual", "QELT_lights"] as const;
-const MATERIAL_EXTENSIONS = [
+const TEXTURE_TRANSFORM = "KHR_texture_transform";
+const COMPRESSION = "KHR_draco_mesh_compression";
+/** The order in which files name them. Any other comes last. */
+const EXTENSION_ORDER = [
+  TEXTURE_TRANSFORM,
+  "KHR_lights_punctual",
+  "QELT_lights",
+  COMPRESSION,
   "KHR_materials_ior",
   "KHR_materials_volume",
   "KHR_materials_transmission",
   "KHR_materials_clearcoat",
-] as const;
+];
 const OUTPUT_TYPES = { translation: "VEC3", scale: "VEC3", rotation: "VEC4", weights: "SCALAR" } as const;
 
 /** Lays out the JSON and the binary buffer of one export. */
@@ -194,13 +200,14 @@ export class GltfDocument {
 
   private listExtensions(): void {
     const { json } = this;
-    const ofLights = LIGHT_EXTENSIONS.filter((name) => json.extensions?.[name]);
     // Without the lights, a model is still worth showing.
-    const required = this.options.compression ? ["KHR_draco_mesh_compression"] : [];
-    const ofMaterials = MATERIAL_EXTENSIONS.filter((name) =>
-      json.materials?.some(({ extensions }) => extensions?.[name]),
-    );
-    json.extensionsUsed = ["KHR_texture_transform", ...ofLights, ...required, ...ofMaterials];
+    const required = this.options.compression ? [COMPRESSION] : [];
+    const written = new Set([
+      TEXTURE_TRANSFORM,
+      ...required,
+      ...[json, ...(json.materials ?? [])].flatMap(({ extensions }) => Object.keys(extensions ?? {})),
+    ]);
+    json.extensionsUsed = [...new Set([...EXTENSION_ORDER.filter((name) => written.has(name)), ...written])];
     if (required.length > 0) json.extensionsRequired = required;
   }
 }
