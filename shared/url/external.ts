@@ -7,7 +7,7 @@ export function isHttpUrl(url: unknown): url is string {
   return protocol === "http:" || protocol === "https:";
 }
 
-const LOCAL_PLATFORM_HOSTS = ["localhost", "127.0.0.1"];
+export const LOCAL_PLATFORM_HOSTS = ["localhost", "127.0.0.1"];
 /** The local platform finds its other hosts under paths like `/~app/`. */
 const SESSION_PATH = /^(?:\/+~[a-z]+)?\/+api\/+auth(?:\/|$)/i;
 
