@@ -1,4 +1,3 @@
-import { randomUUID } from "node:crypto";
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { get } from "node:http";
 import { tmpdir } from "node:os";
@@ -282,33 +281,18 @@ it("shows a project that is saved and not shared to members only", async () => {
   expect(await dashboard("ivar")).not.toContain(draft.name); // his role can't browse
 });
 
-it("publishes a project to everyone only for those who may change who has access", async () => {
-  const { id } = projects.find(({ publications }) => publications === 0)!;
-  const publishAs = async (name: string) => {
-    const client = await new Client().signedIn(name);
-    const snapshot = randomUUID();
-    await client.query(
-      `mutation { createSharedProject(id: "${snapshot}", projectId: "${id}", name: "Draft", scene: {}) { id } }`,
-    );
-    await client.query(
-      `mutation { updateProject(id: "${id}", published: ["${snapshot}"], view: { access: "viewOnly" }) { id } }`,
-    );
+it("opens a project to whom its view says, which not every editor may change", async () => {
+  const { id } = projectNamed("Solveig");
+  const setView = async (name: string, view: object) => {
+    const change = "mutation ($id: UUID!, $view: JSONObject) { updateProject(id: $id, view: $view) { id } }";
+    const { errors } = await (await new Client().signedIn(name)).query(change, { id, view });
     const visit = await new Client().fetch(`/p/${uuidToShortId(id)}`);
-    await client.query(`mutation { updateProject(id: "${id}", published: []) { id } }`);
-    return visit.status;
+    return [errors?.[0].extensions.code, visit.status];
   };
-  expect([await publishAs("ada"), await publishAs("edda")]).toEqual([200, 403]);
-
-  const [link, open] = [`/p/${uuidToShortId(projectNamed("Solveig").id)}`, { access: "viewOnly" }];
-  const setView = "mutation ($id: UUID!, $view: JSONObject) { updateProject(id: $id, view: $view) { id } }";
-  for (const [name, view, status] of [
-    ["ada", { access: "private" }, 403],
-    ["edda", open, 403],
-    ["ada", open, 200],
-  ] as const) {
-    await (await new Client().signedIn(name)).query(setView, { id: projectNamed("Solveig").id, view });
-    expect((await new Client().fetch(link)).status).toBe(status);
-  }
+  expect(await setView("edda", { access: "private" })).toEqual([undefined, 403]);
+  expect(await setView("edda", { access: "view_only", restricted: false })).toEqual([undefined, 200]);
+  expect(await setView("edda", { access: "view_only", restricted: true })).toEqual(["FORBIDDEN", 200]);
+  expect(await setView("ada", { access: "view_only", restricted: true })).toEqual([undefined, 403]);
 });
 
 it("refuses requests that would multiply its data", { timeout: 60_000 }, async () => {
@@ -319,7 +303,7 @@ it("refuses requests that would multiply its data", { timeout: 60_000 }, async (
   for (const query of [
     repeat(2500, `allNodes${scope} { id data }`),
     repeat(300, `allNodes${scope} { id data }`),
-    `{ allProjects { ${nested.repeat(5)} id ${"} } } } } }".repeat(5)} } }`,
+    `{ allProjects { ${nested.repeat(7)} id ${"} } } } } }".repeat(7)} } }`,
     `{ ${"a ".repeat(30_000)} }`,
     `mutation ${repeat(100, `createProjectState(projectId: "${projects[0].id}", state: {}) { id }`)}`,
   ]) {

@@ -329,11 +329,12 @@ it("lets the files that a model refers to be picked with it", async () => {
 });
 
 it.each([
-  ["edit_2024", "private"],
-  ["owner", "public"],
-])("says before the first share who will have access: %s", async (role, access) => {
+  ["edit_2024", A, "public"],
+  ["owner", A, "public"],
+  ["owner", B, "private"],
+])("says before the first share who will have access: %s of %s", async (role, projectId, access) => {
   fakePlatform(role);
-  await initializeProject({ projectId: A, ...member });
+  await initializeProject({ projectId, ...member });
   useProjectStore.setState({ isPublished: false });
   mount(<PopupProvider />);
   setPopupOpen("share");

@@ -29,10 +29,6 @@ export function SharePopup() {
     disabled: !isPublished || !permissions.includes(permission),
     "aria-disabled": isWorking,
   });
-  // The platform publishes for members only when the user may not change who has access.
-  const isPrivate =
-    projectView.restricted ||
-    (!isPublished && !permissions.includes(PermissionType.PROJECT_PRIVATE_LINK_TOGGLE));
   const isArOn = projectView.ar.enabled === true;
   return (
     <Dialog title="Share this project" className="share-popup" onClose={close}>
@@ -55,7 +51,7 @@ export function SharePopup() {
         Who has access
         <select
           className="text-field"
-          value={isPrivate ? "private" : "public"}
+          value={projectView.restricted ? "private" : "public"}
           {...lockedWithout(PermissionType.PROJECT_PRIVATE_LINK_TOGGLE)}
           onChange={({ target }) => isWorking || actions.setRestricted(target.value === "private")}
         >

@@ -2,7 +2,7 @@ import type { PermissionType } from "../../../shared/permissions";
 import type { Json } from "../../../shared/qelt3/ids";
 import { isHash } from "../../state/binaryStore";
 import type { Placed } from "../../state/library";
-import { isPublic, type StoredFile, type StoredNode, type StoredProject } from "../../state/storedProject";
+import type { StoredFile, StoredNode, StoredProject } from "../../state/storedProject";
 import { createUploadLink } from "../binaries";
 import { type Caller, refusal } from "./caller";
 import { projectNode } from "./nodes";
@@ -87,11 +87,7 @@ export function projectMutations(caller: Caller, uploads: ReadonlyMap<string, st
       !found.item.published.includes(id) && library.snapshot(id)?.projectId !== project.id;
     if (project.published.some(isForeign)) throw invalid("Only the project's own snapshots can be published");
     const { workspace } = caller.require("project_update", library.folder(project.folderId));
-    // A project that becomes public through somebody who may not change who has access opens for members only.
-    const isForMembers =
-      !isPublic(found.item) && isPublic(project) && !caller.may("project_private_link_toggle", workspace);
-    const view = isForMembers ? { ...project.view, restricted: true } : project.view;
-    return projectNode(caller, { item: library.store({ ...project, view }), workspace });
+    return projectNode(caller, { item: library.store(project), workspace });
   }
 
   function copy(source: Placed<StoredProject>, { newId, workspaceId, folderId }: Copy) {
