@@ -125,7 +125,7 @@ it("reports a failed save, and saves the model once when it is dropped again", a
   await button("Cancel").click();
   const repair = env.platform.injectFault("/upload/", 403);
   await drop("Chair.v2.GLB");
-  await page.getByText("The project could not be saved").waitFor();
+  await page.getByText("Your role in this workspace doesn't allow saving projects.").waitFor();
   await shot(page, "preview-failed");
   await page.keyboard.press("Escape");
   await page.keyboard.press("Enter");
