@@ -1,13 +1,15 @@
 import { deployment } from "../../engine/core/platform/deployment";
+import { isOrbidenHost } from "../../shared/platformDomain";
 
-/** Points the engine at the services of the platform that has served this page, which names its delivery host. */
+/** On this machine, a plain browser reaches all the platform's services through the host of the page. */
 export function adoptPageHosts(): void {
-  const { contentHost } = document.documentElement.dataset;
+  if (isOrbidenHost(location.hostname)) return;
   const urlOf = (path: string) => new URL(path, location.href).href;
+  const contentHost = urlOf("/~cloudfront");
   Object.assign(deployment, {
     geoIpUrl: urlOf("/geoip"),
     dashboardUrl: urlOf("/dashboard/"),
     sharingHelpUrl: urlOf("/help/sharing/"),
-    ...(contentHost && { contentDeliveryHosts: { production: contentHost, other: contentHost } }),
+    contentDeliveryHosts: { production: contentHost, other: contentHost },
   });
 }

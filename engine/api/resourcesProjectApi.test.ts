@@ -178,8 +178,8 @@ it("writes only documents that the schema accepts", async () => {
   expect((await api.getNode(node.id)).name).toBe("Chair");
   expect(await api.getNodeCount({ projectId: id, category: "texture" })).toBe(1);
   expect(await api.keywords()).toContain("oak");
-  await api.postComment(id, { messageId, text: "Lower?", user: { name: "Ada" } });
-  await api.putComment(id, { messageId, text: "Higher?" });
+  await api.postComment(id, { messageId, user: { name: "Ada" } });
+  await api.putComment(id, { messageId, user: { name: "Ada Lind" } });
   await api.deleteComment(id, { messageId });
 
   const home = (await getWorkspaceFolders(workspaceId, cloud)).find(({ isHomeFolder }) => isHomeFolder);

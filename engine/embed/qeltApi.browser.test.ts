@@ -20,7 +20,7 @@ afterEach(() => {
 });
 
 describe("the embed parameters", () => {
-  const workspace = { id: "w", name: "Studio", picture: null, permissions: { name: "owner" } };
+  const workspace = { id: "w", name: "Studio", picture: null };
   const settings = { whitelistingSettings: { domains: ["shop.example"] } };
   const info = {
     name: "Lamp",
@@ -47,7 +47,7 @@ describe("the embed parameters", () => {
     });
     expect(await read(`/p/${uuidToUuidBase62(ID)}/x?model=other`)).toMatchObject({
       ...{ model: ID, published: "p2", ownerId: "w", settings: { domains: ["shop.example"] } },
-      ...{ link: { access: "template" }, workspace: { uuid: "w", permission: "owner" } },
+      ...{ link: { access: "template" }, workspace: { uuid: "w", name: "Studio" } },
     });
     expect(await read(`/p/${uuidToShortId(SMALL)}`)).toMatchObject({ model: SMALL });
     await expect(read("/p/short")).rejects.toThrow("Invalid base 62 Uuid");

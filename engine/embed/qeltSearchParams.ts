@@ -8,7 +8,6 @@ export interface WorkspaceInfo {
   readonly name: string;
   readonly uuid: string;
   readonly picture?: string | null;
-  readonly permission?: string;
   readonly folderId?: string;
 }
 
@@ -32,8 +31,10 @@ export class QeltSearchParams {
   /** The project's id. */
   model = "";
   apiId = "";
-  /** The id of the project's published copy, or its own, by which members may get it before it is published. */
+  /** The id of the project's published copy, or its own: AR files are named after it. */
   published = "";
+  /** Members see a project without a published copy as it is saved. */
+  isPublished = true;
   /** The id of a stored configuration. */
   config = "";
   ownerId = "";
@@ -96,12 +97,13 @@ export class QeltSearchParams {
   private async fetchProjectInfo(): Promise<void> {
     try {
       const { published, view, settings, folder } = await this.getProjectInfo(this.model);
-      const { id, name, picture, permissions } = folder.workspace;
+      const { id, name, picture } = folder.workspace;
       this.published = published?.[0] ?? this.model;
+      this.isPublished = Boolean(published?.[0]);
       this.ownerId = id;
       this.link = view ? resourceViewToOldView(view, this.model) : undefined;
       this.settings = settings?.whitelistingSettings ?? {};
-      this.workspace = { name, uuid: id, picture, permission: permissions?.name };
+      this.workspace = { name, uuid: id, picture };
     } catch (error) {
       console.error(error);
       this.published = this.model;

@@ -81,6 +81,7 @@ async function publish(
   await mutateField("updateProject", [{ id: projectId, published }, fields("id createdAt")], undefined);
   projectInfo.setPublished(published);
   parameters.published = snapshotId;
+  parameters.isPublished = true;
 }
 
 async function save(app: App, workspaceId: string, options: SaveOptions): Promise<string> {

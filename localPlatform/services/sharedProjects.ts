@@ -13,7 +13,6 @@ import { LIVELY_SAMPLE, publicationId } from "../sample/storedSamples";
 import type { Workspace } from "../sample/workspaces";
 import { isHash } from "../state/binaryStore";
 import {
-  isDraft,
   isPublic,
   type StoredProject as Project,
   type StoredFile,
@@ -103,11 +102,8 @@ function payloadResponse(
 export const publicSnapshot = (platform: Platform, request: PlatformRequest): PlatformResponse =>
   payloadResponse(platform, request, publicProject(platform, request, 403));
 
-/** What the share page loads. Members also get private projects, and drafts by the project's own id. */
+/** What the share page loads. Members also get private projects. */
 export function snapshot(platform: Platform, request: PlatformRequest): PlatformResponse {
-  const saved = platform.library.project(request.params.id);
-  if (saved && isDraft(saved.item) && isMember(platform, request, saved.workspace))
-    return json(buildPayload(platform, saved.item, request));
   const found = platform.library.projectOfSnapshot(request.params.id);
   const isOwn = found !== undefined && isMember(platform, request, found.workspace);
   return payloadResponse(platform, request, isOwn ? found.item : publicProject(platform, request, 404));

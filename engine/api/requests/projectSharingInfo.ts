@@ -17,14 +17,13 @@ export interface ProjectSharingInfo {
       readonly id: string;
       readonly name: string;
       readonly picture: string | null;
-      readonly permissions: { readonly name: string } | null;
     };
   };
 }
 
 const SELECTION = {
   ...fields("published view name settings"),
-  folder: { workspace: { ...fields("id picture name"), permissions: fields("name") } },
+  folder: { workspace: fields("id picture name") },
 };
 
 export async function fetchProjectSharingInfo(api: ResourcesSDK, id: string): Promise<ProjectSharingInfo> {

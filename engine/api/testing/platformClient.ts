@@ -11,7 +11,7 @@ export async function connectAs(platformUrl: string, name: string | null, send: 
   const cookie = login?.headers.get("set-cookie")?.split(";")[0] ?? "";
   return (url, init) => {
     const { host, pathname, search } = new URL(url);
-    const headers = { ...init?.headers, cookie, "x-forwarded-host": host.replace(".staging", "") };
+    const headers = { ...init?.headers, cookie, "x-forwarded-host": host };
     return send(platformUrl + pathname + search, { ...init, headers });
   };
 }

@@ -13,10 +13,10 @@ export const deployment = {
     ["www", `https://public.${PLATFORM_DOMAIN}`],
     ["delta", `https://public.delta.${PLATFORM_DOMAIN}`],
   ]),
-  /** Where binaries are read by content hash. */
+  /** Where binaries are read by content hash. Uploads arrive there from every build. */
   contentDeliveryHosts: {
     production: `https://cloudfront.${PLATFORM_DOMAIN}`,
-    other: `https://cloudfront.staging.${PLATFORM_DOMAIN}`,
+    other: `https://cloudfront.${PLATFORM_DOMAIN}`,
   },
   faviconUrl: `https://www.${PLATFORM_DOMAIN}/favicon.ico`,
   /** The folders that hold the stock environments. */

@@ -11,6 +11,7 @@ function createViewer({
   domains = [] as string[],
   autoplay = true,
   isPublished = true,
+  published = ["published"],
   attributes = { model: uuidToUuidBase62(ID) } as Record<string, string>,
 }) {
   const settings = {
@@ -23,14 +24,18 @@ function createViewer({
     if (/geoip|qelt-log/.test(String(url))) return new Response("{}");
     if (String(init?.body).includes("{user")) return new Response("", { status: 401 });
     if (String(init?.body).includes("{workspace(")) return Response.json({ data: { workspace } });
+    if (String(init?.body).includes("{project("))
+      return Response.json({
+        data: { project: { ...project, id: ID, folder: { id: "f" }, nodes: { items: [] } } },
+      });
     if (!String(url).includes("/shared_project/")) return realFetch(url, init);
     return isPublished ? Response.json(project) : new Response("", { status: 404 });
   });
   const { app } = new TestApp({ skipIdentity: false, attributes });
-  const workspace = { id: "w", name: "Studio", picture: null, permissions: null };
+  const workspace = { id: "w", name: "Studio", picture: null };
   app.getProjectInfo = async () => ({
     name: "Lamp",
-    published: ["published"],
+    published,
     view: { access: "template" },
     settings,
     folder: { workspace },
@@ -46,9 +51,12 @@ function createViewer({
 
 it("loads on a listed host, shows the watermark, and only then says that it is ready", async () => {
   const { app, log } = createViewer({ domains: [location.hostname] });
+  const updateWatermark = vi.spyOn(app.ui, "updateWatermark");
   await app.loadProject();
   expect(log).toEqual(["loaded", "ready"]);
   expect(app.ui.element().textContent).toContain("Studio");
+  const url = expect.stringMatching(/^https:\/\/www\.orbiden\.example\/project\/\?next=/);
+  expect(updateWatermark).toHaveBeenCalledWith(expect.objectContaining({ url }));
   expect(app.api.isReady()).toMatchObject({
     projectName: "Lamp",
     modelId: ID,
@@ -103,6 +111,13 @@ it("knows the user and the workspace of an upload", async () => {
   vi.spyOn(app.envLoader, "loadEnvs").mockResolvedValue();
   await app.loadProject();
   expect([app.getWorkspace()?.name, app.getLogger()]).toEqual(["Studio", expect.anything()]);
+});
+
+it("shows members a project that was never shared as it is saved", async () => {
+  const { app, log } = createViewer({ published: [], isPublished: false });
+  await app.loadProject();
+  expect(log).toEqual(["loaded", "ready"]);
+  expect(app.api.isReady()).toMatchObject({ modelId: ID, publishedId: ID });
 });
 
 it("rejects a project that isn't published", async () => {

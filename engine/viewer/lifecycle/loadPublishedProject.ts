@@ -1,5 +1,6 @@
 import { FilePurpose } from "../../api/enums";
 import { type FetchedProject, fetchProject } from "../../api/requests/projectQueries";
+import { createCloudUrl, Env } from "../../core/platform/cloud";
 import { deployment } from "../../core/platform/deployment";
 import { getUuidV4String } from "../../core/uuid";
 import { QeltImportType } from "../../loading/load/importType";
@@ -29,12 +30,12 @@ export async function loadSceneWithModel(app: App): Promise<void> {
   hasReturned = true;
 }
 
-/** Fetches the published project. */
+/** Fetches the project as it was last published or, while it never was, as it is saved. */
 async function initProjectEnvironment(app: App): Promise<FetchedProject> {
-  const { published: projectId, ownerId, unsupported } = app.parameters;
+  const { published: projectId, isPublished: sharedProject, ownerId, unsupported } = app.parameters;
   app.ui.setArUnsupported(unsupported);
   app.sharedProject = await app.whileAlive(
-    fetchProject({ projectId, ownerId, sharedProject: true }, app.identityManager.cloud).catch((cause) => {
+    fetchProject({ projectId, ownerId, sharedProject }, app.identityManager.cloud).catch((cause) => {
       throw new Error("Project is not published.", { cause });
     }),
   );
@@ -134,6 +135,6 @@ function initWatermark(app: App, { scene }: FetchedProject): void {
       : `${app.conf.assetsPath}/images/svg/defaultUiImage.svg`,
     title: scene.name,
     subtitle: workspace?.name,
-    url: `https://${deployment.applicationHost}/project/?next=${next}`,
+    url: `${createCloudUrl(Env.Prod)}/project/?next=${next}`,
   });
 }

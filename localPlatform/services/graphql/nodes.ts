@@ -62,7 +62,6 @@ export function workspaceNode(caller: Caller, workspace: Workspace) {
     name,
     picture: binaryUrl(caller.request, workspace.picture),
     owner: { id: namedId("account Ada") },
-    permissions: { name: "team" },
     workspaceRolePermissions: [...permissions].join(","),
     folders: () => {
       caller.require("folder_list", { item: workspace, workspace });

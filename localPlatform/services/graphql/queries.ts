@@ -15,14 +15,13 @@ type ListFilter = { readonly values?: readonly unknown[] } | undefined;
 
 interface Search {
   readonly scope?: string;
-  readonly limit?: number;
   readonly filters?: Partial<Record<"workspaceId" | "folderId" | "projectId" | "category", ListFilter>> &
     Partial<Record<"archived" | "inArchivedProject" | "libraryItem", Filter<boolean>>>;
 }
 
 const isListed = (filter: ListFilter, value: unknown): boolean => filter?.values?.includes(value) ?? true;
 
-function searchProjects(caller: Caller, { filters = {}, scope, limit }: Search) {
+function searchProjects(caller: Caller, { filters = {}, scope }: Search) {
   const isInScope = ({ item, workspace }: Placed<StoredProject>) =>
     scope === "PUBLIC" || scope === "SHARED_PUBLIC" ? isPublic(item) : caller.may("project_list", workspace);
   const isWanted = ({ item, workspace }: Placed<StoredProject>) =>
@@ -31,14 +30,14 @@ function searchProjects(caller: Caller, { filters = {}, scope, limit }: Search) 
     isListed(filters.projectId, item.id) &&
     matches(filters.archived ?? filters.inArchivedProject, item.deleted === true);
   const found = caller.platform.library.projects.filter((project) => isWanted(project) && isInScope(project));
-  return found.slice(0, limit).map((project) => projectNode(caller, project));
+  return found.map((project) => projectNode(caller, project));
 }
 
 const stockNode = ({ request }: Caller, stock: StockEnvironment, id = stock.ids[0]) =>
   environmentNode(stock, id, binaryUrl(request, stock.binary.hash));
 
 /** The nodes of the projects found, and the stock environments, which everybody sees. */
-function searchNodes(caller: Caller, { filters = {}, scope, limit }: Search) {
+function searchNodes(caller: Caller, { filters = {}, scope }: Search) {
   const isStockWanted = isListed(filters.workspaceId, SHARED_LIBRARY.id) && !filters.projectId;
   const stock = STOCK_ENVIRONMENTS.filter(
     ({ folderId }) => isStockWanted && isListed(filters.folderId, folderId),
@@ -46,12 +45,10 @@ function searchNodes(caller: Caller, { filters = {}, scope, limit }: Search) {
   const nodes: Record<string, unknown>[] = searchProjects(caller, { filters, scope }).flatMap(
     (project) => project.nodes().items,
   );
-  return [...nodes, ...stock.map((environment) => stockNode(caller, environment))]
-    .filter(
-      (node) =>
-        isListed(filters.category, node.category) && matches(filters.libraryItem, node.libraryItem === true),
-    )
-    .slice(0, limit);
+  return [...nodes, ...stock.map((environment) => stockNode(caller, environment))].filter(
+    (node) =>
+      isListed(filters.category, node.category) && matches(filters.libraryItem, node.libraryItem === true),
+  );
 }
 
 /** The resolvers of the root type `Query`. */
@@ -92,7 +89,9 @@ export const queries = (caller: Caller, { library, projectStates } = caller.plat
 
   allProjects: (search: Search) => searchProjects(caller, search),
   allProjectsCount: (search: Search) => searchProjects(caller, search).length,
-  allProjectsPaginated: (search: Search) => ({ items: searchProjects(caller, search) }),
+  allProjectsPaginated: ({ limit }: { limit?: number }) => ({
+    items: searchProjects(caller, {}).slice(0, limit),
+  }),
   allNodes: (search: Search) => searchNodes(caller, search),
   allNodesCount: (search: Search) => searchNodes(caller, search).length,
 
