@@ -1,10 +1,17 @@
+import { signedOutCode } from "./auth/session";
+
 /**
- * The error of a request that was refused. A firewall on the way refuses with a page of its own, which says nothing
- * about the user's session.
+ * The error of a request that was refused. The platform may say in the body alone that nobody is signed in. A firewall
+ * on the way refuses with a page of its own, which says nothing about the user's session.
  */
-export function apiError(status: number, isPage: boolean): Error {
-  return new Error(`API error: ${status}${status === 403 && isPage ? " (blocked)" : ""}`);
+export function apiError(status: number, isPage: boolean, body?: unknown): Error {
+  const reason = signedOutCode(body) ?? (status === 403 && isPage ? "blocked" : null);
+  return new Error(`API error: ${status}${reason === null ? "" : ` (${reason})`}`);
 }
+
+/** Whether a request was refused because nobody is signed in. The only redirects refused lead to the sign-in page. */
+export const isSignedOutError = (error: unknown): boolean =>
+  /API error: (?:3\d\d|40[13]|4\d\d \((?:UNAUTHENTICATED|FORBIDDEN)\))$/.test(String(error));
 
 export const isPage = ({ headers }: { readonly headers: Pick<Headers, "get"> }): boolean =>
   /html/i.test(headers.get("content-type") ?? "");

@@ -158,12 +158,13 @@ const adapters: [string, (respond: Responder) => PlatformBridge][] = [
   ],
 ];
 
-it.each(adapters)("signs out on a %s only when the platform says so", async (_, adapter) => {
+it.each(adapters)("signs out on a %s only when the platform says so", async (name, adapter) => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   const noNetwork = () => {
     throw new TypeError("fetch failed");
   };
   const nobody = { errors: [{ message: "no", extensions: { code: "UNAUTHENTICATED" } }] };
+  const refused: [Responder, string] = [() => ({ status: 400, data: nobody }), "invalid"];
   const cases: [Responder, string][] = [
     [() => ({ status: 200, data: { data: { user: { id: "u1" } } } }), "valid"],
     [() => ({ status: 503, data: {} }), "deferred"],
@@ -175,6 +176,8 @@ it.each(adapters)("signs out on a %s only when the platform says so", async (_, 
     [() => ({ status: 403, data: "<h1>Your country is blocked</h1>" }), "deferred"],
     [() => ({ status: 200, data: nobody }), "invalid"],
     [() => ({ status: 200, data: { data: { user: null } } }), "invalid"],
+    [() => ({ status: 200, data: { data: { user: null }, errors: [{ message: "no" }] } }), "invalid"],
+    ...(name === "phone" ? [] : [refused]),
     [() => ({ status: 401, data: {} }), "invalid"],
     [() => ({ status: 403, data: {} }), "invalid"],
   ];

@@ -1,5 +1,6 @@
 import { type QueryClient, useQueryClient } from "@tanstack/react-query";
 import { useMemo } from "react";
+import { isSignedOutError } from "../../shared/apiError";
 import type { AuthUser } from "../../shared/auth/knownUsers";
 import { isSignedOut, MINIMAL_SESSION_USER_QUERY, type SessionUser } from "../../shared/auth/session";
 import { cancelDownloads } from "../downloads/cancelDownloads";
@@ -53,9 +54,7 @@ async function fetchSession({ auth }: PlatformBridge): Promise<SessionCheck> {
 
 /** Whether the platform confirms that nobody is signed in. A lookup that fails for any other reason doesn't. */
 async function isSessionOver({ api }: PlatformBridge): Promise<boolean> {
-  const isOver = api
-    .graphql(MINIMAL_SESSION_USER_QUERY)
-    .then(isSignedOut, (error) => /API error: 40[13]$/.test(String(error)));
+  const isOver = api.graphql(MINIMAL_SESSION_USER_QUERY).then(isSignedOut, isSignedOutError);
   return (await api.probeReachable().catch(() => false)) && isOver; // the probe gives up first
 }
 

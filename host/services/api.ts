@@ -1,8 +1,10 @@
 import { apiError, isPage } from "../../shared/apiError";
+import { isLoginRedirect } from "../../shared/auth/urls";
 import { CONNECTIVITY_PROBE } from "../../shared/connectivityProbe";
 import { errorMessage } from "../../shared/errorMessage";
+import { redirectTarget } from "../../shared/url/redirectTarget";
 import { getGraphQLEndpoint } from "../lib/environmentUrls";
-import type { HttpClient, HttpResponse } from "../shell/hostShell";
+import type { HttpClient, HttpRequest, HttpResponse } from "../shell/hostShell";
 
 /** How long a screen may wait for an answer that is only a yes or a no. */
 export const MAX_CHECK_MS = 15_000;
@@ -29,14 +31,23 @@ export class PlatformApi {
     variables?: Variables,
     { throwOnHttpError, ...options }: PostOptions = {},
   ): Promise<HttpResponse> {
-    const response = await this.http.fetch(getGraphQLEndpoint(), {
+    const endpoint = getGraphQLEndpoint();
+    const request: HttpRequest = {
       method: "POST",
       headers: { "Content-Type": "application/json" },
       body: JSON.stringify({ query, variables }),
       credentials: "include",
       ...options,
-    });
-    if (throwOnHttpError && !response.ok) throw apiError(response.status, isPage(response));
+    };
+    let response = await this.http.fetch(endpoint, { ...request, redirect: "manual" });
+    const target = redirectTarget(endpoint, response);
+    if (target !== null && !isLoginRedirect(endpoint, target)) {
+      await response.body?.cancel();
+      response = await this.http.fetch(target, request);
+    }
+    if (throwOnHttpError && !response.ok) {
+      throw apiError(response.status, isPage(response), await response.json().catch(() => null));
+    }
     return response;
   }
 

@@ -143,6 +143,21 @@ it("deletes an account, and keeps the session when that fails", async () => {
   expect(removed).toEqual(removedAll);
 });
 
+it("follows a redirect of a query, but not to the sign-in page", async () => {
+  const error = vi.spyOn(console, "error").mockReturnValue();
+  const moved = `${ORIGIN}/moved`;
+  handle = (response) => {
+    if (server.requests.at(-1)?.url === moved) response.end('{"data":1}');
+    else response.writeHead(308, { location: moved }).end();
+  };
+  expect(await api.graphqlRequest("{ a }")).toEqual({ data: 1 });
+  expect(sent().at(-1)).toEqual([moved, '{"query":"{ a }"}']);
+  respond(302, "", { location: "/login/?next=/" });
+  await expect(api.graphqlRequest("{ a }")).rejects.toThrow("API error: 302");
+  expect(await service.checkSession()).toBeNull();
+  error.mockRestore();
+});
+
 it("returns GraphQL errors, throws on HTTP errors and logs no values", async () => {
   const error = vi.spyOn(console, "error").mockReturnValue();
   respond(200, { errors: [{ message: "no" }] });

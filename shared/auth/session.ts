@@ -88,13 +88,16 @@ function firstErrorCode(payload: unknown): { code: unknown } | null {
   return { code: isRecord(error) && isRecord(error.extensions) ? error.extensions.code : undefined };
 }
 
-const isSignedOutCode = (code: unknown): boolean => code === "UNAUTHENTICATED" || code === "FORBIDDEN";
+/** The code by which a response says that nobody is signed in, if it does. */
+export function signedOutCode(payload: unknown): string | null {
+  const code = firstErrorCode(payload)?.code;
+  return code === "UNAUTHENTICATED" || code === "FORBIDDEN" ? code : null;
+}
 
 /** The user in a response, or null if nobody is signed in. */
 export function parseSessionUser(payload: unknown): SessionUser | null {
   if (!isRecord(payload)) return null;
-  const error = firstErrorCode(payload);
-  if (error !== null && isSignedOutCode(error.code)) return null;
+  if (signedOutCode(payload) !== null) return null;
   const user = isRecord(payload.data) ? payload.data.user : undefined;
   if (!isRecord(user) || typeof user.id !== "string") return null;
   const username = text(user.username);
@@ -113,15 +116,14 @@ export function parseSessionUser(payload: unknown): SessionUser | null {
 
 /** Whether a response says that nobody is signed in. Any other one, such as a notice of maintenance, says nothing. */
 export function isSignedOut(payload: unknown): boolean {
-  const error = firstErrorCode(payload);
-  if (error !== null) return isSignedOutCode(error.code);
+  if (signedOutCode(payload) !== null) return true;
+  if (firstErrorCode(payload)?.code !== undefined) return false; // the session may be fine
   return isRecord(payload) && isRecord(payload.data) && payload.data.user === null;
 }
 
 /** Whether the platform refused the query itself rather than the session. */
 function isQueryRejected(payload: unknown): boolean {
-  const error = firstErrorCode(payload);
-  return error !== null && !isSignedOutCode(error.code);
+  return firstErrorCode(payload) !== null && signedOutCode(payload) === null;
 }
 
 /**

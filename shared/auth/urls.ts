@@ -91,6 +91,12 @@ export function loginUrl(options: LoginUrlOptions): string {
   return origin ? url.href : url.pathname + url.search;
 }
 
+/** Whether a request was redirected to the platform's sign-in page, as one may be after the session has ended. */
+export function isLoginRedirect(requested: string, target: string): boolean {
+  const { origin, pathname } = new URL(target);
+  return origin === new URL(requested).origin && pathname.startsWith(LOGIN_PATH);
+}
+
 export const graphqlEndpoint = (origin: string): string => origin + GRAPHQL_PATH;
 export const logoutUrl = (origin: string): string => origin + LOGOUT_PATH;
 export const exchangeCodeUrl = (origin: string): string => origin + EXCHANGE_CODE_PATH;

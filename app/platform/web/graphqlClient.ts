@@ -1,5 +1,6 @@
 import { apiError, isPage } from "../../../shared/apiError";
 import { fetchSessionUser, type SessionUser } from "../../../shared/auth/session";
+import { isLoginRedirect } from "../../../shared/auth/urls";
 import { CONNECTIVITY_PROBE } from "../../../shared/connectivityProbe";
 import type { PlatformBridge } from "../platformBridge";
 
@@ -20,7 +21,10 @@ export function createGraphqlClient(send: typeof fetch, endpoint: () => string):
       const start = performance.now();
       try {
         const response = await post(query, variables);
-        if (!response.ok) throw apiError(response.status, isPage(response));
+        const { status, ok, redirected, url } = response;
+        if (redirected && isLoginRedirect(new URL(endpoint(), location.href).href, url))
+          throw apiError(302, true);
+        if (!ok) throw apiError(status, isPage(response), await response.json().catch(() => null));
         return await response.json();
       } catch (error) {
         console.error("[graphql:web] error", {

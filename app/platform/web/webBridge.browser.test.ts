@@ -67,6 +67,17 @@ it("logs a failed query without the values of its variables", async () => {
   expect(await platform.api.probeReachable()).toBe(true);
 });
 
+it("recognises an ended session by the redirect to the sign-in page", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const follow = (path: string) => {
+    const page = { redirected: { value: true }, url: { value: location.origin + path } };
+    respond = () => Object.defineProperties(Response.json({ data: 1 }), page);
+    return platform.api.graphql("{ user { id } }");
+  };
+  await expect(follow("/login/?next=/")).rejects.toThrow("API error: 302");
+  expect(await follow("/moved/")).toEqual({ data: 1 });
+});
+
 it.each<[() => Response, unknown]>([
   [() => new Response(""), { ok: true }],
   [() => Response.json({ error: "account_not_found" }, { status: 429 }), { ok: false, code: "rate_limited" }],
