@@ -52,16 +52,20 @@ export function connectInteractionRequests(library: SceneLibrary): void {
   interactions.sigImgUploadActionRequest.connect((upload) => upload && showUploadedImage(library, upload));
 }
 
-/** For callers that don't wait for the sound: one that can't be decoded is only logged. */
+/** Interactions may start a sound in every frame. */
+const reportedSounds = new WeakSet<Sound>();
+
+/** For callers that don't wait for the sound: one that can't be played is only logged, once. */
 export function startSound(
   { soundLibrary }: SceneLibrary,
   sound: Sound,
   volume?: number,
   loop?: boolean,
 ): void {
-  soundLibrary
-    .playSound(sound, volume, loop)
-    .catch((error) => console.warn(`Could not play "${sound.getName()}"`, error));
+  soundLibrary.playSound(sound, volume, loop).catch((error) => {
+    if (!reportedSounds.has(sound)) console.warn(`Could not play "${sound.getName()}"`, error);
+    reportedSounds.add(sound);
+  });
 }
 
 /** The slots that don't take the image go back to their base textures. */

@@ -9,6 +9,11 @@ export type SoundChangeType = (typeof SoundChangeType)[keyof typeof SoundChangeT
 /** What most outputs play at; others convert it. */
 const SAMPLE_RATE = 48_000;
 
+/** More at once are noise, and so many as start in every frame hang the page. */
+const MAX_PLAYBACKS = 32;
+
+/** What plays in this page or is about to, paused or not. */
+let playbackCount = 0;
 /** How many samples each sound that plays takes up. */
 const playingSamples = new Map<Sound, number>();
 
@@ -68,17 +73,27 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
 
   /** Starts one more playback, if it is still wanted once it could begin; a volume of 1 leaves the sound as loud as it is. */
   async generateAudio(loop = false, volume = 1, isWanted = () => true): Promise<void> {
-    const measured = await this.measure();
-    const buffer = measured === null ? null : await this.getBuffer(measured);
-    if (!isWanted()) return this.stopUnused();
+    if (playbackCount >= MAX_PLAYBACKS) throw new Error(`${MAX_PLAYBACKS} sounds play already`);
+    playbackCount++;
+    let buffer: AudioBuffer | null = null;
+    let mayStart = false;
+    try {
+      const measured = await this.measure();
+      if (measured !== null) buffer = await this.getBuffer(measured);
+      mayStart = isWanted();
+    } finally {
+      if (!mayStart) playbackCount--;
+    }
+    if (!mayStart) return this.stopUnused();
     const output = this.openOutput();
     const gain = new GainNode(output, { gain: volume });
     gain.connect(output.destination);
     const player = buffer === null ? new Audio(URL.createObjectURL(this.blob)) : null;
     const end = () => {
+      if (!this.playbacks.delete(end)) return;
+      playbackCount--;
       gain.disconnect();
       if (player) closePlayer(player);
-      this.playbacks.delete(end);
       if (this.playbacks.size === 0) playingSamples.delete(this);
     };
     this.playbacks.add(end);

@@ -3,6 +3,9 @@ import type { QeltTexture } from "../qeltTexture";
 import { AnimatedTexture } from "./animatedTexture";
 import { MP4Texture } from "./mp4Texture";
 
+/** More at once, small ones too, block the page. */
+const MAX_PLAYING_VIDEOS = 16;
+
 /** Where a texture is in its animation. */
 export interface TexturePlayRecord {
   /** In milliseconds since the start. */
@@ -84,14 +87,22 @@ export class TextureAnimator {
     }
   }
 
-  /** Shows the next frame of every visible texture that plays. */
+  /**
+   * Shows the next frame of every visible texture that plays. Videos that have gone out of view play on. Of both, those
+   * that are too many stand still.
+   */
   applyAnimations(deltaTime: number): void {
     if (this.stopped) return;
+    let [visibleVideos, hiddenVideos] = [0, 0];
     for (const [texture, record] of this.playing) {
-      if (!this.visible.has(texture)) continue;
+      const isVisible = this.visible.has(texture);
+      const isVideo = texture instanceof MP4Texture;
+      const isTooMuch = isVideo && (isVisible ? ++visibleVideos : ++hiddenVideos) > MAX_PLAYING_VIDEOS;
+      if (isTooMuch) texture.pause();
+      if (!isVisible) continue;
       const duration = texture.getDuration();
       if (record.stopOnceFinished && record.time >= duration) record.time = 0; // played again after its end
-      texture.changeFrame(record.time);
+      if (!isTooMuch) texture.changeFrame(record.time);
       record.time += deltaTime;
       if (record.stopOnceFinished && record.time >= duration) this.pauseTextureAnimations([texture]);
     }
