@@ -7,13 +7,15 @@ import { AuthCallback, type AuthCallbackOptions } from "./authCallback";
 it("signs in although nothing can be stored, once for each start, and replaces no session", async () => {
   const [open, send, bootLog] = [vi.fn(), vi.fn(), vi.fn()];
   let user: object | null = null;
+  const checkSession = vi.fn(async () => user);
   const exchangeCode = vi.fn(async (id: string) => {
     user = { id };
+    checkSession.mockResolvedValueOnce(null); // a lost request
     return true;
   });
   const callback = new AuthCallback({
     externalUrls: { open },
-    signIn: { exchangeCode, checkSession: async () => user },
+    signIn: { exchangeCode, checkSession },
     mainWindow: { send, current: null },
     bootLog,
     startFile: join(tmpdir(), "no such folder", "sign-in-started"),

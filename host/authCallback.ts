@@ -81,7 +81,8 @@ export class AuthCallback {
       return;
     }
     if (!(await signIn.exchangeCode(result.code))) return;
-    if ((await signIn.checkSession()) === null) return;
+    const isIn = (await signIn.checkSession()) ?? (await signIn.checkSession()); // one request may get lost
+    if (isIn === null) return;
     await this.notifyPage("sessionEstablished");
   }
 

@@ -147,6 +147,16 @@ it("signs in by e-mail with the keyboard alone", async () => {
   ]);
 });
 
+it("says why an accepted sign-in doesn't open the app", async () => {
+  await user.start();
+  await user.press("Use email");
+  await user.type("ada@orbiden.example{Tab}right{Enter}");
+  await user.sees("We couldn't reach Orbiden. Check your connection and try again.");
+  session = ready;
+  await user.press("Sign in");
+  await user.isIn();
+});
+
 it("goes to the platform's page for a forgotten password", async () => {
   await user.start();
   await user.press("Use email");

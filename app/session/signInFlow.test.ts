@@ -24,6 +24,8 @@ const gated: SessionCheck = {
 const page = Object.assign(new EventTarget(), { visibilityState: "visible" });
 let check: SessionCheck;
 let checks: number;
+/** How many of the next checks get no answer. */
+let lostChecks: number;
 let calls: string[];
 let inAppResult: NativeAuthResult;
 let launch: () => Promise<void>;
@@ -37,6 +39,7 @@ beforeEach(() => {
   page.visibilityState = "visible";
   check = nobody;
   checks = 0;
+  lostChecks = 0;
   calls = [];
   inAppResult = { ok: true };
   launch = async () => {};
@@ -62,7 +65,7 @@ beforeEach(() => {
   const session = {
     checkSession: async () => {
       checks++;
-      return check;
+      return lostChecks-- > 0 ? nobody : check;
     },
     logout: async () => void calls.push("logout"),
   };
@@ -160,6 +163,7 @@ it.each<[NativeAuthResult, object, string | null]>([
   [{ ok: false, code: "consent_required", message: "Not in your country" }, {}, "Not in your country"],
 ])("handles the in-app result %j", async (result, state, text) => {
   inAppResult = result;
+  check = signedIn;
   flow.choose(apple);
   expect(flow.store.getState().isSigningIn).toBe(true);
   await pass(0);
@@ -169,6 +173,27 @@ it.each<[NativeAuthResult, object, string | null]>([
   const opened = !result.ok && result.code === "unsupported" ? ["open apple"] : [];
   expect(calls).toEqual(['apple {"authType":"login"}', ...opened]);
 });
+
+it.each([1, 9])(
+  "asks again for the session of a sign-in, and says so when %i checks fail",
+  async (failures) => {
+    const isIn = failures === 1;
+    check = signedIn;
+    lostChecks = failures;
+    const completed = flow.completeProfile();
+    await pass(10);
+    expect(await completed).toEqual(isIn ? { ok: true } : { ok: false, code: "network" });
+
+    for (const signIn of [() => flow.choose(apple), () => events.established()]) {
+      flow.leaveForm();
+      lostChecks = failures;
+      signIn();
+      await pass(10);
+      const { error, isSigningIn } = flow.store.getState();
+      expect([error, isSigningIn]).toEqual([isIn ? null : { kind: "native", code: "network" }, false]);
+    }
+  },
+);
 
 it("creates the account that wasn't found, and saves the missing profile data", async () => {
   inAppResult = unfound;

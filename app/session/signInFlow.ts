@@ -1,7 +1,9 @@
 import { createStore } from "zustand";
 import type { NativeAuthResult, SignupConsent } from "../../shared/auth/native";
+import type { SessionUser } from "../../shared/auth/session";
 import type { LoginTarget } from "../../shared/auth/urls";
 import type { Unsubscribe } from "../../shared/desktopApi";
+import { sleep } from "../../shared/sleep";
 import type { PlatformBridge, SocialAuthRequest } from "../platform/platformBridge";
 import type { ProfileInput } from "./accountRequests";
 import type { AuthError } from "./errorCopy";
@@ -65,7 +67,7 @@ export class SignInFlow {
     };
     document.addEventListener("visibilitychange", onVisible);
     const unsubscribe = [
-      this.auth.onSessionEstablished(() => void this.finishIfSignedIn()),
+      this.auth.onSessionEstablished(() => void this.enterNewSession()),
       this.auth.onAuthError((code) => this.stopWaiting({ kind: "callback", code })),
       this.auth.onLoginSurfaceDismissed(() => void this.checkDismissal()),
       () => document.removeEventListener("visibilitychange", onVisible),
@@ -90,17 +92,13 @@ export class SignInFlow {
     void this.signInInApp(provider, { authType: "signup", consent, firstname, lastname }, profile);
   }
 
-  /** Continues once a session exists, saving the profile data of a sign-up. */
-  completeProfile = async (input: ProfileInput = {}): Promise<void> => {
+  /** Continues with the session of an accepted sign-in, saving the profile data of a sign-up. */
+  completeProfile = async (input: ProfileInput = {}): Promise<NativeAuthResult> => {
     this.update({ isCompleting: true });
     try {
-      const check = await this.session.checkSession();
-      if (check.status !== "gated") return;
-      const { id, profile } = check.session;
-      const missing = profile.occupation ? { ...input, occupation: undefined } : input;
-      if (!Object.values(missing).some((text) => text?.trim())) return;
-      await this.applyOccupation(id, missing);
-      await this.session.checkSession();
+      const check = await this.findNewSession();
+      if (check.status === "gated") await this.saveProfile(check.session, input);
+      return check.status === "none" ? { ok: false, code: "network" } : { ok: true };
     } finally {
       this.update({ isCompleting: false });
     }
@@ -134,6 +132,13 @@ export class SignInFlow {
     this.store.setState(changes);
   }
 
+  private async saveProfile({ id, profile }: SessionUser, input: ProfileInput): Promise<void> {
+    const missing = profile.occupation ? { ...input, occupation: undefined } : input;
+    if (!Object.values(missing).some((text) => text?.trim())) return;
+    await this.applyOccupation(id, missing);
+    await this.session.checkSession();
+  }
+
   private inAppSignIn(provider: string) {
     if (provider === "apple") return this.auth.nativeApple;
     return provider === "google" ? this.auth.nativeGoogle : undefined;
@@ -150,7 +155,7 @@ export class SignInFlow {
     let result: NativeAuthResult;
     try {
       result = await signIn(request);
-      if (result.ok) await this.completeProfile(profile);
+      if (result.ok) result = await this.completeProfile(profile);
     } catch {
       result = { ok: false, code: "authentication_failed" };
     }
@@ -206,8 +211,22 @@ export class SignInFlow {
     this.auth.closeLogin().catch(() => {});
   }
 
-  private async finishIfSignedIn(): Promise<boolean> {
-    const { status } = await this.session.checkSession();
+  /** The platform has just opened the session, so a check that finds none has only failed. */
+  private async findNewSession(): Promise<SessionCheck> {
+    for (let retries = 2; ; retries--) {
+      const check = await this.session.checkSession();
+      if (check.status !== "none" || retries === 0) return check;
+      await sleep(POLL_INTERVAL_MS);
+    }
+  }
+
+  private async enterNewSession(): Promise<void> {
+    const isIn = await this.finishIfSignedIn(this.findNewSession());
+    if (!isIn && this.poll === undefined) this.update({ error: { kind: "native", code: "network" } });
+  }
+
+  private async finishIfSignedIn(check = this.session.checkSession()): Promise<boolean> {
+    const { status } = await check;
     if (status === "none") return false;
     this.stopWaiting();
     this.closeSurface();

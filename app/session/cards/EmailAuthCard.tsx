@@ -22,7 +22,7 @@ import {
 interface EmailAuthCardProps {
   readonly onSubmit: (request: NativeAuthRequest) => Promise<NativeAuthResult>;
   /** Called once the platform has accepted the user, with the profile data of a sign-up. */
-  readonly onAuthenticated: (profile?: ProfileInput) => Promise<void>;
+  readonly onAuthenticated: (profile?: ProfileInput) => Promise<NativeAuthResult>;
   readonly onBack: () => void;
   readonly onForgotPassword: () => void;
   readonly describe: (failure: NativeAuthFailure) => string;
@@ -62,7 +62,8 @@ export function EmailAuthCard(props: EmailAuthCardProps) {
     if (result.ok) {
       const { email: username, password } = request;
       if (username && password) await savedPasswords.savePassword?.({ username, password });
-      await onAuthenticated(isSignup ? { occupation: form.occupation } : undefined);
+      const entry = await onAuthenticated(isSignup ? { occupation: form.occupation } : undefined);
+      if (!entry.ok) setMessage(describe(entry));
     } else if (result.code === "account_not_found" && !isSignup) {
       switchMode("We couldn't find that account. Create one below.");
     } else if (result.code === "email_already_exists" && isSignup) {
