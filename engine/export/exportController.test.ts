@@ -249,7 +249,7 @@ describe("USDZ", () => {
 
   test("fakes refraction for iOS", () => {
     const convert = (look: Parameters<typeof pbr>[0]) =>
-      convertMaterialToExportData(pbr(look), new Map(), true);
+      convertMaterialToExportData(pbr(look), new Map(), "IOS");
     expect(convert({ color: [0.4, 0.4, 0.4] })).toMatchObject({
       color: near(0.4098, 0.4098, 0.4098),
       opacity: 1,
@@ -264,10 +264,13 @@ describe("USDZ", () => {
   });
 });
 
-test("glass is see-through in a format without refraction", async () => {
-  addMesh(project, "Pane", { material: named("Glass", pbr({ refract: 1 })) });
+test("glass is see-through in a format without refraction, and keeps its colour and metalness", async () => {
+  const glass = pbr({ refract: 1, color: [0.9, 1, 1], metalness: 0.2 });
+  addMesh(project, "Pane", { material: named("Glass", glass) });
   const [, mtl] = await exportScene(project, FORMATS.OBJ);
-  expect(await mtl.blob.text()).toMatch(/^d 0\.0/m);
+  expect(await mtl.blob.text()).toMatch(/^Kd 0\.902 1\.000 1\.000\nd 0\.1/m);
+  const layers = await readUsdLayers(await exportScene(project, new ExportUSDZSettings("USDZ")));
+  expect(Object.values(layers).join()).toMatch(/inputs:metallic = 0\.2/);
 });
 
 test("OBJ keeps quads, counts on from mesh to mesh and makes material names unique", async () => {

@@ -9,6 +9,7 @@ import { MaterialPBR } from "../../materials/materialPbr";
 import { CONFIG_TO_UVTYPE_MAP } from "../../materials/textureSlots";
 import type { QeltTexture } from "../../textures/qeltTexture";
 import { type TextureConfig, WrapMode } from "../../textures/settings/textureConfig";
+import { DestinationAR } from "../exportSettings";
 import {
   EXPORT_SLOTS,
   ExportMaterialData,
@@ -25,16 +26,19 @@ const WRAP_CODES: Readonly<Record<WrapMode, number>> = {
 const NO_MAPPING: UVMapping = { repeatX: 1, repeatY: 1, offsetX: 0, offsetY: 0, rotation: 0 };
 
 /**
- * The textures that the result refers to are added to `textures`, by their ids. With `fakesRefraction`, glass is see-through
- * for readers that know none.
+ * The textures that the result refers to are added to `textures`, by their ids. Where the format has no refraction, glass
+ * is see-through.
  */
 export function convertMaterialToExportData(
   material: MaterialInterface,
   textures: Map<string, QeltTexture>,
-  fakesRefraction: boolean,
+  destinationAR: DestinationAR,
+  hasRefraction = true,
 ): ExportMaterialData {
   const isPBR = material instanceof MaterialPBR;
-  const data = isPBR ? convertPBR(material, textures, fakesRefraction) : new ExportMaterialData();
+  const data = isPBR
+    ? convertPBR(material, textures, destinationAR, hasRefraction)
+    : new ExportMaterialData();
   if (!isPBR) data.opacity = material.opacity;
   if (material instanceof ColoredMaterial) data.color = material.colorValue.toArray();
   return Object.assign(data, { id: material.getDatabaseId(), name: material.getName() });
@@ -43,11 +47,13 @@ export function convertMaterialToExportData(
 function convertPBR(
   material: MaterialPBR,
   textures: Map<string, QeltTexture>,
-  fakesRefraction: boolean,
+  destinationAR: DestinationAR,
+  hasRefraction: boolean,
 ): ExportMaterialDataPBR {
-  const { baseColor, metalnessValue, opacity, refract } = fakesRefraction
-    ? approximateRefraction(material)
-    : material;
+  const isForIOS = destinationAR === DestinationAR.IOS;
+  const approximation = approximateRefraction(material);
+  const { baseColor, metalnessValue, refract } = isForIOS ? approximation : material;
+  const { opacity } = isForIOS || !hasRefraction ? approximation : material;
   const emission = material.emissionConfig.getOverlayColor(material.emissionColor);
   const data = Object.assign(new ExportMaterialDataPBR(), {
     color: material.colorConfig.getOverlayColor(baseColor).toArray(),
@@ -115,7 +121,7 @@ export function processTextureConfig(
   };
 }
 
-/** Light glass becomes a see-through metal, and dark glass a darker surface. */
+/** The AR viewer of iOS has no refraction: light glass becomes a see-through metal, and dark glass a darker surface. */
 function approximateRefraction(material: MaterialPBR) {
   const { baseColor, refractAbsorptionColor: absorption, metalnessValue, opacity } = material;
   const getBrightness = ({ x, y, z }: Vector3) => 0.33 * (x + y + z);

@@ -1,7 +1,5 @@
 import { UV_TYPE } from "../../geometry/geometry";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
-import type { MaterialInterface } from "../../materials/materialInterface";
-import { MaterialPBR } from "../../materials/materialPbr";
 import { ExportMeshData, type ExportObjectData } from "../../scene/plugin/exportObjectData";
 import type { QeltTexture } from "../../textures/qeltTexture";
 import { DestinationAR, ExportGltfSettings, type ExportSettings } from "../exportSettings";
@@ -17,7 +15,7 @@ export function processMaterialsAndUVs(
   destinationAR: DestinationAR,
   textures: Map<string, QeltTexture>,
 ): ExportMaterialData[] {
-  const knowsRefraction = settings instanceof ExportGltfSettings;
+  const hasRefraction = settings instanceof ExportGltfSettings;
   const materials = new Map<string, ExportMaterialData>();
   const geometriesOf = new Map<ExportMaterialDataPBR | null, Set<QeltBufferGeometry>>();
   const usedSetsOf = new Map<QeltBufferGeometry, Set<UV_TYPE>>();
@@ -26,11 +24,7 @@ export function processMaterialsAndUVs(
     const id = mesh.getMaterialId();
     if (material && !materials.has(id)) {
       const converted = Object.assign(
-        convertMaterialToExportData(
-          material,
-          textures,
-          destinationAR === DestinationAR.IOS || (!knowsRefraction && isGlass(material)),
-        ),
+        convertMaterialToExportData(material, textures, destinationAR, hasRefraction),
         materialAlias,
       );
       if (destinationAR === DestinationAR.IOS) keepToOneUvSet(converted);
@@ -60,8 +54,6 @@ export function processMaterialsAndUVs(
   }
   return [...materials.values()];
 }
-
-const isGlass = (material: MaterialInterface) => material instanceof MaterialPBR && material.refract > 0;
 
 /** The AR viewer of iOS reads one UV set for each material. */
 function keepToOneUvSet(material: ExportMaterialData): void {

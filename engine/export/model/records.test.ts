@@ -9,6 +9,7 @@ import { createExportCameraData } from "../../scene/cameras/exportCameraData";
 import { ExportMeshData } from "../../scene/plugin/exportObjectData";
 import type { QeltTexture } from "../../textures/qeltTexture";
 import { TestTexture } from "../../textures/testing/testTexture";
+import { DestinationAR } from "../exportSettings";
 import { bakeTextureTransformation } from "./bakeRecords";
 import { convertMaterialToExportData } from "./convertMaterial";
 import { ExportMaterialDataPBR, type ExportTextureConfig } from "./exportMaterialData";
@@ -66,7 +67,7 @@ test("textures get files of their own, even where file systems ignore the case o
   const slots = [material.colorConfig, material.ambientOcclusionConfig, material.lightmapConfig];
   for (const [i, name] of ["Baked", "baked", "baked"].entries()) slots[i].texture = new TestTexture({ name });
   const sources = new Map<string, QeltTexture>();
-  const data = convertMaterialToExportData(material, sources, false);
+  const data = convertMaterialToExportData(material, sources, DestinationAR.NONE);
   const files = await processTextures([data], sources, {
     maxSize: -1,
     qualityLevel: 1,
@@ -86,7 +87,7 @@ test.each([
   material.metalnessConfig.texture = material.roughnessConfig.texture = new TestTexture({ name: "Worn" });
   material.metalnessConfig.filters.brightness = brightness;
   const sources = new Map<string, QeltTexture>();
-  const data = convertMaterialToExportData(material, sources, false);
+  const data = convertMaterialToExportData(material, sources, DestinationAR.NONE);
   const { packed, separate } = await packMaterialTextures([data], sources, {
     maxSize: -1,
     qualityLevel: 1,
