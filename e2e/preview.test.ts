@@ -138,7 +138,7 @@ it("reports a failed save, and saves the model once when it is dropped again", a
   await shot(page, "preview-missing-file");
   await button("Close").click();
   await button("Chair.v2").waitFor();
-  expect(await drop("Stool.glb", "dragover")).toBe("page");
+  expect(await drop("Stool.glb", "dragover")).toBe("nobody");
   expect(await page.getByLabel("Save to the folder").isVisible()).toBe(false);
   const data = { query: "{ allNodes(filters: { category: { values: [model, material] } }) { name } }" };
   const { allNodes } = (await (await page.request.post("/api/qelt-resources/v1/graphql", { data })).json())

@@ -49,6 +49,8 @@ export interface AppState {
   savingStatus: SavingStatus;
   /** While `runExclusively` runs a step. */
   isProcessing: boolean;
+  /** Since an upload has succeeded. */
+  isUploaded: boolean;
   onClientError?: (error: unknown, context: SaveErrorContext) => void;
 }
 
@@ -61,6 +63,7 @@ export const useAppStore = create<AppState>()(
       popupData: null,
       savingStatus: "INITIAL",
       isProcessing: false,
+      isUploaded: false,
     }),
     {
       name: "app-store",

@@ -12,7 +12,10 @@ function refuseDrop(event: DragEvent): void {
   if (event.dataTransfer) event.dataTransfer.dropEffect = "none";
 }
 
-/** Takes the files that are dropped anywhere on the window, also while it is hidden. It refuses them while a project is being saved. */
+/**
+ * Takes the files that are dropped anywhere on the window, also while it is hidden. It refuses them while a project is being
+ * saved, and after an upload.
+ */
 export function UploadPopup() {
   const isOpen = useAppStore(
     (state) => state.popupOpen === "upload" && !state.isLoading && state.app !== undefined,
@@ -22,7 +25,8 @@ export function UploadPopup() {
     const listeners = new Listeners();
     listeners.on(window, ["dragenter", "dragover", "drop"], (event) => {
       if (!event.dataTransfer?.types.includes("Files")) return; // such as text for the name of the project
-      if (isWorking(useAppStore.getState())) return refuseDrop(event);
+      const state = useAppStore.getState();
+      if (state.isUploaded || isWorking(state)) return refuseDrop(event);
       event.preventDefault();
       event.stopPropagation();
       if (event.type === "drop") void uploadFiles([...event.dataTransfer.files]);

@@ -164,6 +164,7 @@ async function upload(files: readonly File[]): Promise<void> {
     await importAndSave(app, [model, ...files.filter((file) => file !== model)], () => {
       isImported = true;
     });
+    useAppStore.setState({ isUploaded: true });
     if (warnings.length > 0) openWarnings(warnings);
   } catch (error) {
     console.error(error);
