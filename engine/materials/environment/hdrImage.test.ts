@@ -55,7 +55,7 @@ test("rescales its source without the filters", async () => {
   image.filters.saturation = 0;
   const entries = await unifiedUnzipFile((await image.getRescaledBlob()) as Blob);
   expect(entries.map(({ name }) => name)).toEqual(["Studio.hdr"]);
-  const { data, width, height } = readHDR(new Uint8Array(await entries[0].blob.arrayBuffer()));
+  const { data, width, height } = await readHDR(new Uint8Array(await entries[0].blob.arrayBuffer()));
   expect([width, height]).toEqual([4, 2]);
   expect(data[0]).toBeGreaterThan(5 * data[1]);
   expect(image.getBlob()).toBe(archive);

@@ -39,7 +39,7 @@ it("hands out the image of its archive, as it is or smaller", async () => {
   texture.resolution = 8;
   expect(texture.getTextureData()).toMatchObject({ width: 8, height: 2 });
   const [entry] = await unifiedUnzipFile(await texture.getProcessedBlob());
-  expect([entry.name, readHDR(new Uint8Array(await entry.blob.arrayBuffer()))]).toEqual([
+  expect([entry.name, await readHDR(new Uint8Array(await entry.blob.arrayBuffer()))]).toEqual([
     "sky.hdr",
     texture.getTextureData(),
   ]);

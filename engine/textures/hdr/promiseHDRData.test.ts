@@ -1,12 +1,22 @@
 import { readFileSync } from "node:fs";
 import { encode } from "fast-png";
-import { expect, it } from "vitest";
+import { DataTexture, FloatType, RGBAFormat } from "three";
+import {
+  EXRExporter,
+  NO_COMPRESSION,
+  ZIP_COMPRESSION,
+  ZIPS_COMPRESSION,
+} from "three/examples/jsm/exporters/EXRExporter.js";
+import { afterEach, beforeEach, describe, expect, it } from "vitest";
 import { NamedBlob } from "../../core/files/files";
 import { unifiedZipFilesPromise } from "../../core/files/zip";
+import { FILE_LIMITS } from "../../core/limits/fileBudget";
 import { HDRData } from "../../core/math/hdrData";
+import { downScaleImage } from "../image/downscale";
 import { EXRData, flipImageEXR } from "./exr";
 import { promiseHDRData } from "./promiseHDRData";
 import { saveHDR } from "./radiance";
+import { decodeRGBEImage, encodeRGBEImage } from "./rgbe";
 
 const readTestFile = (name: string) =>
   new Uint8Array(readFileSync(new URL(`../testing/files/${name}`, import.meta.url)));
@@ -68,8 +78,40 @@ it("unpacks only the first entry, and nothing from an archive whose entries over
 
 it("refuses a small file of a huge image before it makes room for the pixels", async () => {
   const file = new TextEncoder().encode("#?RADIANCE\n\n-Y 15000 +X 30000\n");
-  await expect(promiseFrom("sky.hdr", file)).rejects.toThrow(
+  await expect(promiseFrom("sky.hdr", file)).rejects.toThrow("The HDR image ends too early");
+  const png = encode({ width: 1, height: 1, data: new Uint8Array(4), channels: 4 });
+  for (const at of [16, 20]) new DataView(png.buffer, png.byteOffset).setUint32(at, 15_000);
+  await expect(promiseFrom("sky.png", png)).rejects.toThrow(
     "The HDR image has more than 33,554,432 HDR pixels",
+  );
+});
+
+describe("with a limit of 2100 pixels", () => {
+  const limit = FILE_LIMITS["HDR pixels"];
+  const setLimit = (pixels: number) => Object.assign(FILE_LIMITS, { "HDR pixels": pixels });
+  beforeEach(() => void setLimit(2100));
+  afterEach(() => void setLimit(limit));
+
+  const [width, height] = [4, 1201];
+  const pixels = Float32Array.from({ length: 4 * width * height }, (_, i) => (i % 4 === 3 ? 1 : i % 1009));
+
+  it("reduces a Radiance image", async () => {
+    const rgbe = encodeRGBEImage({ width, height, data: pixels });
+    const expected = encodeRGBEImage(downScaleImage(decodeRGBEImage(rgbe).image, 0.5));
+    expect(await promiseFrom("sky.hdr", saveHDR(rgbe))).toEqual(expected);
+  });
+
+  it.each([NO_COMPRESSION, ZIPS_COMPRESSION, ZIP_COMPRESSION])(
+    "reduces an EXR image of compression %d",
+    async (compression) => {
+      const texture = new DataTexture(pixels, width, height, RGBAFormat, FloatType);
+      const file = await new EXRExporter().parse(texture, { type: FloatType, compression });
+      const exr = (await promiseFrom("sky.exr", file)) as EXRData;
+      setLimit(limit);
+      const whole = (await promiseFrom("sky.exr", file)) as EXRData;
+      const expected = downScaleImage(flipImageEXR(whole), 0.5).data.slice(0, 4 * 2 * 600);
+      expect(flipImageEXR(exr)).toEqual(new EXRData(expected, 2, 600, 4));
+    },
   );
 });
 

@@ -17,7 +17,7 @@ export async function promiseHDRData(archive: BinaryData): Promise<HDRData | EXR
   throw new Error("The archive holds no HDR image");
 }
 
-function parseHDRData(file: Uint8Array, extension: string): HDRData | null {
+async function parseHDRData(file: Uint8Array, extension: string): Promise<HDRData | null> {
   switch (extension) {
     case "hdr":
       return readHDR(file);

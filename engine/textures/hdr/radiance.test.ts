@@ -24,18 +24,21 @@ function makeImage(width: number, height: number): HDRData {
   return new HDRData(data, width, height);
 }
 
-it.each([1, 7, 8, 127, 128, 129, 700, 0x8000])("writes images of width %d that others read", (width) => {
-  const image = makeImage(width, 3);
-  const file = saveHDR(image);
-  const { data } = readHDR(file);
-  expect(Buffer.compare(data, image.data)).toBe(0);
-  const floats = new Uint8Array(decodeRGBEImage(image).image.data.buffer);
-  expect(Buffer.compare(new Uint8Array(readElsewhere(file).buffer), floats)).toBe(0);
-});
+it.each([1, 7, 8, 127, 128, 129, 700, 0x8000])(
+  "writes images of width %d that others read",
+  async (width) => {
+    const image = makeImage(width, 3);
+    const file = saveHDR(image);
+    const { data } = await readHDR(file);
+    expect(Buffer.compare(data, image.data)).toBe(0);
+    const floats = new Uint8Array(decodeRGBEImage(image).image.data.buffer);
+    expect(Buffer.compare(new Uint8Array(readElsewhere(file).buffer), floats)).toBe(0);
+  },
+);
 
-it("reads the images of others", () => {
+it("reads the images of others", async () => {
   const file = new Uint8Array(readFileSync(new URL("../testing/files/gradient.hdr", import.meta.url)));
-  const image = readHDR(file);
+  const image = await readHDR(file);
   expect([image.width, image.height]).toEqual([16, 3]);
   expect([...image.data.subarray(32, 36)]).toEqual([128, 64, 128, 129]);
   expect(decodeRGBEImage(image).image.data).toEqual(readElsewhere(file));
@@ -50,6 +53,6 @@ it.each([
   [`${HEADER}only a few bytes`, "The HDR image ends too early"],
   [`${HEADER}\x02\x02\x00\x08\x09123456789`, "The HDR image is damaged"],
   [`${HEADER}\x02\x02\x00\x08\x0812345678`, "The HDR image is damaged"],
-])("refuses %j", (file, message) => {
-  expect(() => readHDR(new TextEncoder().encode(`${file}\n`))).toThrow(message);
+])("refuses %j", async (file, message) => {
+  await expect(readHDR(new TextEncoder().encode(`${file}\n`))).rejects.toThrow(message);
 });

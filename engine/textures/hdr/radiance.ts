@@ -1,6 +1,10 @@
+import { yieldWhenBusy } from "../../core/async/yieldToPage";
 import { concatUint8Arrays } from "../../core/files/binary";
 import { FileBudget } from "../../core/limits/fileBudget";
 import { HDRData } from "../../core/math/hdrData";
+import { downScaleImage } from "../image/downscale";
+import { getReduction } from "./getReduction";
+import { decodeRGBEImage, encodeRGBEImage } from "./rgbe";
 
 // Radiance images: a text header, then rows of RGBE pixels from the top. Rows are packed where their width
 // allows it: a mark with the width, then channel by channel runs of one value and stretches of different ones.
@@ -14,8 +18,8 @@ const packedRowMark = (width: number) => [2, 2, width >> 8, width & 255];
 const MAX_SINGLES = 128;
 const MAX_RUN = 127;
 
-/** The raw pixels of a Radiance file. */
-export function readHDR(file: Uint8Array): HDRData {
+/** The raw pixels of a Radiance file. An image beyond the limit is reduced as it is read. */
+export async function readHDR(file: Uint8Array): Promise<HDRData> {
   let position = 0;
   const readLine = () => {
     const end = file.indexOf(0x0a, position);
@@ -35,20 +39,32 @@ export function readHDR(file: Uint8Array): HDRData {
   }
 
   const [height, width] = size.slice(1).map(Number);
-  new FileBudget("The HDR image").spend("HDR pixels", width * height);
-  const data = new Uint8Array(width * height * 4);
-  const rowLength = 4 * width;
   const mark = packedRowMark(width);
-  for (let start = 0; start < data.length; start += rowLength) {
-    if (canBePacked(width) && mark.every((byte, i) => file[position + i] === byte)) {
-      position = unpackRow(file, position + mark.length, data.subarray(start, start + rowLength));
-    } else {
-      data.set(file.subarray(position, position + rowLength), start);
-      position += rowLength;
+  const readRows = (count: number): HDRData => {
+    new FileBudget("The HDR image").check("HDR pixels", width * count);
+    const data = new Uint8Array(width * count * 4);
+    const rowLength = 4 * width;
+    for (let start = 0; start < data.length; start += rowLength) {
+      if (canBePacked(width) && mark.every((byte, i) => file[position + i] === byte)) {
+        position = unpackRow(file, position + mark.length, data.subarray(start, start + rowLength));
+      } else {
+        data.set(file.subarray(position, position + rowLength), start);
+        position += rowLength;
+      }
+      if (position > file.length) throw new Error("The HDR image ends too early");
     }
-    if (position > file.length) throw new Error("The HDR image ends too early");
+    return new HDRData(data, width, count);
+  };
+  const reduction = getReduction(width, height);
+  if (reduction === 1) return readRows(height);
+
+  const rows: Uint8Array[] = [];
+  for (let y = 0; y < height; y += reduction) {
+    const { image } = decodeRGBEImage(readRows(Math.min(reduction, height - y)));
+    rows.push(encodeRGBEImage(downScaleImage(image, 1 / reduction)).data);
+    await yieldWhenBusy();
   }
-  return new HDRData(data, width, height);
+  return new HDRData(concatUint8Arrays(rows), rows[0].length / 4, rows.length);
 }
 
 /** Returns the position after the row. */
