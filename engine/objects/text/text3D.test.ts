@@ -142,14 +142,11 @@ it("shares the letters that a scene may have among its texts", async () => {
   expect(spell(second)).toBe("ccccccc");
 });
 
-it("leaves out what the font lacks, and gives it no room", async () => {
-  const [plain, mixed] = [
-    await build("A B\nC"),
-    await build("A\u{1F33F}\uFE0F B\nC\u{1F468}\u200D\u{1F680}"),
-  ];
-  expect(getLetters(mixed).map(({ letter, pen }) => [letter, ...pen])).toEqual(
-    getLetters(plain).map(({ letter, pen }) => [letter, ...pen]),
-  );
+it("draws the missing glyph for each whole character that the font lacks", async () => {
+  const text = await build("A\u{1F33F}\uFE0F\u2060 B\nC\u{1F468}\u200D\u{1F680}e\u0327");
+  const missingGlyph = getLetters(await build("\uFFFF"))[0].geometry.getFacesLength();
+  const isMissing = getLetters(text).map(({ geometry }) => geometry.getFacesLength() === missingGlyph);
+  expect(isMissing).toEqual([false, true, false, false, true, false]);
 });
 
 it("builds a long text with the finest curves in time", async () => {

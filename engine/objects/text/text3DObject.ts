@@ -8,6 +8,8 @@ import { type LetterPlacement, layOutText, setTextHeight } from "./textLayout";
 /** Formulas can make texts of millions. Each letter is a mesh of its own; more than these are left out. */
 export const MAX_LETTERS = 10_000;
 
+const characters = new Intl.Segmenter("en", { granularity: "grapheme" });
+
 /** Corners this near to the front or back of a bevelled letter belong to it. */
 const CAP_TOLERANCE = 0.001;
 
@@ -70,11 +72,11 @@ export class Text3DObject {
     if (run !== this.latestRun) return false;
 
     const { fontSettings } = settings;
-    const text = setTextHeight(settings.text.slice(0, maxLetters), fontSettings.textHeight);
+    const typed = settings.text.slice(0, maxLetters);
+    const text = keepDrawn(setTextHeight(typed, fontSettings.textHeight), font);
     const cache = this.getCache(settings);
     const letters = new Map<string, Letter>();
     for (const character of new Set(` ${text.replaceAll("\n", "")}`)) {
-      if (character !== " " && !font.hasChar(character)) continue; // it would be a box
       let letter = cache.letters.get(character);
       if (!letter) {
         await yieldWhenBusy();
@@ -108,6 +110,18 @@ export class Text3DObject {
     geometry.computeSmoothNormals(this.smoothThreshold);
     if (this.cachedLetters?.style.bevelSettings) flattenCaps(geometry);
   }
+}
+
+/**
+ * The text without the codes that the font lacks, except for the first of each character that one sees: it is drawn as the
+ * font's missing glyph. Emoji and accented letters can take several codes.
+ */
+function keepDrawn(text: string, font: ParsedFont): string {
+  const keep = (code: string, index: number) =>
+    code === "\n" || code === " " || font.hasChar(code) || (index === 0 && !/[\p{Cc}\p{Cf}]/u.test(code));
+  return Array.from(characters.segment(text), ({ segment }) =>
+    Array.from(segment).filter(keep).join(""),
+  ).join("");
 }
 
 export function countFaces(placements: readonly LetterPlacement[]): number {

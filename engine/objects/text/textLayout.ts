@@ -14,7 +14,7 @@ export interface LetterPlacement {
 
 export interface TextLayout {
   readonly text: string;
-  /** Has every character that shows, and the space. Others take no room. */
+  /** Has every character of the text, and the space. */
   readonly letters: ReadonlyMap<string, Letter>;
   readonly fontSettings: FontSettings;
   readonly matrix: Matrix4;
