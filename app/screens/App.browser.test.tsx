@@ -121,7 +121,8 @@ it("distinguishes in a plain browser between a failed lookup of a project and a 
   await app.sees("Project not found or no shared URL available.");
 });
 
-it("keeps a search for the way back from a result, and the list when the window becomes narrow", async () => {
+it("keeps a search for the way back from a result", async () => {
+  sessionStorage.setItem("layout:narrow-show-menu", "false");
   await app.start("/workspace/studio");
   const search = page.getByPlaceholder("Search in this workspace");
   await search.fill("stool");
@@ -132,7 +133,6 @@ it("keeps a search for the way back from a result, and the list when the window 
   await app.press("Go back");
   await app.isAt("/workspace/studio");
   await expect.element(search).toHaveValue("stool");
-  await expect.poll(() => document.querySelector("main")?.inert).toBe(false);
   await app.sees("Stool");
   await app.press("Go back");
   await app.press("Studio");

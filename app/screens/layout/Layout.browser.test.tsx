@@ -27,6 +27,11 @@ it.each([
   if (stored) sessionStorage.setItem(MENU_KEY, stored);
   await app.start("/", NARROW);
   expect(main().inert).toBe(showsMenu);
+  await page.viewport(1025, 700);
+  if (stored) sessionStorage.setItem(MENU_KEY, stored);
+  else sessionStorage.removeItem(MENU_KEY);
+  await page.viewport(1024, 700);
+  await expect.poll(() => main().inert).toBe(showsMenu);
 });
 
 it("replaces the menu with the chosen screen, until the window is wide enough for both", async () => {

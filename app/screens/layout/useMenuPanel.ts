@@ -4,10 +4,7 @@ const NARROW_LAYOUT_MENU_STATE_KEY = "layout:narrow-show-menu";
 
 const readShowMenu = (): boolean => sessionStorage.getItem(NARROW_LAYOUT_MENU_STATE_KEY) !== "false";
 
-/**
- * Which of the narrow layout's two panels shows: the menu when the app opens in a narrow window. A window that becomes
- * narrow later keeps its list.
- */
+/** Which of the narrow layout's two panels shows; the menu until the user has chosen. */
 export function useMenuPanel(isNarrow: boolean) {
   const [wasNarrow, setWasNarrow] = useState(false);
   const [showMenu, setShowMenu] = useState(false);
@@ -16,7 +13,9 @@ export function useMenuPanel(isNarrow: boolean) {
     setShowMenu(isNarrow && readShowMenu());
   }
 
-  useEffect(() => sessionStorage.setItem(NARROW_LAYOUT_MENU_STATE_KEY, String(showMenu)), [showMenu]);
+  useEffect(() => {
+    if (isNarrow) sessionStorage.setItem(NARROW_LAYOUT_MENU_STATE_KEY, String(showMenu));
+  }, [isNarrow, showMenu]);
 
   return {
     showMenu,
