@@ -26,6 +26,7 @@ beforeAll(async () => {
     Shop: "https://shop.test/box",
     Next: shareUrl(uuidToShortId(HUMMING_ID)),
     Lost: shareUrl("z".repeat(23)),
+    Here: `${shareUrl(uuidToShortId(LINKING_ID))}?config=1`,
   };
   env.addDownload("Linking", await new BoxProject().withLinks(links).withShareButton().pack(), LINKING_ID);
   env.addDownload("Humming", await new BoxProject().withEndlessSound().pack(), HUMMING_ID);
@@ -81,6 +82,10 @@ it("follows links to the web and to other projects, and falls silent on leaving"
   await app.page.getByText("That linked project could not be opened.").waitFor();
   await shot(app.page, "viewer-notice");
   await viewer.button("Dismiss").click();
+  await press("Lost");
+  await viewer.button("Dismiss").waitFor();
+  await press("Here");
+  await viewer.button("Dismiss").waitFor({ state: "detached" });
 
   const historyLength = () => app.page.evaluate(() => history.length);
   const before = await historyLength();

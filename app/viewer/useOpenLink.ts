@@ -7,7 +7,7 @@ import { usePlatform } from "../platform/usePlatform";
 import { fetchProjectLocationCached } from "../screens/data/projectById";
 import { useNavigationDirection } from "../screens/navigation/navigationDirection";
 import { navStateOfDownload, type ViewerNavState } from "../screens/navigation/viewerNavState";
-import { routeViewerLink } from "./viewerLinks";
+import { isLinkTo, routeViewerLink } from "./viewerLinks";
 
 const NOTICES = {
   offline: "That linked project isn't available offline.",
@@ -58,7 +58,8 @@ export function useOpenLink(
   }
 
   return async function handleOpenLink(url) {
-    const outcome = routeViewerLink(url, projectPage, downloads, isOnline);
+    if (isLinkTo(projectPage, url)) return setNotice(null);
+    const outcome = routeViewerLink(url, downloads, isOnline);
     if (outcome.action === "external") {
       await system.openExternal(outcome.href).catch((error) => {
         console.error("[ProjectViewer] failed to open external link", {

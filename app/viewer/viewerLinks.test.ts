@@ -6,13 +6,11 @@ afterEach(() => vi.unstubAllGlobals());
 
 const uuid = "f47ac10b-58cc-4372-a567-0e02b2c3d479";
 const sharedUrl = "https://app.orbiden.example/p/7RKE2sawAICsEsyZKHWW6r";
-const ownPage = "https://app.orbiden.example/p/7RKE2sawAICsEsyZKHWW6s";
 const byUuid = { uuid, sharedUrl: "" } as DownloadedProject;
 const byUrl = { uuid: "other", sharedUrl } as DownloadedProject;
 
 it.each([
   ["http://localhost/#/downloads", [], true, { action: "ignore" }],
-  [`${ownPage}?config=1`, [], true, { action: "ignore" }],
   ["https://shop.test/p/abc", [], true, { action: "external", href: "https://shop.test/p/abc" }],
   [sharedUrl, [], true, { action: "open", uuid, sharedUrl }],
   [sharedUrl, [], false, { action: "unavailable", reason: "offline" }],
@@ -21,5 +19,5 @@ it.each([
   [`https://app.orbiden.example/p/${"z".repeat(23)}`, [byUuid], true, { reason: "unresolved" }],
 ])("routes %s", (link, downloads, isOnline, outcome) => {
   vi.stubGlobal("window", { location: { origin: "http://localhost" } });
-  expect(routeViewerLink(new URL(link), ownPage, downloads, isOnline)).toMatchObject(outcome);
+  expect(routeViewerLink(new URL(link), downloads, isOnline)).toMatchObject(outcome);
 });

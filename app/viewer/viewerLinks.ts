@@ -34,16 +34,19 @@ export function findDownloadedForLink(
   );
 }
 
-/** Decides what a link of the viewed project leads to. */
+export function isLinkTo(projectPage: string | undefined, url: URL): boolean {
+  const link = parseOrbidenProjectLink(url);
+  return link.kind === "project" && link.shortId === extractProjectShortId(projectPage ?? "");
+}
+
+/** Decides what a link to anything but the viewed project leads to. */
 export function routeViewerLink(
   url: URL,
-  projectPage: string | undefined,
   downloads: readonly DownloadedProject[],
   isOnline: boolean,
 ): LinkOutcome {
   const link = parseOrbidenProjectLink(url);
-  const isOwnPage = link.kind === "project" && link.shortId === extractProjectShortId(projectPage ?? "");
-  if (link.kind === "self" || isOwnPage) return { action: "ignore" };
+  if (link.kind === "self") return { action: "ignore" };
   if (link.kind === "external") return { action: "external", href: url.href };
   const downloaded = findDownloadedForLink(downloads, link.shortId, link.uuid);
   if (downloaded)
