@@ -23,7 +23,7 @@ const RUNS_PER_ACT: Readonly<Record<InteractionActionType, number>> = {
   EXIT_XR: UNLIMITED,
   ENTER_AR: 1,
   // One click may save the views of several cameras, or ask for the images of several materials.
-  TAKE_SCREENSHOT: 10,
+  TAKE_SCREENSHOT: 100,
   UPLOAD_IMAGE: 10,
 };
 
