@@ -234,6 +234,7 @@ it("shows a phone's visitor the same choices again after AR", async () => {
   const { id } = WORKSPACES[0].folders[0].projects[0];
   const phone = await browser.newPage({ ...devices["Pixel 5"], deviceScaleFactor: 1, baseURL: page.url() });
   await phone.goto(`/p/${uuidToShortId(id)}`);
+  const plainUrl = phone.url();
   const rust = phone.getByTitle("Rust").filter({ visible: true });
   const chosen = rust.and(phone.locator(".-qelt-active"));
   const ar = phone.getByRole("button", { name: "AR button" });
@@ -249,8 +250,10 @@ it("shows a phone's visitor the same choices again after AR", async () => {
   });
   const rustUrl = phone.url();
   await phone.getByTitle("Moss").filter({ visible: true }).click();
+  await phone.waitForURL(plainUrl); // it would lead others to the former choice
   await ar.click();
-  await phone.waitForURL((url) => url.href !== rustUrl);
+  await phone.waitForURL((url) => url.searchParams.has("config"));
+  expect(phone.url()).not.toBe(rustUrl);
   await rust.click();
   await ar.click();
   await phone.waitForURL(rustUrl);

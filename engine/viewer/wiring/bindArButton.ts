@@ -7,6 +7,7 @@ import { AR_DATA_PATH, type ArFileRef, type ArFormat, getArFileRef } from "../..
 import { isPhoneOrTablet } from "../../ui/overlay/ar/arUi";
 import type { App } from "../app";
 import { exportArFiles, getArObjects, isArFileServed, pollUntilServed, uploadArFiles } from "../ar/arFiles";
+import { KeptConfiguration } from "../ar/keptConfiguration";
 
 const MAX_POLL_ATTEMPTS = 500;
 /** A scene that never stops changing is taken as it is after this many. */
@@ -104,30 +105,11 @@ function lendUrl(file: Blob, request: AbortSignal): string {
   return url;
 }
 
-/** Names the visitor's choices in the URL of a page of ours, which a phone may load anew on the way back from AR. */
-async function keepConfiguration(app: App, identifier: string, signal: AbortSignal): Promise<void> {
-  const { api, library, parameters, documentRoot } = app;
-  if (documentRoot !== document) return;
-  try {
-    let id = parameters.config; // as the page was opened
-    if (identifier !== app.linkedConfiguration) {
-      const state = await api.getProjectState();
-      id = await library.interactions.linkActions.getConfigurationIdFromState(state, parameters.model);
-    }
-    const url = new URL(location.href);
-    if (signal.aborted || id === (url.searchParams.get("config") ?? "")) return;
-    if (id) url.searchParams.set("config", id);
-    else url.searchParams.delete("config");
-    history.replaceState(history.state, "", url);
-  } catch (error) {
-    console.warn("The configuration is not kept for the way back from AR:", error);
-  }
-}
-
 /** Shows the AR button while the project is shared with it. AR shows the scene as it is configured. */
 export function bindArButton(app: App): void {
   const { ui, library, parameters, connections } = app;
   const button = ui.arUI.getArButton();
+  const keptConfiguration = new KeptConfiguration(app);
   /** Only the latest request opens AR. */
   let running: AbortController | undefined;
 
@@ -154,7 +136,7 @@ export function bindArButton(app: App): void {
       ui.updateArByLink(link, parameters.published, identifier);
     }
     if (!isPhoneOrTablet()) return;
-    await waitAtMost(app.whileAlive(keepConfiguration(app, identifier, signal)), KEEPING_TIMEOUT_MS);
+    await waitAtMost(app.whileAlive(keptConfiguration.keep(identifier, signal)), KEEPING_TIMEOUT_MS);
     signal.throwIfAborted();
     ui.arUI.openAR(url);
   }
