@@ -174,7 +174,7 @@ export class App {
     this.ui = ui;
     this.library = library;
     connections.add(() => releaseScene(this));
-    library.previewControlsSettings.useVisualBounds = appOptions.useVisualBounds ?? true;
+    library.previewControlsSettings.useVisualBounds = appOptions.useVisualBounds ?? false;
     library.interactions.limits.isInPage = this.isInPage();
     library.connectChangesTracker(this.defaultChangesTracker, this.undoredo);
 

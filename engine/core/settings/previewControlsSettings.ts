@@ -9,7 +9,7 @@ const DEFAULTS = {
   /** Whether the camera moves towards the point under the pointer. */
   dollyToCursor: true,
   /** Whether pointer positions are measured against the canvas as it is shown, not as it was laid out. */
-  useVisualBounds: true,
+  useVisualBounds: false,
 };
 
 /** The camera controls of a project's viewer. */

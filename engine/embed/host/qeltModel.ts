@@ -51,7 +51,8 @@ export class QeltModel extends ElementBase {
       import("../../viewer/wiring/bindAll"),
     ]);
     if (!this.isConnected || this.app) return;
-    const app = new App(this.root, this, PLATFORM_ORIGIN, { deferLoad: true });
+    const options = { deferLoad: true, useVisualBounds: true }; // the page may scale the element
+    const app = new App(this.root, this, PLATFORM_ORIGIN, options);
     this.app = app;
     bindAll(app);
     app.connections.connect(app.sigApiReady, () => {

@@ -79,7 +79,8 @@ describe("fields", () => {
     [{ value: 0, min: 0.5, strictlyInteger: true }, 1, "1"],
     [{ value: 50, min: 5, max: 1 }, 5, "5"],
     [{ value: 150, acceptedMax: 120 }, 120, "120"],
-    [{ value: -150 }, -150, "-150"],
+    [{ value: -150 }, 0, "0"],
+    [{ value: 150 }, 100, "100"],
     [{ value: "", placeholder: "Mixed" }, undefined, ""],
   ])("holds %j as %j and shows %j", (props, value, shown) => {
     const field = new NumberField(props);

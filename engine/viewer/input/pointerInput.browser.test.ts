@@ -60,7 +60,7 @@ describe.each(["mouse", "pen"] as const)("a %s", (pointerType) => {
 it("measures drags and places markers by what the user sees when the page scales the viewer", async () => {
   const scene = new TestScene();
   scene.add(new Hotspot(), "Marker").setPosition(scene.red.getPosition());
-  const viewer = await TestApp.open(scene, { width: 320, height: 240 });
+  const viewer = await TestApp.open(scene, { width: 320, height: 240, useVisualBounds: true });
   viewer.host.style.transform = "scale(0.5)";
   viewer.app.renderer.requestRender();
   await viewer.settle();

@@ -29,7 +29,7 @@ const PRECISION = 6;
 
 const toNumber = (value: unknown, fallback: number) => (isNullValue(value) ? fallback : Number(value));
 
-/** A number, in a range if it gets one. Stepping and dragging report "change"; the end of an edit that changed it reports "submit". */
+/** A number in a range. Stepping and dragging report "change"; the end of an edit that changed it reports "submit". */
 export class NumberField extends Input<number> {
   readonly sigDrag = new Signal<DragPhase>();
   private min: number;
@@ -48,8 +48,7 @@ export class NumberField extends Input<number> {
   constructor(props: NumberFieldProps = {}) {
     super({ ...props, type: props.type ?? "number", value: undefined });
     const isInteger = !!props.strictlyInteger;
-    const min = toNumber(props.min, Number.NEGATIVE_INFINITY);
-    const max = toNumber(props.max, toNumber(props.acceptedMax, Number.POSITIVE_INFINITY));
+    const [min, max] = [toNumber(props.min, 0), toNumber(props.max, 100)];
     const acceptedMax = toNumber(props.acceptedMax, max);
     this.strictlyInteger = isInteger;
     this.min = isInteger ? Math.ceil(min) : min;

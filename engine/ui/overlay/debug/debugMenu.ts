@@ -48,7 +48,8 @@ export class DebugMenu extends Dropdown {
   }
 
   private createField({ label, initial, action }: GizmoEntry): Component {
-    const field = new NumberField({ placeholder: label, value: initial, min: 0, decimals: 3 });
+    const max = Number.POSITIVE_INFINITY;
+    const field = new NumberField({ placeholder: label, value: initial, max, decimals: 3 });
     for (const event of ["change", "submit"])
       field.connectTo(() => this.emit({ action, data: field.getValue() }), event);
     return field;
