@@ -67,7 +67,7 @@ it("explains why it can't find a viewer", async () => {
   );
   expect(errors).toEqual([
     'Element with id or src "none" does not exist',
-    'Element with id or src "box" is not an Orbiden model',
+    'Element with id or src "box" is not a Orbiden model',
     `We can't initialize with [src="a"] if there is more than one element with the same src, use id`,
     "Invalid base 62 Uuid",
     "The viewer's frame has no src.",

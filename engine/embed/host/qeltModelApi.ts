@@ -32,7 +32,7 @@ function findViewerElement(idOrSrc: string): Element {
     );
   }
   if (element.nodeName !== "IFRAME" && element.nodeName !== "QELT-MODEL")
-    throw new Error(`Element with id or src "${idOrSrc}" is not an Orbiden model`);
+    throw new Error(`Element with id or src "${idOrSrc}" is not a Orbiden model`);
   return element;
 }
 
