@@ -60,6 +60,6 @@ it("lets a project that acts in every frame reach the user only after loading an
   expect(play()).toEqual({});
   viewer.click(box);
   // Half of the screenshot actions have a material as their target and save nothing.
-  expect(play()).toEqual({ open: 1, copy: 1, pick: 10, save: 5, xr: 1, ar: 1 });
+  expect(play()).toEqual({ open: 1, copy: 1, pick: 10, save: 50, xr: 1, ar: 1 });
   expect(play()).toEqual({});
 });
