@@ -49,7 +49,7 @@ export class AuthCallback {
     } catch (error) {
       this.options.bootLog(`the start of the login could not be stored: ${(error as Error).message}`);
     }
-    await this.options.externalUrls.open(getLoginUrl(target));
+    await this.options.externalUrls.openExternalUrl(getLoginUrl(target));
   }
 
   /** Never rejects: the page polls for its session anyway. */

@@ -56,7 +56,7 @@ export function bridgeHandlers(services: BridgeServices): BridgeHandlers {
       checkGate: () => signIn.checkGate(),
       resendVerification: () => signIn.resendVerification(),
       openHostedPage: async (url) => {
-        if (isHttpUrl(url)) await externalUrls.open(url);
+        if (isHttpUrl(url)) await externalUrls.openExternalUrl(url);
       },
     },
     api: {
@@ -80,7 +80,7 @@ export function bridgeHandlers(services: BridgeServices): BridgeHandlers {
       },
     },
     system: {
-      openExternal: (url) => externalUrls.open(url),
+      openExternal: (url) => externalUrls.openExternalUrl(url),
       setKeepAwake: async (enabled) => keepAwake.set(enabled),
     },
     db: {

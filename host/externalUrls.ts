@@ -24,7 +24,7 @@ export class ExternalUrls {
   }
 
   /** Opens a URL that content may name. Others are refused without an error. */
-  async open(url: string): Promise<void> {
+  async openExternalUrl(url: string): Promise<void> {
     const { shell, bootLog, onFailed } = this.options;
     if (!mayOpenInBrowser(url)) return bootLog("openExternal refused a url that content may not open");
     if (!this.mayOpen) return bootLog("openExternal refused a url that the user hasn't asked for");

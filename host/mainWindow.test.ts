@@ -34,7 +34,7 @@ function fakeShell() {
 const openWindow = async (shell: HostShell): Promise<MainWindow> => {
   const options = {
     bootLog: () => {},
-    externalUrls: { open: async () => {}, renew: () => {} },
+    externalUrls: { openExternalUrl: async () => {}, renew: () => {} },
     keepAwake: new KeepAwake(shell),
   };
   const mainWindow = new MainWindow({ shell, page: { file: "/app/a b/index.html" }, ...options });
@@ -93,7 +93,7 @@ test("the display stays awake until the page releases it or reloads", async () =
     page: { devServerUrl: "" },
     keepAwake,
     bootLog: () => {},
-    externalUrls: { open: async () => {}, renew: () => {} },
+    externalUrls: { openExternalUrl: async () => {}, renew: () => {} },
   });
   mainWindow.create(async () => null).catch(() => {});
   keepAwake.set(true);

@@ -15,7 +15,7 @@ export interface MainWindowOptions {
   readonly page: PageSource;
   readonly keepAwake: KeepAwake;
   readonly bootLog: BootLog;
-  readonly externalUrls: Pick<ExternalUrls, "open" | "renew">;
+  readonly externalUrls: Pick<ExternalUrls, "openExternalUrl" | "renew">;
 }
 
 /** A heavy project may block a slow machine for some seconds while it loads. */
@@ -150,7 +150,7 @@ export class MainWindow {
   /** Opens the URL in the system browser and returns false, to cancel the navigation. */
   private openOutside(url: string): false {
     const { externalUrls, bootLog } = this.options;
-    externalUrls.open(url).catch((error) => bootLog(`openExternal failed: ${error}`));
+    externalUrls.openExternalUrl(url).catch((error) => bootLog(`openExternal failed: ${error}`));
     return false;
   }
 }

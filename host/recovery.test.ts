@@ -46,7 +46,7 @@ test("a project that hangs is left for the screen before it, and a screen that h
     page: { file },
     keepAwake: new KeepAwake(shell),
     bootLog: (message) => log.push(message),
-    externalUrls: { open: async () => {}, renew: () => {} },
+    externalUrls: { openExternalUrl: async () => {}, renew: () => {} },
   });
   await shell.app.whenReady();
   const loads: unknown[] = [];

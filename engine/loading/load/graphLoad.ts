@@ -181,7 +181,7 @@ export class GraphLoad {
    */
   loadReferences(): () => void {
     const releases: (() => void)[] = [];
-    for (const node of this.deserializer.data.nodesWithRefs) {
+    for (const node of this.deserializer.data.getNodesWithRefs()) {
       this.attempt(node, () => this.deserializer.loadReferences(node));
       const item = this.deserializer.loaded.get(node.id);
       if (item instanceof MeshObject && item.skinJoints.length > 0) releases.push(item.holdSkin());
@@ -210,7 +210,7 @@ export class GraphLoad {
   }
 
   /** Evaluates formulas of the library, with those that were loaded. */
-  interpretFormulas(owners: readonly ExpressionOwner[]): void {
+  interpretAllExpressions(owners: readonly ExpressionOwner[]): void {
     for (const owner of owners) {
       if (this.withoutFormulas.has(owner)) continue;
       for (const expression of owner.getExpressions()) if (expression.isFormula) expression.interpret();

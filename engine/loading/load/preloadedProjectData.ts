@@ -7,7 +7,7 @@ export class PreloadedProjectData {
   /** The bytes in which the project came: its archive, or else its binaries. */
   readonly storedSize: number;
   readonly variables: readonly NodeInfo[];
-  readonly nodesWithRefs: readonly NodeInfo[];
+  private readonly nodesWithRefs: readonly NodeInfo[];
   private readonly nodes = new Map<string, NodeInfo>();
   private readonly binaries = new Map<string, ArrayBuffer>();
 
@@ -29,6 +29,10 @@ export class PreloadedProjectData {
 
   getAllNodes(): NodeInfo[] {
     return [...this.nodes.values()];
+  }
+
+  getNodesWithRefs(): readonly NodeInfo[] {
+    return this.nodesWithRefs;
   }
 
   getBinary(name: string): ArrayBuffer | undefined {

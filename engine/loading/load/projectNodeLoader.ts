@@ -118,11 +118,11 @@ export function loadProjectNodeIntoLibrary(
   installCreatedEventVariables(load);
   load.adoptFormulas();
   // Plain numbers have had their values since they were read.
-  load.interpretFormulas(library.getAllRecursive());
-  load.interpretFormulas(library.uiLibrary.getAllRecursive());
-  load.interpretFormulas(library.variableLibrary.getAll());
-  load.interpretFormulas(library.materials.getAll());
-  load.interpretFormulas([background, background.imageOptions]);
+  load.interpretAllExpressions(library.getAllRecursive());
+  load.interpretAllExpressions(library.uiLibrary.getAllRecursive());
+  load.interpretAllExpressions(library.variableLibrary.getAll());
+  load.interpretAllExpressions(library.materials.getAll());
+  load.interpretAllExpressions([background, background.imageOptions]);
   placeSkins();
 
   const attachedId = data.nodeDependencies[data.settings?.orbitSettings?.attachedCameraIdx ?? -1];

@@ -28,7 +28,7 @@ export class ObjectCloner extends Cloner<ObjectClonerSettings> {
   private cachedFirstChild: Plugin | null = null;
   private basePieces: readonly Piece[] = [];
   /** Copies of the base object's meshes, moved into the cloner's space. */
-  private surfaces: readonly StructuredGeometry[] = [];
+  private firstChildBakedGeometries: readonly StructuredGeometry[] = [];
 
   constructor(
     settings = new ObjectClonerSettings(),
@@ -70,14 +70,14 @@ export class ObjectCloner extends Cloner<ObjectClonerSettings> {
       if (canCopy(mesh)) surfaces.push(copyAsPolygons(mesh).applyMatrix(leaf.matrix));
       return createPiece(leaf.original, mesh, leaf.matrix, `:${i}`);
     });
-    this.surfaces = surfaces;
+    this.firstChildBakedGeometries = surfaces;
   }
 
   protected override forgetChild(child: Plugin): void {
     super.forgetChild(child);
     if (child !== this.cachedFirstChild) return;
     this.cachedFirstChild = null;
-    this.basePieces = this.surfaces = [];
+    this.basePieces = this.firstChildBakedGeometries = [];
   }
 
   // Computing
@@ -85,7 +85,7 @@ export class ObjectCloner extends Cloner<ObjectClonerSettings> {
   /** A cloned child keeps its rotation and scale, but not its position. */
   protected *getCloneMatrices(origMatrix: Matrix4): Iterable<Matrix4> {
     const inPlace = origMatrix.clone().setPosition(0, 0, 0);
-    for (const surface of this.surfaces) {
+    for (const surface of this.firstChildBakedGeometries) {
       for (const matrix of this.getPositionsAndOrientations(surface)) {
         yield matrix.multiply(inPlace);
       }
