@@ -85,7 +85,7 @@ export function EmbeddedScene({
       className={styles.frame}
       title={title}
       src={toReachableUrl(sharedUrl)}
-      allow="accelerometer; autoplay; clipboard-write; encrypted-media; gyroscope"
+      allow="accelerometer; autoplay; clipboard-write; encrypted-media; gyroscope; xr-spatial-tracking"
       allowFullScreen
       onLoad={() => setLoaded(true)}
       onError={() => {

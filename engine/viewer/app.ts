@@ -88,6 +88,7 @@ export class App {
   /** In place of `sigSceneLoaded`, for a project that is opened for AR only. */
   readonly sigAROnlyLoaded = new Signal();
   readonly sigLinkChange = new Signal();
+  readonly sigXRChosen = new Signal();
   /** The API has emitted the event for the first scene shown. It emits it again whenever a host asks. */
   readonly sigApiReady = new Signal();
   /** With the reason. In place of `sigApiReady`, when there is no first scene to show. */
@@ -146,6 +147,7 @@ export class App {
    */
   linkedConfiguration: string | null = "";
   private ownApi: QeltApi | undefined;
+  private chosenXR: boolean | undefined;
 
   /** Keeps a published project from being loaded. */
   isLoadingLocked = false;
@@ -210,7 +212,10 @@ export class App {
       meetsCameraCondition: (condition, object) => this.orbitControls.meetsCameraCondition(condition, object),
       isXRAvailable: () =>
         renderer.xrSupport.isDeviceSupported() &&
-        Boolean(this.getLink()?.ar.button?.enable_xr || library.zintaraSettings.webxrSettings.enabled),
+        Boolean(
+          this.chosenXR ??
+            (this.getLink()?.ar.button?.enable_xr || library.zintaraSettings.webxrSettings.enabled),
+        ),
       isARAvailable: () => Boolean(this.getLink()?.ar.enabled),
       createProjectStateId: (projectId, state) => createProjectStateId(projectId, state, domain),
     });
@@ -433,7 +438,24 @@ export class App {
   setLink(link: ShareView): void {
     if (deepEquals(link, this.parameters.link)) return;
     this.parameters.link = link;
+    this.chosenXR = undefined;
     this.sigLinkChange.emit();
+  }
+
+  /** Whether the project is shown with XR: as chosen, else as it is shared, else as its author has set it. */
+  isXREnabled(): boolean {
+    return (
+      this.chosenXR ??
+      this.getLink()?.ar.button?.enable_xr ??
+      this.library.zintaraSettings.webxrSettings.enabled
+    );
+  }
+
+  /** Holds until another link is set. */
+  chooseXR(isEnabled: boolean): void {
+    this.chosenXR = isEnabled;
+    this.library.zintaraSettings.webxrSettings.enabled = isEnabled;
+    this.sigXRChosen.emit();
   }
 
   getWorkspace(): CloudWorkspace | undefined {

@@ -62,6 +62,6 @@ export const viewOperations = {
   /** "AR" or "XR"; anything else offers neither. */
   setXRMode({ app }: ApiContext, { mode }: { readonly mode?: string }): void {
     app.ui.arUI.setVisible(mode === "AR");
-    app.library.zintaraSettings.webxrSettings.enabled = mode === "XR";
+    app.chooseXR(mode === "XR");
   },
 };

@@ -4,8 +4,7 @@ import type { App } from "../app";
 export function bindXRButton(app: App): void {
   const { ui, renderer, library, connections } = app;
   const { xrSupport } = renderer;
-  const isEnabled = () =>
-    app.getLink()?.ar.button?.enable_xr ?? library.zintaraSettings.webxrSettings.enabled;
+  const isEnabled = () => app.isXREnabled();
   let hasScene = false;
   let hidesArButton = false;
 
@@ -40,7 +39,7 @@ export function bindXRButton(app: App): void {
     });
   }
   // The API switches XR on and off, and so may a new link.
-  for (const signal of [library.zintaraSettings.webxrSettings.sigChange, app.sigLinkChange])
+  for (const signal of [library.zintaraSettings.webxrSettings.sigChange, app.sigLinkChange, app.sigXRChosen])
     connections.connect(signal, () => {
       if (hasScene && !app.isImporting && isEnabled() !== ui.webxrUI.isVisible()) update();
     });

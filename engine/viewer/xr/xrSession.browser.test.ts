@@ -172,6 +172,8 @@ it("swaps the XR and AR buttons when the API sets the mode, or the project is sh
     const ar = { enabled: true, enabledVisible: true, button: { enableXr, width: 40 } };
     app.setLink(resourceViewToOldView({ ar }, "m"));
     await expect.poll(getOffer).toEqual({ xr: enableXr, ar: !enableXr });
+    viewOperations.setXRMode({ app } as ApiContext, { mode: enableXr ? "AR" : "XR" });
+    await expect.poll(getOffer).toEqual({ xr: !enableXr, ar: enableXr });
   }
 });
 
