@@ -36,9 +36,11 @@ const platform = {
   clearAllLocalProjectDownloads: async () => {},
   db: { getDownloadedProjects: async () => [] },
   auth: {
-    checkSession: async () => session,
-    async checkGate() {
+    async checkSession() {
       await checking;
+      return session;
+    },
+    async checkGate() {
       return hostedGate ? { blocked: true, url: hostedGate } : { blocked: false };
     },
     async logout() {
@@ -214,15 +216,23 @@ it("creates an account where a sign-in finds none, and passes every gate", async
   await user.sees(
     "That address still isn’t confirmed. Check your inbox and spam folder, or send the email again.",
   );
+  const place = (name: string) => page.getByRole("button", { name }).element().getBoundingClientRect().top;
+  const before = place("Send the email again");
+  let answer = () => {};
+  checking = new Promise((resolve) => (answer = resolve));
+  await user.press("I've verified my email");
+  await expect.element(page.getByRole("alert")).not.toBeInTheDocument();
+  expect(place("Send the email again")).toBe(before); // or the links would move from under the pointer
+  answer();
+  await expect.element(page.getByRole("alert")).toBeVisible();
   let send = () => {};
   sending = new Promise((resolve) => (send = resolve));
   await user.press("Send the email again");
   await expect.element(page.getByText("Sending...")).toBeVisible();
-  await expect.element(page.getByRole("alert")).toBeVisible(); // or the links would move under the pointer
   send();
   await user.sees("Sent. It can take a minute to arrive.");
   await expect.element(page.getByRole("button", { name: "Send the email again" })).toHaveFocus();
-  await expect.element(page.getByRole("alert")).not.toBeInTheDocument();
+  await expect.element(page.getByRole("alert")).toBeVisible();
   session = ready;
   hostedGate = "https://www.orbiden.example/usercheck/";
   await user.press("I've verified my email");
@@ -234,18 +244,15 @@ it("creates an account where a sign-in finds none, and passes every gate", async
   isBroken = false;
   await user.press("Continue on orbiden.example");
   await expect.element(page.getByRole("alert")).not.toBeInTheDocument();
-  let answer = () => {};
   checking = new Promise((resolve) => (answer = resolve));
   window.dispatchEvent(new Event("focus")); // the click that brings the window to the front also counts
   await user.press("Checking");
   answer();
   await user.sees("That’s still outstanding. Open the page again and complete every step it asks for.");
-  const place = () =>
-    page.getByRole("button", { name: "Continue on" }).element().getBoundingClientRect().toJSON();
-  const before = place();
+  const beforeReturn = place("Continue on");
   window.dispatchEvent(new Event("focus"));
   for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
-  expect(place()).toEqual(before);
+  expect(place("Continue on")).toBe(beforeReturn);
   hostedGate = null;
   await expect.element(page.getByRole("button", { name: "I've finished" })).toBeEnabled(); // or it still checks
   window.dispatchEvent(new Event("focus")); // back from a browser that covered only a part of the window

@@ -17,13 +17,13 @@ interface HostedGateCardProps {
 
 /** Sends the user to a hosted page for a gate that the app can't handle itself. */
 export function HostedGateCard({ url, onOpen, onResolved, onSwitchAccount }: HostedGateCardProps) {
-  /** Shows until the next outcome: a message that went earlier would move the buttons from under the pointer. */
-  const [failure, setFailure] = useState<"unopened" | "outstanding" | null>(null);
+  const [isUnopened, setUnopened] = useState(false);
+  const [isOutstanding, setOutstanding] = useState(false);
   const open = useMutation({
     networkMode: "always",
     mutationFn: () => onOpen(url),
-    onSuccess: () => setFailure(null),
-    onError: () => setFailure("unopened"),
+    onSuccess: () => setUnopened(false),
+    onError: () => setUnopened(true),
   });
   const check = useStep(onResolved);
   const silentCheck = useStep(onResolved);
@@ -51,7 +51,7 @@ export function HostedGateCard({ url, onOpen, onResolved, onSwitchAccount }: Hos
         <>
           <LinkButton
             disabled={check.isPending}
-            onClick={() => check.mutate(undefined, { onError: () => setFailure("outstanding") })}
+            onClick={() => check.mutate(undefined, { onError: () => setOutstanding(true) })}
           >
             {isChecking ? <ButtonSpinner>Checking</ButtonSpinner> : "I've finished"}
           </LinkButton>
@@ -59,11 +59,13 @@ export function HostedGateCard({ url, onOpen, onResolved, onSwitchAccount }: Hos
         </>
       }
     >
-      {failure === "unopened" && (
-        <Notice tone="error">We couldn’t open that page. Check your connection and try again.</Notice>
+      {isUnopened && (
+        <Notice tone="error" isHidden={open.isPending}>
+          We couldn’t open that page. Check your connection and try again.
+        </Notice>
       )}
-      {failure === "outstanding" && (
-        <Notice tone="error">
+      {isOutstanding && (
+        <Notice tone="error" isHidden={check.isPending}>
           That’s still outstanding. Open the page again and complete every step it asks for.
         </Notice>
       )}

@@ -17,14 +17,14 @@ export function VerifyEmailCard({ email, onVerified, onSwitchAccount }: VerifyEm
   const check = useStep(onVerified);
   const resend = useResendVerification();
   const polling = useVerificationPolling({ enabled: !resend.isPending, onVerified: checkNow });
-  /** Shows until the next outcome: a message that went earlier would move the buttons from under the pointer. */
-  const [outcome, setOutcome] = useState<"unconfirmed" | "sent" | "unsent" | null>(null);
+  const [isUnconfirmed, setUnconfirmed] = useState(false);
+  const [letter, setLetter] = useState<"sent" | "unsent" | null>(null);
 
   function checkNow(): void {
-    check.mutate(undefined, { onError: () => setOutcome("unconfirmed") });
+    check.mutate(undefined, { onError: () => setUnconfirmed(true) });
   }
   function sendAgain(): void {
-    resend.mutate(undefined, { onSuccess: () => setOutcome("sent"), onError: () => setOutcome("unsent") });
+    resend.mutate(undefined, { onSuccess: () => setLetter("sent"), onError: () => setLetter("unsent") });
   }
 
   return (
@@ -53,15 +53,19 @@ export function VerifyEmailCard({ email, onVerified, onSwitchAccount }: VerifyEm
       {polling === "timedOut" && (
         <Notice tone="error">We stopped checking for now. Tap below once you’ve opened the link.</Notice>
       )}
-      {outcome === "unconfirmed" && (
-        <Notice tone="error">
+      {isUnconfirmed && (
+        <Notice tone="error" isHidden={check.isPending}>
           That address still isn’t confirmed. Check your inbox and spam folder, or send the email again.
         </Notice>
       )}
-      {outcome === "unsent" && (
-        <Notice tone="error">We couldn’t send the email. Check your connection and try again.</Notice>
+      {letter === "unsent" && (
+        <Notice tone="error" isHidden={resend.isPending}>
+          We couldn’t send the email. Check your connection and try again.
+        </Notice>
       )}
-      {outcome === "sent" && <Notice>Sent. It can take a minute to arrive.</Notice>}
+      {letter === "sent" && (
+        <Notice isHidden={resend.isPending}>Sent. It can take a minute to arrive.</Notice>
+      )}
     </AuthCard>
   );
 }

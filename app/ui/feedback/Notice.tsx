@@ -4,13 +4,20 @@ import styles from "./Notice.module.css";
 
 interface NoticeProps {
   readonly tone?: "error" | "info";
+  /** Keeps the place, so that nothing moves from under the pointer. */
+  readonly isHidden?: boolean;
   readonly children: ReactNode;
 }
 
 /** A message within a form or a list; errors are read out at once. */
-export function Notice({ tone = "info", children }: NoticeProps) {
+export function Notice({ tone = "info", isHidden, children }: NoticeProps) {
   return (
-    <div className={styles.notice} data-tone={tone} role={tone === "error" ? "alert" : "status"}>
+    <div
+      className={styles.notice}
+      data-tone={tone}
+      data-hidden={isHidden || undefined}
+      role={tone === "error" ? "alert" : "status"}
+    >
       {tone === "error" ? <CircleAlert /> : <Info />}
       <div>{children}</div>
     </div>
