@@ -19,6 +19,9 @@ const queryClient = new QueryClient({ defaultOptions: { queries: { retry: 1, sta
 if (isPhoneShell()) {
   document.documentElement.classList.add("is-phone-shell");
   if (isAndroidPhone()) document.documentElement.classList.add("is-android");
+  // Scenes have fields too, whose text is as small as their authors like.
+  const viewport = document.querySelector<HTMLMetaElement>("meta[name=viewport]");
+  if (viewport) viewport.content += ", maximum-scale=1";
 }
 
 createRoot(document.getElementById("root") as HTMLElement).render(

@@ -10,7 +10,10 @@ export class Listeners<T = void> {
     return () => void this.registrations.delete(registration);
   };
 
-  notify(value: T): void {
-    for (const { callback } of [...this.registrations]) callback(value);
+  /** Returns whether there was a listener. */
+  notify(value: T): boolean {
+    const registrations = [...this.registrations];
+    for (const { callback } of registrations) callback(value);
+    return registrations.length > 0;
   }
 }

@@ -1,4 +1,5 @@
 import { type ReactNode, useId, useLayoutEffect, useRef } from "react";
+import { useBackButton } from "../platform/phone/useBackButton";
 import styles from "./Dialog.module.css";
 import { useBodyScrollLock } from "./useBodyScrollLock";
 
@@ -12,7 +13,7 @@ interface DialogProps {
   readonly actions: ReactNode;
   /** The accessible name of the backdrop, which dismisses the dialog. */
   readonly dismissLabel: string;
-  /** Called for Escape and for a press beside the dialog. Without it the dialog stays. */
+  /** Called for Escape, a phone's back button and a press beside the dialog. Without it the dialog stays. */
   readonly onDismiss?: () => void;
 }
 
@@ -22,6 +23,7 @@ export function Dialog(props: DialogProps) {
   const dialog = useRef<HTMLDialogElement>(null);
   const id = useId();
   useBodyScrollLock(true);
+  useBackButton(() => onDismiss?.());
 
   // Only a dialog that closes while it is still in the page gives the focus back.
   useLayoutEffect(() => {

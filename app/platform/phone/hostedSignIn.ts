@@ -7,6 +7,7 @@ import {
   loginUrl,
   logoutUrl,
 } from "../../../shared/auth/urls";
+import type { Unsubscribe } from "../../../shared/desktopApi";
 import { isOrbidenHost } from "../../../shared/platformDomain";
 import { Listeners } from "../../lib/listeners";
 import { getPlatformOrigin } from "../platformUrl";
@@ -22,15 +23,23 @@ interface Attempt {
 
 /** Signs in on the platform's pages in the in-app browser, which redirect back to the app by a deep link. */
 export class HostedSignIn {
-  readonly sessionEstablished = new Listeners();
   readonly authError = new Listeners<CallbackError>();
   readonly surfaceDismissed = new Listeners();
+  private readonly sessionEstablished = new Listeners();
+  /** The link that started the app was followed before the sign-in screen could listen. */
+  private isSessionUnheard = false;
   private attempt: Attempt | null = null;
 
   constructor(
     private readonly requests: PlatformRequests,
     private readonly plugins: PhonePlugins,
   ) {}
+
+  readonly onSessionEstablished = (callback: () => void): Unsubscribe => {
+    const unsubscribe = this.sessionEstablished.add(callback);
+    if (this.isSessionUnheard) this.announceSession();
+    return unsubscribe;
+  };
 
   async launch(target?: LoginTarget): Promise<void> {
     this.end(this.attempt);
@@ -75,9 +84,10 @@ export class HostedSignIn {
       try {
         await this.requests.get(link);
       } catch {
-        return this.authError.notify("auth_failed");
+        this.authError.notify("auth_failed");
+        return;
       }
-      this.sessionEstablished.notify();
+      this.announceSession();
     } else if (pathname.startsWith("/restore-password")) {
       await this.plugins.Browser.open({ url: link, presentationStyle: "fullscreen" }).catch(() => {});
     }
@@ -90,7 +100,7 @@ export class HostedSignIn {
     if (callback.kind !== "code") {
       this.authError.notify(callback.kind === "error" ? callback.code : "unknown");
     } else if (await this.exchange(callback.code)) {
-      this.sessionEstablished.notify();
+      this.announceSession();
     } else {
       this.authError.notify("auth_failed");
     }
@@ -103,6 +113,10 @@ export class HostedSignIn {
     } catch {
       return false;
     }
+  }
+
+  private announceSession(): void {
+    this.isSessionUnheard = !this.sessionEstablished.notify();
   }
 
   /** Makes the hosted page ask for an account instead of reusing the last one. */

@@ -238,3 +238,16 @@ it("follows the device's network and the platform's links from the start", async
   expect(phone.requests.map(({ url }) => pathOf(url))).toEqual(["/api/auth/email-verification/abc"]);
   expect(events).toEqual(["established"]);
 });
+
+it("keeps the session that the app was started for until the sign-in screen listens", async () => {
+  phone = new FakePhone("android");
+  phone.emit("appUrlOpen", { url: `${origin}/api/auth/email-verification/abc` });
+  const { init, auth } = phoneBridge(phone.shell);
+  await init();
+  await settle();
+  expect(phone.requests.map(({ url }) => pathOf(url))).toEqual(["/api/auth/email-verification/abc"]);
+  const [first, second] = [vi.fn(), vi.fn()];
+  auth.onSessionEstablished(first);
+  auth.onSessionEstablished(second);
+  expect([first.mock.calls.length, second.mock.calls.length]).toEqual([1, 0]);
+});

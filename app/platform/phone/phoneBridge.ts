@@ -111,7 +111,7 @@ export function phoneBridge(shell: PhoneShell): PlatformBridge {
       },
       launchLogin: (options) => hostedSignIn.launch(options?.target),
       closeLogin: () => hostedSignIn.close(),
-      onSessionEstablished: hostedSignIn.sessionEstablished.add,
+      onSessionEstablished: hostedSignIn.onSessionEstablished,
       onAuthError: hostedSignIn.authError.add,
       onLoginSurfaceDismissed: hostedSignIn.surfaceDismissed.add,
       nativeEmail: (request) => nativeSignIn.email(request),

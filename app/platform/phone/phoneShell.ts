@@ -12,6 +12,7 @@ export interface PhonePlugins {
   readonly App: EventSource<{
     appUrlOpen: { readonly url: string };
     appStateChange: { readonly isActive: boolean };
+    backButton: undefined;
   }>;
   readonly Browser: BrowserPlugin;
   readonly CapacitorHttp: HttpPlugin;

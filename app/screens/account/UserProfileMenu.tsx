@@ -2,6 +2,7 @@ import { ChevronsUpDown, LogOut, Settings, ShieldCheck } from "lucide-react";
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { PRIVACY_URL } from "../../../shared/auth/urls";
+import { useBackButton } from "../../platform/phone/useBackButton";
 import { useAuthStore } from "../../session/authStore";
 import { ExternalLink } from "../../ui/controls/ExternalLink";
 import { useBodyScrollLock } from "../../ui/useBodyScrollLock";
@@ -57,6 +58,7 @@ function ProfileActions({ trigger, onClose, onSettingsClick, onSignOutClick }: P
   const menu = useRef<HTMLDivElement>(null);
   const [place, setPlace] = useState(() => trigger.getBoundingClientRect());
   useBodyScrollLock(true);
+  useBackButton(onClose);
 
   useLayoutEffect(() => {
     const measure = () => setPlace(trigger.getBoundingClientRect());

@@ -76,7 +76,7 @@ export class FakePhone {
   isArReady = true;
   savedPassword: { username: string; password: string } | null = null;
   /** Delivers a result to the page's runtime. */
-  send: (result: object) => void;
+  private send: (result: object) => void;
   private readonly listeners = new Map<string, Set<string>>();
   private readonly retained: { readonly event: string; readonly value: unknown }[] = [];
   private pending = 0;
@@ -110,6 +110,12 @@ export class FakePhone {
       this.system,
       Object.fromEntries(plugins.map(([name, methods]) => [name, Object.keys(methods)])),
     );
+  }
+
+  /** Serves another page, as after a start of the app. */
+  connect(send: (result: object) => void): void {
+    this.listeners.clear();
+    this.send = send;
   }
 
   hasListeners(event: string): boolean {
