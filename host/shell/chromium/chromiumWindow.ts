@@ -21,7 +21,7 @@ export interface WindowParts {
   readonly session: ChromiumSession;
   readonly server: PageServer;
   readonly route: PlatformRoute;
-  readonly launch: Omit<LaunchOptions, "url" | "width" | "height" | "pageServerPort">;
+  readonly launch: Pick<LaunchOptions, "program" | "profile" | "headless" | "testPort" | "switches">;
 }
 
 const CLOSE_TIMEOUT_MS = 5000;
@@ -191,8 +191,9 @@ export class ChromiumWindow implements ShellWindow {
 
   private start(url: string): Promise<OpenWindow> {
     const { server, launch } = this.parts;
-    const { width, height } = this.options;
-    this.browser = launchBrowser({ ...launch, url, width, height, pageServerPort: server.port });
+    const { width, height, backgroundColor } = this.options;
+    const pageServerPort = server.port;
+    this.browser = launchBrowser({ ...launch, url, width, height, backgroundColor, pageServerPort });
     const { pipe, exited } = this.browser;
     // Deferred until a pending page load has rejected: the app may quit with its last window.
     exited.then((exit) => setImmediate(() => this.end(exit)));
@@ -221,12 +222,19 @@ export class ChromiumWindow implements ShellWindow {
     const browser = pipe.session();
     const cookie = { ...server.token, url: PAGE_ORIGIN, httpOnly: true, sameSite: "Strict" } as const;
     const permissions = grantedPermissions(session.grants);
+    const firstTarget = firstPage(browser);
     const [{ targetId, sessionId }, version] = await Promise.all([
-      firstPage(browser),
+      firstTarget,
       browser.send("Browser.getVersion"),
       browser.send("Browser.grantPermissions", { origin: PAGE_ORIGIN, permissions }),
       browser.send("Storage.setCookies", { cookies: [cookie] }),
       browser.send("Browser.setDownloadBehavior", { behavior: "default", eventsEnabled: true }),
+      // At once: until then, the empty page is white.
+      firstTarget.then((target) =>
+        pipe
+          .session(target.sessionId)
+          .send("Emulation.setDefaultBackgroundColorOverride", { color: rgba(backgroundColor) }),
+      ),
     ]);
 
     const page = pipe.session(sessionId);
@@ -250,7 +258,6 @@ export class ChromiumWindow implements ShellWindow {
         source: pageScript({ binding: connection.binding, schemes: session.schemes, preload }),
       }),
       page.send("Emulation.setUserAgentOverride", shellUserAgent(version)),
-      page.send("Emulation.setDefaultBackgroundColorOverride", { color: rgba(backgroundColor) }),
       // A headless window never gets the focus, and the page pauses without it.
       page.send("Emulation.setFocusEmulationEnabled", { enabled: launch.headless }),
     ]);

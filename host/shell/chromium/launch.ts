@@ -5,6 +5,7 @@ import type { Readable, Writable } from "node:stream";
 import { isRecord, type Json } from "../../../shared/qelt3/ids";
 import { DevtoolsPipe } from "./devtoolsPipe";
 import { PAGE_HOST, PAGE_ORIGIN } from "./pageUrls";
+import { windowTheme } from "./windowTheme";
 
 export interface LaunchOptions {
   readonly program: string;
@@ -14,6 +15,7 @@ export interface LaunchOptions {
   readonly url: string;
   readonly width: number;
   readonly height: number;
+  readonly backgroundColor: string;
   readonly headless: boolean;
   readonly testPort?: string;
   /** Further switches, without their dashes. */
@@ -52,7 +54,13 @@ const STDERR_TAIL_LENGTH = 1000;
 
 const CONTENT_SETTING = { allow: 1, block: 2 };
 
+const GTK = 1;
+const DARK = 2;
+
 const PREFERENCES = {
+  // What the window shows until the page has drawn; see also `windowTheme`.
+  browser: { theme: { color_scheme2: DARK } },
+  extensions: { theme: { system_theme: GTK } },
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
   download_bubble: { partial_view_enabled: false },
@@ -89,13 +97,18 @@ export function launchBrowser(options: LaunchOptions): Browser {
       ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []), // the sandbox refuses to run for root
       ...options.switches.map((name) => `--${name}`),
     ],
-    { stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"] },
+    { env: environment(options), stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"] },
   );
   const [, , , input, output] = child.stdio;
   const pipe = new DevtoolsPipe(input as Writable, output as Readable);
   const exited = exitOf(child);
   exited.then(() => pipe.close());
   return { pipe, exited, kill: () => child.kill() };
+}
+
+function environment({ profile, backgroundColor, headless }: LaunchOptions): NodeJS.ProcessEnv {
+  if (headless || process.platform !== "linux") return process.env;
+  return { ...process.env, ...windowTheme(profile, backgroundColor) };
 }
 
 function exitOf(child: ChildProcess): Promise<BrowserExit> {
