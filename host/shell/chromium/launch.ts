@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, readlinkSync, unlinkSync, writeFileSync } from "node:fs";
+import { hostname } from "node:os";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { isRecord, type Json } from "../../../shared/qelt3/ids";
@@ -77,6 +78,7 @@ const PREFERENCES = {
 
 /** Starts the browser with one window that has no browser controls. */
 export function launchBrowser(options: LaunchOptions): Browser {
+  removeForeignLock(options.profile);
   prepareProfile(options.profile);
   const child = spawn(
     options.program,
@@ -126,6 +128,20 @@ function exitOf(child: ChildProcess): Promise<BrowserExit> {
       }),
     );
   });
+}
+
+/**
+ * After a crash, the browser's lock names the computer that it ran on. If that had another name, or the folder was
+ * copied from it, the browser would refuse to start. Only one host uses the profile, so nobody holds that lock.
+ */
+function removeForeignLock(profile: string): void {
+  const path = join(profile, "SingletonLock");
+  try {
+    const owner = readlinkSync(path).replace(/-\d+$/, "");
+    if (owner !== hostname()) unlinkSync(path);
+  } catch {
+    // There is no lock.
+  }
 }
 
 /** Applies the settings that have no switch, keeping those that the browser has added to the file. */

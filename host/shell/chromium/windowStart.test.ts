@@ -1,6 +1,6 @@
 import { spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
-import { closeSync, openSync, readSync, rmSync } from "node:fs";
+import { closeSync, mkdirSync, openSync, readSync, rmSync, symlinkSync } from "node:fs";
 import { mkdtemp } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -48,3 +48,18 @@ test.runIf(hasVirtualDisplay)("the window has its background from the first fram
   await window.close();
   expect([...colors]).toEqual(["000000", "0f1117", "123456"]);
 });
+
+test.runIf(process.platform === "linux")(
+  "the window opens in a home folder from another computer",
+  async () => {
+    const window = await openTestWindow({
+      files: { "index.html": "" },
+      prepare({ app }) {
+        const profile = join(app.userData, "chromium");
+        mkdirSync(profile, { recursive: true });
+        symlinkSync("another-computer-1234", join(profile, "SingletonLock"));
+      },
+    });
+    await window.close();
+  },
+);
