@@ -219,6 +219,13 @@ test("a deep link at start-up completes a sign-in only if one began in the last 
   expect(bootLog().match(/auth callback ignored: no login was started from this app/g)).toHaveLength(2);
 });
 
+test("the app opens again while its last window is closing", async () => {
+  const { page } = await startApp();
+  page.evaluate(() => desktopApi.windowControls.close()).catch(() => {}); // the page is gone before the result
+  const again = await startApp();
+  expect(await again.page.title()).toBe("App");
+});
+
 test("a deep link at start-up tells the page why a sign-in failed", async () => {
   const { page } = await startApp({ args: [`${LINK}?error=consent_required`] });
   await eventually(() => events(page)).toEqual(["consent_required"]);

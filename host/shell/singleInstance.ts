@@ -8,6 +8,8 @@ import { setTimeout as sleep } from "node:timers/promises";
 const NOBODY_LISTENS = new Set(["ECONNREFUSED", "ECONNRESET", "EPIPE", "ENOENT"]);
 
 const SOCKET = "instance.sock";
+/** The response of an instance that is about to end. */
+const CLOSING = "closing";
 /** How long an instance may take to listen on its socket, or to remove a stale one. */
 const START_MS = 1000;
 const RETRY_MS = 10;
@@ -22,7 +24,8 @@ export class SingleInstance {
 
   constructor(
     private readonly userData: string,
-    private readonly onSecondInstance: (argv: string[]) => void,
+    /** Returns false if this instance is about to end; the other one then waits for that, and runs itself. */
+    private readonly onSecondInstance: (argv: string[]) => boolean,
   ) {
     this.address =
       process.platform === "win32"
@@ -35,8 +38,9 @@ export class SingleInstance {
     for (;;) {
       if (await this.listen()) return true;
       const found = statSync(join(this.userData, SOCKET), { throwIfNoEntry: false });
-      if (await this.handOver(argv)) return false;
-      if (found && isOlderThanStart(found.mtimeMs)) this.removeStale(found);
+      const response = await this.handOver(argv);
+      if (response === "") return false;
+      if (response === null && found && isOlderThanStart(found.mtimeMs)) this.removeStale(found);
       else await sleep(RETRY_MS);
     }
   }
@@ -48,9 +52,9 @@ export class SingleInstance {
   private listen(): Promise<boolean> {
     const server = createServer({ allowHalfOpen: true }, async (socket) => {
       socket.on("error", () => socket.destroy());
-      const argv = await json(socket).catch(() => null);
-      socket.end();
-      if (Array.isArray(argv)) this.onSecondInstance(argv);
+      // Kept open for the response.
+      const argv = await json(socket.iterator({ destroyOnReturn: false })).catch(() => null);
+      socket.end(Array.isArray(argv) && !this.onSecondInstance(argv) ? CLOSING : "");
     });
     return new Promise((resolve, reject) => {
       server.once("error", (error: NodeJS.ErrnoException) =>
@@ -64,14 +68,19 @@ export class SingleInstance {
     });
   }
 
-  private handOver(argv: readonly string[]): Promise<boolean> {
+  /** Returns what the running instance responds: nothing once it has the command line. Null if there is none. */
+  private handOver(argv: readonly string[]): Promise<string | null> {
     return new Promise((resolve, reject) => {
+      let response = "";
       const socket = this.inFolder(() => connect(this.address));
       socket.once("error", (error: NodeJS.ErrnoException) =>
-        NOBODY_LISTENS.has(error.code ?? "") ? resolve(false) : reject(error),
+        NOBODY_LISTENS.has(error.code ?? "") ? resolve(null) : reject(error),
       );
-      socket.once("close", (failed) => failed || resolve(true));
-      socket.resume().end(JSON.stringify(argv));
+      socket.once("close", (failed) => failed || resolve(response));
+      socket.on("data", (chunk) => {
+        response += chunk;
+      });
+      socket.end(JSON.stringify(argv));
     });
   }
 

@@ -19,7 +19,7 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(root, { recursive: true }));
 
-const instance = () => new SingleInstance(folder, (argv) => handedOver.push(argv));
+const instance = () => new SingleInstance(folder, (argv) => handedOver.push(argv) > 0);
 
 function leaveStaleSockets(folders: string[]): void {
   const script = `
@@ -41,6 +41,20 @@ test("a second instance hands its command line to the first and exits", async ()
   first.release();
   const next = instance();
   expect(await next.claim([])).toBe(true);
+  next.release();
+});
+
+test("an instance that starts while another one ends waits for that, and runs", async () => {
+  let attempts = 0;
+  const ending = new SingleInstance(folder, () => ++attempts < 0);
+  await ending.claim([]);
+  utimesSync(join(folder, "instance.sock"), 0, 0);
+  const next = instance();
+  const claimed = next.claim(["next"]);
+  await expect.poll(() => attempts).toBeGreaterThan(2);
+  ending.release();
+  expect(await claimed).toBe(true);
+  expect(handedOver).toEqual([]);
   next.release();
 });
 

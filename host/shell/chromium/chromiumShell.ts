@@ -27,6 +27,7 @@ export class ChromiumShell implements HostShell {
   private lastBlocker = 0;
   private icon: string | undefined;
   private window: ChromiumWindow | null = null;
+  private isClosing = false;
 
   constructor(private readonly settings: ShellSettings) {
     const { userData, localPlatform } = settings;
@@ -35,8 +36,10 @@ export class ChromiumShell implements HostShell {
     this.session = new ChromiumSession(new SessionHttpClient(cookies, this.route), cookies);
     this.server = new PageServer(this.session);
     this.instance = new SingleInstance(userData, (argv) => {
+      if (this.isClosing || this.window?.isClosing()) return false;
       this.events.emit("secondInstance", argv);
       this.events.emit("activate"); // there is no dock icon, so a second instance counts as an activation
+      return true;
     });
 
     this.app = {
@@ -88,6 +91,7 @@ export class ChromiumShell implements HostShell {
 
   /** Stops everything that the shell has started. */
   async close(): Promise<void> {
+    this.isClosing = true;
     await this.window?.shutDown();
     this.instance.release();
     this.server.close();

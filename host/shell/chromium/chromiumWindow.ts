@@ -48,6 +48,7 @@ export class ChromiumWindow implements ShellWindow {
   private loadingUrl = "";
   private loadFailure: LoadFailure | null = null;
   private awake = false;
+  private closing = false;
   private destroyed = false;
   private stopWatch = (): void => {};
 
@@ -148,6 +149,11 @@ export class ChromiumWindow implements ShellWindow {
     return this.frameState === "fullscreen";
   }
 
+  /** The browser takes a moment to end after its window has gone. */
+  isClosing(): boolean {
+    return this.closing && !this.destroyed;
+  }
+
   isDestroyed(): boolean {
     return this.destroyed;
   }
@@ -159,6 +165,7 @@ export class ChromiumWindow implements ShellWindow {
   /** Closes the browser gracefully, so that it flushes the page's storage. */
   async shutDown(): Promise<void> {
     if (this.browser === null) return;
+    this.closing = true;
     const { pipe, exited, kill } = this.browser;
     const timeout = setTimeout(kill, CLOSE_TIMEOUT_MS);
     await pipe
