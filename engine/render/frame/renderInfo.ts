@@ -92,6 +92,8 @@ export class RenderInfo extends RenderInfoBase<GlRenderScene> {
   /** Seeds the noise of the passes. */
   readonly temporalOffset: number;
   readonly staticScene: boolean;
+  /** The view of one eye, or of a phone's camera. */
+  readonly isXR: boolean;
   /** The share of a pixel that the frame stands for. Still frames add detail one by one, so that none of them glitters. */
   readonly sampleSize: number;
   readonly dofOffset: number;
@@ -136,6 +138,7 @@ export class RenderInfo extends RenderInfoBase<GlRenderScene> {
     if (jitterIndex >= 0) applyJitter(projMatrix, jitterIndex, resolution);
     super(view, xrView?.viewMatrix ?? viewport.viewMatrix, projMatrix, resolution);
 
+    this.isXR = Boolean(xrView);
     const { fadingSettings } = settings.twoRendererSettings;
     const { adjustments } = settings.postprocessOptions;
     this.bounds = bounds;

@@ -47,6 +47,9 @@ function bindMessages({ ui, connections }: App, xr: WebXRManager): void {
     place.setVisible(!hasNoHit && !xr.isScenePlaced());
   });
   connections.connect(xr.sigObjectPlaced, (isPlaced) => place.setVisible(!isPlaced));
+  connections.connect(xr.sigSessionChanged, (isActive) => {
+    if (isActive && xr.isScenePlaced()) for (const message of [aim, place]) message.setVisible(false);
+  });
 }
 
 function playStartupSound({ models: { startupSound } }: WebXRManager): void {

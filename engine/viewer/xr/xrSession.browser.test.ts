@@ -1,14 +1,16 @@
 import { afterEach, beforeAll, expect, it, onTestFinished, vi } from "vitest";
 import { commands, page } from "vitest/browser";
 import { resourceViewToOldView } from "../../api/records/shareView";
-import { Matrix4, Quaternion, Vector3 } from "../../core/math";
+import { Matrix4, Quaternion, Vector2, Vector3 } from "../../core/math";
 import type { ApiContext } from "../../embed/apiContext";
 import { viewOperations } from "../../embed/operations/viewOperations";
 import { InteractionAction } from "../../interactions/model/interactionAction";
 import { ref, timing } from "../../interactions/testing/testParts";
 import { TransformationState } from "../../interactions/transitions/transformationState";
+import { BackgroundType } from "../../materials/environment/bgOptions";
 import { Hotspot } from "../../objects/hotspot/hotspot";
 import { pbr } from "../../render/testing/testModels";
+import { RadialGradientTexture } from "../../textures/gradients/radialGradientTexture";
 import { TestApp } from "../testing/testApp";
 import { colorName, TestScene } from "../testing/testScene";
 import { EYE_HEIGHT, TestHeadset } from "./testing/testHeadset";
@@ -155,6 +157,37 @@ it("draws both eyes in VR, follows controllers, and gives the viewer back in the
   await viewer.settle();
   expect([app.renderer.canvas.width, xr.xrHandRight.isPinching]).toEqual([96 * devicePixelRatio, false]);
   expect(viewer.pixel(viewer.locate("Red"))).toEqual(before);
+});
+
+it("stands a background image around the viewer in VR, and asks nobody to place the scene", async () => {
+  const { viewer, app, press } = await open(undefined, ({ library }) => {
+    const image = new RadialGradientTexture([
+      { color: new Vector3(0, 0, 1), position: new Vector2(0.5, 0.5) },
+      { color: new Vector3(0, 0, 1), position: new Vector2(0.53, 0.5) },
+      { color: new Vector3(1, 1, 0), position: new Vector2(0.531, 0.5) },
+    ]);
+    library.textures.add(image);
+    Object.assign(library.rendererSettings.background, { type: BackgroundType.IMAGE });
+    library.rendererSettings.background.imageOptions.image = image;
+  });
+  const { xrUIMessage, xrUIMessageTapToPlace } = app.ui.webxrUI;
+  for (const session of ["first", "second"]) {
+    await press(true);
+    await headset.frames();
+    expect([xrUIMessage.isVisible(), xrUIMessageTapToPlace.isVisible()], session).toEqual([false, false]);
+    if (session === "first") await press(false);
+  }
+  headset.device.position.z = 20; // both cubes are specks
+  await headset.frames();
+  const straight = await look(viewer, "xr-background");
+  const middle = straight.canvas.width / 4 - 0.5;
+  expect(findInEyes(straight, "blue")).toEqual([middle, middle]);
+  const { x, y, z, w } = new Quaternion().setFromAxisAngle(new Vector3(0, 1, 0), 0.2);
+  headset.device.quaternion.set(x, y, z, w);
+  await headset.frames();
+  const [leftEye, rightEye] = findInEyes(await look(viewer, "xr-background-turned"), "blue");
+  expect(leftEye).toBe(rightEye);
+  expect(Math.abs(leftEye - middle * (1 + Math.tan(0.2)))).toBeLessThan(2);
 });
 
 it("swaps the XR and AR buttons when the API sets the mode, or the project is shared with the other", async () => {

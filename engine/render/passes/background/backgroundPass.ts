@@ -13,11 +13,15 @@ import BACKGROUND_IMAGE_FRAGMENT_SHADER from "./backgroundImage.frag.glsl?raw";
 
 const BEHIND_SURFACES: DrawState = { depthTest: "lequal", depthWrite: false };
 
+/** The width of all directions in degrees, in sizes of their height. */
+const SPHERE_RATIO = 360 / 180;
+
 /** Fills the bound target with a colour, an image or the environment. No background at all is black with alpha 1. */
 export class BackgroundPass {
   private readonly shaderColor;
   private readonly shaderTex2D;
   private readonly shaderTexCube;
+  private readonly imageDefines = { AROUND_VIEWER: false };
   private readonly cubeDefines = { PROJECTED_GROUND: false };
 
   constructor(private readonly webGL: WebGLContext) {
@@ -29,7 +33,15 @@ export class BackgroundPass {
     this.shaderTex2D = new ShaderVariants(webGL, {
       vertex,
       fragment: BACKGROUND_IMAGE_FRAGMENT_SHADER,
-      uniforms: ["sSourceTexture", "uFitScale", "uUvTransformR0", "uUvTransformR1", "uColor"],
+      uniforms: [
+        "sSourceTexture",
+        "uFitScale",
+        "uUvTransformR0",
+        "uUvTransformR1",
+        "uColor",
+        "uProjectionMatrix",
+        "uViewMatrix",
+      ],
     });
     this.shaderTexCube = new ShaderVariants(webGL, {
       vertex,
@@ -84,15 +96,19 @@ export class BackgroundPass {
     this.shaderTexCube.dispose();
   }
 
-  private bindImage({ resolution }: RenderInfo, image: RenderBackgroundImage): void {
-    const uniforms = this.shaderTex2D.use(NO_DEFINES);
-    const widthRatio = resolution.x / resolution.y / image.aspectRatio;
+  private bindImage(info: RenderInfo, image: RenderBackgroundImage): void {
+    this.imageDefines.AROUND_VIEWER = info.isXR;
+    const uniforms = this.shaderTex2D.use(this.imageDefines);
+    const viewRatio = info.isXR ? SPHERE_RATIO : info.resolution.x / info.resolution.y;
+    const widthRatio = viewRatio / image.aspectRatio;
     const isViewWider = widthRatio > 1;
     if (image.fit === "fill") uniforms.uFitScale.set(1, 1);
     else if (isViewWider === (image.fit === "cover")) uniforms.uFitScale.set(1, 1 / widthRatio);
     else uniforms.uFitScale.set(widthRatio, 1);
     setUvTransformUniform(uniforms.uUvTransformR0, uniforms.uUvTransformR1, image.transform);
     setColor(uniforms.uColor, image.color, 0);
+    uniforms.uProjectionMatrix.setMatrix(info.projMatrix);
+    uniforms.uViewMatrix.setMatrix(info.viewMatrix);
     uniforms.sSourceTexture.bind(image.texture, this.webGL.samplers.samplerBilinearRepeatMips);
   }
 
