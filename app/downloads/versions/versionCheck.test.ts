@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { DownloadedProject } from "../../../shared/downloadedProject";
+import { FakePhone } from "../../platform/phone/testing/fakePhone";
 import type { PlatformBridge } from "../../platform/platformBridge";
 import { compareSemver, parseSemver } from "./semver";
 import { checkVersions } from "./versionCheck";
@@ -25,7 +26,7 @@ it("compares versions number by number", () => {
   expect(compareSemver("x", "1")).toBeNull();
 });
 
-const phone = { getPlatform: () => "ios" };
+const phone = new FakePhone().shell;
 let versionFile: unknown;
 beforeEach(() => {
   vi.stubGlobal("navigator", { userAgent: "" });

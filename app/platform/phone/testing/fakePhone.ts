@@ -9,7 +9,7 @@ import type {
 } from "../phoneShell";
 import { type System, shellScript } from "./shellScript";
 
-/** Text and bytes, or an object for a response that is JSON. */
+/** Its data is text or bytes, or an object for JSON. */
 type FakeResponse = Partial<NativeHttpResponse>;
 
 /** The methods of the plugins that do something on the phone. The shell adds those for listeners. */
@@ -31,8 +31,8 @@ const DATA_FOLDERS = {
 };
 /** The time limit of an iPhone's requests that have none. Those of Android wait without end. */
 const IOS_REQUEST_MS = 600_000;
-/** Those that the phone keeps until somebody listens. */
-const RETAINED_EVENTS = ["appUrlOpen"];
+/** The phone keeps it until somebody listens. */
+const RETAINED_EVENT = "appUrlOpen";
 
 const copy = <T>(value: T): T => (value === undefined ? value : JSON.parse(JSON.stringify(value)));
 const { setTimeout: later } = globalThis; // also in tests that stop the clock
@@ -75,10 +75,12 @@ export class FakePhone {
   apple: () => object = () => ({ identityToken: "it", authorizationCode: "ac", nonce: "n" });
   isArReady = true;
   savedPassword: { username: string; password: string } | null = null;
+  /** What the page finds as `window.Capacitor`. */
+  readonly shell: PhoneShell;
   /** Delivers a result to the page's runtime. */
   private send: (result: object) => void;
   private readonly listeners = new Map<string, Set<string>>();
-  private readonly retained: { readonly event: string; readonly value: unknown }[] = [];
+  private readonly retained: unknown[] = [];
   private pending = 0;
 
   /** The shell lacks the plugins that `missing` names. */
@@ -99,9 +101,6 @@ export class FakePhone {
     this.shell = page.Capacitor;
     this.send = (result) => page.Capacitor.fromNative(result);
   }
-
-  /** What the page finds as `window.Capacitor`. */
-  readonly shell: PhoneShell;
 
   /** The script that the shell runs in its page. */
   get script(): string {
@@ -124,7 +123,7 @@ export class FakePhone {
 
   /** Emits a plugin event. */
   emit(event: string, value?: unknown): void {
-    if (!this.hasListeners(event) && RETAINED_EVENTS.includes(event)) this.retained.push({ event, value });
+    if (event === RETAINED_EVENT && !this.hasListeners(event)) this.retained.push(value);
     for (const callbackId of [...(this.listeners.get(event) ?? [])]) {
       this.send({ callbackId, success: true, save: true, data: copy(value) });
     }
@@ -141,9 +140,8 @@ export class FakePhone {
     const event = String(options.eventName);
     if (methodName === "addListener") {
       this.listeners.set(event, (this.listeners.get(event) ?? new Set()).add(callbackId));
-      const missed = this.retained.filter((one) => one.event === event);
-      for (const { value } of missed) later(() => this.emit(event, value));
-      this.retained.splice(0, this.retained.length, ...this.retained.filter((one) => !missed.includes(one)));
+      const missed = event === RETAINED_EVENT ? this.retained.splice(0) : [];
+      for (const value of missed) later(() => this.emit(event, value));
     } else if (methodName === "removeListener") {
       this.listeners.get(event)?.delete(String(options.callbackId));
     } else if (pluginId in this.native) {
