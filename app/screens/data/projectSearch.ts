@@ -28,8 +28,11 @@ export function useSearchQuery(list: string): string {
   return list === place ? query : "";
 }
 
+/** Accents may be stored apart from their letters, and the lower case of "İ" is an "i" with a dot of its own. */
+const fold = (text: string): string => text.toLowerCase().normalize("NFC").replaceAll("i\u0307", "i");
+
 export function matchesProjectSearch(project: ProjectListItem, query: string): boolean {
-  const wanted = query.trim().toLowerCase();
+  const wanted = fold(query.trim());
   const { name, description = "", keywords = [] } = project;
-  return [name, description, ...keywords].some((text) => text.toLowerCase().includes(wanted));
+  return [name, description, ...keywords].some((text) => fold(text).includes(wanted));
 }

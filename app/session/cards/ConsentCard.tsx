@@ -33,6 +33,7 @@ export function effectiveSuffix(date?: string | null): string | undefined {
     day: "numeric",
     month: "long",
     year: "numeric",
+    timeZone: "UTC", // the date has no time, so any other zone could make it the day before
   });
   return `, effective ${day}`;
 }
