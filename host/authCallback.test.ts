@@ -14,7 +14,7 @@ it("signs in although nothing can be stored, once for each start, and replaces n
     return true;
   });
   const callback = new AuthCallback({
-    externalUrls: { open },
+    externalUrls: { openExternalUrl: open },
     signIn: { exchangeCode, checkSession },
     mainWindow: { send, current: null },
     bootLog,
