@@ -76,6 +76,8 @@ export interface AppOptions {
 /** Created up front: the stack of an error keeps its callers alive, and a logged error is kept by the console. */
 const RELEASED = new DOMException("The viewer was released.", "AbortError");
 const CLEARED = new DOMException("The scene was cleared.", "AbortError");
+/** Of the viewers that are elements of other pages. */
+let elementCount = 0;
 const { KEEP_CURRENT, COPY_FROM_CAMERA } = PreviewConstraintsFromCameraBehavior;
 
 /**
@@ -170,7 +172,8 @@ export class App {
     this.resourcesApi = new ResourcesSDK(domain);
     this.parameters = new QeltSearchParams((id) => this.getProjectInfo(id), documentRoot, webComponent);
 
-    const ui = createOverlay(documentRoot, appOptions, connections);
+    const fontPrefix = this.isInWebcomponent() ? `qelt${++elementCount}-` : "";
+    const ui = createOverlay(documentRoot, appOptions, connections, fontPrefix);
     const library = new SceneLibrary();
     const canvasContainer = ui.getDockedWrapper().element();
     this.ui = ui;
@@ -232,6 +235,7 @@ export class App {
         canvas: renderer.canvas,
         mode: CUSTOMIZER_MODE.VIEW,
         getLogger,
+        fontPrefix,
       }),
     );
 

@@ -1,3 +1,4 @@
+import fontUrl from "@fontsource/inter/files/inter-latin-600-normal.woff?url";
 import { beforeAll, expect, it, onTestFinished, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { ViewCameraType } from "../../core/enums";
@@ -20,11 +21,13 @@ import { readTestFile } from "../../textures/testing/testFile";
 import type { App } from "../../viewer/app";
 import { TestApp } from "../../viewer/testing/testApp";
 import { TestInput } from "../../viewer/testing/testInput";
+import { QeltFont } from "../model/qeltFont";
 import type { UserInterface } from "../model/userInterface";
 import type { ButtonData } from "../model/widgets/buttonData";
 import { Customizer } from "../model/widgets/customizer";
 import type { ImageData } from "../model/widgets/imageData";
 import type { ObjectSwitcherData } from "../model/widgets/objectSwitcherData";
+import type { TextData } from "../model/widgets/textData";
 import { fillShowroom } from "./testing/showroom";
 
 let archive: File;
@@ -367,6 +370,47 @@ it("plays animated images, keeps a project's SVG to itself, and leaves nothing b
   expect(TextureLibrary.cashedAnimatedTextures.size).toBe(0);
   expect(host.shadowRoot?.childElementCount).toBe(0);
   expect(document.getElementById("qelt-font-faces")).toBeNull();
+});
+
+it("keeps the fonts of an element to itself, and its styles from looking at the page around it", async () => {
+  const createFont = async () => new QeltFont(await (await fetch(fontUrl)).blob(), "Arial", "regular");
+  const openWithFont = async (fullPage: boolean) => {
+    viewer = await TestApp.open(archive, { fullPage });
+    ({ app, host } = viewer);
+    host.style.cssText = "position: fixed; inset: 0";
+    const text = element<TextData>("title");
+    text.settings.font = await createFont();
+    element<ButtonData>("button").settings.classList = ["wide"];
+    element<Customizer>("floating").settings.customCss = `.wide > button { letter-spacing: 2px; }
+      @media all { .wide { font: bold 20px Arial, serif } button { font-family: inherit } }
+      :host-cont\\65xt([data-user]) { background: url(https://a.test/) }`;
+    await expect.poll(() => find("title")?.style.fontFamily).toContain("Arial");
+    await expect.poll(() => find("button", "style")?.textContent).toContain("Arial");
+    await document.fonts.ready;
+    const families = [...document.fonts].map(({ family }) => family.replaceAll('"', ""));
+    const { fontFamily } = find("title").style;
+    const shown = { family: fontFamily, isOurs: families.includes(fontFamily.replaceAll('"', "")) };
+    const style = find("button", "style").textContent;
+    const button = getComputedStyle(find("button")).fontFamily;
+    const result = {
+      families,
+      shown,
+      sees: /:host-cont/.test(style),
+      button,
+      hasSpacing: style.includes("2px"),
+    };
+    app.release();
+    return result;
+  };
+  const own = await openWithFont(true);
+  expect(own).toMatchObject({ shown: { family: "Arial", isOurs: true }, sees: true, button: "Arial, serif" });
+  const inPage = await openWithFont(false);
+  expect(inPage.shown).toEqual({ family: expect.stringMatching(/^"?qelt\d+-Arial"?$/), isOurs: true });
+  expect(inPage.families.filter((family) => ["Arial", "Inter"].includes(family))).toEqual([]);
+  expect(inPage.button).toBe(
+    `${inPage.shown.family}, Arial, ${inPage.shown.family.replace("Arial", "serif")}, serif`,
+  );
+  expect(inPage).toMatchObject({ sees: false, hasSpacing: true });
 });
 
 it("paints the option that the arrow keys have reached like one under the pointer, also after a rebuild", async () => {

@@ -18,7 +18,7 @@ import { getPaintScale, hasPaintScaleChanged } from "./placement/anchorRules";
 import { type Panel, type PlacementOptions, PopupPlacer } from "./placement/popupPlacer";
 import { isDocked } from "./styling/cssValues";
 import { postCustomCss } from "./styling/customCss";
-import { setCssFontFaces } from "./styling/fontFaces";
+import { PanelFonts } from "./styling/fontFaces";
 import { createCustomizerPopup } from "./widgets/createCustomizerPopup";
 import { CustomizerBuilder } from "./widgets/customizerBuilder";
 import { CustomizerEventBinder, type LoggerGetter } from "./widgets/customizerEventBinder";
@@ -34,6 +34,8 @@ export interface FuiControllerOptions {
   readonly getOperationMode: () => CUSTOMIZER_MODE;
   readonly isInitialized: () => boolean;
   readonly getLogger?: LoggerGetter;
+  /** Begins the names of font faces, which the whole page sees. Empty in a page of the viewer's own. */
+  readonly fontPrefix: string;
 }
 
 const FLOATING_LEVEL = 40;
@@ -50,6 +52,7 @@ export class FuiController {
   /** Emits before the popups are placed for a frame. */
   readonly sigPreRender = new Signal();
   readonly sigVisibilityChange = new Signal<{ readonly customizerId: string; readonly value: boolean }>();
+  private readonly fonts: PanelFonts;
   private readonly builder: CustomizerBuilder;
   private readonly binder: CustomizerEventBinder;
   private readonly placer: PopupPlacer;
@@ -69,7 +72,8 @@ export class FuiController {
   constructor(private readonly options: FuiControllerOptions) {
     const { library, dockedWrapper, canvas, viewport, getOperationMode } = options;
     const createCanvas = (material: MaterialInterface) => this.createMaterialCanvas(material);
-    this.builder = new CustomizerBuilder(createCanvas, dockedWrapper.element(), getOperationMode);
+    this.fonts = new PanelFonts(options.fontPrefix);
+    this.builder = new CustomizerBuilder(createCanvas, dockedWrapper.element(), getOperationMode, this.fonts);
     this.binder = new CustomizerEventBinder(library, getOperationMode, options.getLogger);
     this.placer = new PopupPlacer(canvas, viewport, getOperationMode, () => this.panels.values());
     this.binder.sigRequestPositionUpdate.connect(({ customizer, floatingUi }) =>
@@ -108,8 +112,8 @@ export class FuiController {
     this.binder.repaintHover();
     this.setOrder(order);
     popup.setAttribute("selectedchild", "update");
-    setCssFontFaces(this, this.builder.cssFontFaceSet);
-    postCustomCss(customizer.settings, popup);
+    this.fonts.declare();
+    postCustomCss(customizer.settings, popup, this.options.fontPrefix);
     this.updatePopupPosition(popup, customizer);
   }
 
@@ -285,7 +289,7 @@ export class FuiController {
     this.queuedRequests.clear();
     this.placer.dispose();
     this.builder.dispose();
-    setCssFontFaces(this, new Set());
+    this.fonts.dispose();
   }
 
   private addPopup(customizer: Customizer, popup: WebCompPopup): void {

@@ -38,15 +38,17 @@ export interface ZintaraUiOptions {
   readonly rootId: string;
   readonly lottieWrapper: LottieLoader;
   readonly iconsSpriteUrl?: string;
+  /** Begins the names of font faces, which the whole page sees. Empty in a page of the viewer's own. */
+  readonly fontPrefix?: string;
 }
 
 const INTER_FILES = { "400": "Inter-Regular.woff", "600 700": "Inter-600.woff" };
 
 /** Font faces only work in the document, not in a shadow root. */
-function installInterFont(assetsPath: string): HTMLStyleElement {
+function installInterFont(assetsPath: string, family: string): HTMLStyleElement {
   const rules = Object.entries(INTER_FILES).map(([weight, file]) => {
     const url = toCssString(`${assetsPath}/font/${file}`);
-    return `@font-face { font-family: Inter; src: url(${url}); font-weight: ${weight}; font-display: swap; }`;
+    return `@font-face { font-family: ${family}; src: url(${url}); font-weight: ${weight}; font-display: swap; }`;
   });
   return document.head.appendChild(createElement("style", "", rules.join("\n")));
 }
@@ -73,7 +75,8 @@ export class ZintaraUi extends Component {
 
   constructor(private readonly options: ZintaraUiOptions) {
     super({ HTMLElementId: "zintara_ui_wrapper", css: "zintara" });
-    const { documentRoot, lottieWrapper, iconsSpriteUrl } = options;
+    const { documentRoot, lottieWrapper, iconsSpriteUrl, fontPrefix = "" } = options;
+    const inter = toCssString(`${fontPrefix}Inter`);
     const { assetsPath } = AppContext.conf;
     this.stopListening = WindowListeners.instance.addRoot(documentRoot);
     registerWebConponents();
@@ -83,8 +86,11 @@ export class ZintaraUi extends Component {
     this.webxrUI = new WebxrUI(Object.assign(xrRoot, { id: "xrDomOverlayRoot" }), assetsPath);
     this.createCanvas();
     this.sheets = [
-      installStyles(documentRoot, { spriteUrl: iconsSpriteUrl, sheets: [styles, arStyles] }),
-      ...(documentRoot instanceof ShadowRoot ? [installInterFont(assetsPath)] : []),
+      installStyles(documentRoot, {
+        spriteUrl: iconsSpriteUrl,
+        sheets: [styles, arStyles, `:host { --viewer-inter: ${inter}; }`],
+      }),
+      ...(documentRoot instanceof ShadowRoot ? [installInterFont(assetsPath, inter)] : []),
     ];
   }
 

@@ -12,6 +12,7 @@ export function createOverlay(
   documentRoot: Document | ShadowRoot,
   options: AppOptions,
   connections: Listeners,
+  fontPrefix: string,
 ): ZintaraUi {
   const append = (parent: ParentNode, element: Element) => {
     parent.append(element);
@@ -33,6 +34,7 @@ export function createOverlay(
     rootId: ROOT_ID,
     lottieWrapper,
     iconsSpriteUrl: options.iconsSpriteUrl,
+    fontPrefix,
   }).render();
   connections.add(() => ui.dispose());
 

@@ -38,13 +38,51 @@ export function rewriteCustomCss(css: string): string {
   });
 }
 
+const CSS_WIDE_KEYWORD = /^(?:inherit|initial|unset|revert|revert-layer)$/i;
+const FAMILY = /"(?:[^"\\]|\\.)*"|[^,\s][^,]*/g;
+
+/** Names each family twice: as the viewer has declared it, and else as the page or the device knows it. */
+function addOwnFamilies(families: string, prefix: string): string {
+  if (CSS_WIDE_KEYWORD.test(families) || families.includes("var(")) return families;
+  return families.replace(FAMILY, (family) => `"${prefix}${family.replace(/^"|"$/g, "").trim()}", ${family}`);
+}
+
+type RuleList = Pick<CSSGroupingRule, "cssRules" | "deleteRule">;
+
+function isolateRules(list: RuleList, prefix: string): void {
+  for (let i = list.cssRules.length - 1; i >= 0; i--) {
+    const rule = list.cssRules[i] as CSSRule & Partial<RuleList & CSSStyleRule>;
+    if (rule.cssRules && rule.deleteRule) isolateRules(rule as RuleList, prefix);
+    const families = rule.style?.fontFamily;
+    if (families) {
+      const priority = rule.style?.getPropertyPriority("font-family");
+      rule.style?.setProperty("font-family", addOwnFamilies(families, prefix), priority);
+    }
+    // It would tell the server of an image what the page around the viewer has in its attributes.
+    if (rule.cssText.toLowerCase().includes(":host-context(")) list.deleteRule(i);
+  }
+}
+
+/** Makes a style sheet use the viewer's own fonts, and keeps it from looking at the page around the viewer. */
+export function isolateCustomCss(css: string, fontPrefix: string): string {
+  const sheet = new CSSStyleSheet();
+  sheet.replaceSync(css);
+  isolateRules(sheet, fontPrefix);
+  return Array.from(sheet.cssRules, (rule) => rule.cssText).join("\n");
+}
+
 /**
  * Sends the style sheet to the customizer's popup, which must be in the page. One with a drawing that would take too
  * long to draw stays out.
  */
-export function postCustomCss({ customCss }: { readonly customCss: string }, popup: WebCompPopup): void {
+export function postCustomCss(
+  { customCss }: { readonly customCss: string },
+  popup: WebCompPopup,
+  fontPrefix: string,
+): void {
   const isAffordable = getCssUrls(customCss).every(isAffordableUrl);
   if (!isAffordable) console.warn("A panel's custom CSS contains a drawing that takes too long to draw");
-  const data = JSON.stringify(isAffordable ? rewriteCustomCss(customCss) : "");
+  const css = isAffordable ? rewriteCustomCss(customCss) : "";
+  const data = JSON.stringify(fontPrefix ? isolateCustomCss(css, fontPrefix) : css);
   sendFrom(popup.element(), QeltCustomCssEvent, { target: popup.getDatabaseId(), data });
 }

@@ -16,8 +16,8 @@ import {
   isDocked,
   parseFontWeight,
   sizeModeToCss,
-  toCssString,
 } from "./cssValues";
+import type { PanelFonts } from "./fontFaces";
 import { type ActiveOptions, getCustomizerElements, matchActiveItem } from "./styleTargets";
 
 type LayoutSettings = InstanceType<typeof CssLayout>;
@@ -154,24 +154,19 @@ export function paintHoverFontColor(settings: FontStyleSettings, hoveredId: unkn
   };
 }
 
-function applyTypeface({ style }: HTMLElement, font: QeltFont): void {
-  style.fontFamily = toCssString(font.getName());
+function applyTypeface({ style }: HTMLElement, font: QeltFont, fonts: PanelFonts): void {
+  style.fontFamily = fonts.use(font);
   if (font.getWeight().toLowerCase() === (style.fontWeight || "regular")) return;
   const face = parseFontWeight(font.getWeight());
   style.fontWeight = face.weight;
   style.fontStyle = face.style;
 }
 
-export function applyCustomizerFont(
-  widget: WebComp,
-  settings: FontStyleSettings,
-  usedFonts: Set<QeltFont>,
-): void {
+export function applyCustomizerFont(widget: WebComp, settings: FontStyleSettings, fonts: PanelFonts): void {
   const { font } = settings;
   const { fontSize, distanceX, distanceY, textAlign, textHeight } = settings.fontSettings;
-  if (font) usedFonts.add(font);
   for (const target of getCustomizerElements(widget, WebCompData.FONT)) {
-    if (font) applyTypeface(target, font);
+    if (font) applyTypeface(target, font, fonts);
     Object.assign(target.style, {
       fontSize: toRem(fontSize),
       letterSpacing: toRem(distanceX * fontSize),

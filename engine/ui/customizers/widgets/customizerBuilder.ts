@@ -1,6 +1,5 @@
 import type { MaterialInterface } from "../../../materials/materialInterface";
 import { WebCompType } from "../../elements/vocabulary";
-import type { QeltFont } from "../../model/qeltFont";
 import type { UserInterface } from "../../model/userInterface";
 import { ButtonData } from "../../model/widgets/buttonData";
 import { ColorData } from "../../model/widgets/colorData";
@@ -15,6 +14,7 @@ import { SliderData } from "../../model/widgets/sliderData";
 import { TextData } from "../../model/widgets/textData";
 import { WebComp } from "../../panels/webComp";
 import { CUSTOMIZER_MODE } from "../customizerMode";
+import type { PanelFonts } from "../styling/fontFaces";
 import { buildColorPickerWidget, buildInputWidget, buildSliderWidget } from "./boundWidgets";
 import {
   buildButtonWidget,
@@ -31,8 +31,6 @@ import { WidgetImages } from "./widgetImages";
 
 /** Turns the elements of a customizer into widgets, and updates those that exist already. */
 export class CustomizerBuilder {
-  /** Every font that was applied so far. */
-  readonly cssFontFaceSet = new Set<QeltFont>();
   private readonly images: WidgetImages;
   private canvasOffset: number | undefined;
 
@@ -41,13 +39,14 @@ export class CustomizerBuilder {
     /** The area that open lists stay in. */
     private readonly canvasComponent: HTMLElement,
     private readonly getOperationMode: () => CUSTOMIZER_MODE,
+    private readonly fonts: PanelFonts,
   ) {
     this.images = new WidgetImages(createMaterialCanvas, getOperationMode);
   }
 
   /** The widgets of the visible children. Those that have nothing to show are undefined. */
   build(container: UserInterface, popup: WebComp | undefined): (WebComp | undefined)[] {
-    const context = { popup, fonts: this.cssFontFaceSet, images: this.images };
+    const context = { popup, fonts: this.fonts, images: this.images };
     return container.children
       .filter((child) => child.isVisible())
       .map((child) => this.buildWidget(child, context));
@@ -77,7 +76,6 @@ export class CustomizerBuilder {
 
   dispose(): void {
     this.images.dispose();
-    this.cssFontFaceSet.clear();
   }
 
   private buildWidget(element: UserInterface, context: BuildContext): WebComp | undefined {

@@ -1,15 +1,14 @@
 import type { QeltWebComponent } from "../../elements/qeltWebComponent";
-import type { QeltFont } from "../../model/qeltFont";
 import type { UserInterface } from "../../model/userInterface";
 import { WebComp, type WebCompProps } from "../../panels/webComp";
+import type { PanelFonts } from "../styling/fontFaces";
 import type { WidgetImages } from "./widgetImages";
 
 /** What the builders of single widgets work with. */
 export interface BuildContext {
   /** Where the widgets of the last build are looked up. */
   readonly popup: WebComp | undefined;
-  /** Collects the fonts that were applied. */
-  readonly fonts: Set<QeltFont>;
+  readonly fonts: PanelFonts;
   readonly images: WidgetImages;
 }
 
