@@ -137,6 +137,12 @@ export class Expression extends LibraryObject<Expression> {
     return typeof this.tree === "number" ? this.tree : this.tree?.value;
   }
 
+  private get isSettled(): boolean {
+    if (!(this.tree instanceof ExpressionNode)) return false;
+    const { temporary, originalInput } = this.tree.context;
+    return temporary === true && originalInput === this.text;
+  }
+
   private get allowDefaults(): boolean {
     return this.fallbackValue !== null;
   }
@@ -170,8 +176,17 @@ export class Expression extends LibraryObject<Expression> {
     return this.value;
   }
 
+  /** Keeps the value that the input has given, whatever it reads, until there is new input. */
+  settle(): void {
+    if (this.tree instanceof ExpressionNode) this.tree.release();
+  }
+
   /** Parses the input again and, in a scene, logs its errors as warnings. */
   interpret(): ExpressionValue {
+    if (this.isSettled) {
+      this.emitChange();
+      return this.value;
+    }
     try {
       this.updateExpression(this.allowDefaults);
     } catch (error) {

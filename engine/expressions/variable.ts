@@ -2,7 +2,7 @@ import type { ChangeRecord } from "../core/model/changeRecord";
 import { LibraryObject } from "../core/model/libraryObject";
 import { STATE_VARIABLE_FIELDS } from "../core/model/stateFields";
 import { Expression, type ExpressionOptions } from "./expression";
-import { EXPRESSION_ENTITY_TYPE } from "./expressionEntity";
+import { EXPRESSION_ENTITY_TYPE, ExpressionEntity } from "./expressionEntity";
 import type { ExpressionValue } from "./expressionValue";
 import type { ExpressionContext } from "./language/expressionNode";
 
@@ -51,8 +51,10 @@ export class Variable extends LibraryObject<ChangeRecord<Variable, VariableChang
     return this.expression.input;
   }
 
+  /** A formula that reads the variable itself, as a counter does, counts once. */
   set input(value: ExpressionValue) {
     this.expression.input = value;
+    if (!this.expression.hasErrors && this.readsItself()) this.expression.settle();
     this.emitChange(VariableChangeType.INPUT, value);
   }
 
@@ -67,6 +69,15 @@ export class Variable extends LibraryObject<ChangeRecord<Variable, VariableChang
   setContext(context: ExpressionContext): this {
     this.expression.context = context;
     return this;
+  }
+
+  readsItself(): boolean {
+    if (!this.expression.isFormula) return false;
+    let isRead = this.expression.hasIdentifier(this.name);
+    this.expression.getExpressionTree()?.forEachSubitemAndThis(({ value }) => {
+      isRead ||= value instanceof ExpressionEntity && value.lo === this;
+    });
+    return isRead;
   }
 
   interpret(): void {

@@ -2,6 +2,7 @@ import { Vector3 } from "../../core/math";
 import { InterpolationType } from "../../core/math/interpolation";
 import { toLiteral } from "../../expressions/expressionText";
 import { TriggerFuncExpressionNode } from "../../expressions/language/entityFunctions";
+import { RandFuncExpressionNode } from "../../expressions/language/functionNodes";
 import type { Variable } from "../../expressions/variable";
 import type { Animation } from "../../interactions/animation/animation";
 import type { Playback } from "../../interactions/animation/playback";
@@ -22,14 +23,17 @@ function toAnimationRecords(playbacks: ReadonlyMap<Animation, Readonly<Playback>
   }));
 }
 
-/** A formula that reads the previous value, as a counter does, or the trigger can't be replayed: its result is stored. */
+/**
+ * A formula that reads the previous value, as a counter does, or the trigger can't be replayed, and a random number would
+ * be another one: the result is stored.
+ */
 export function getRestorableInput(variable: Variable): string {
   const { expression, input, value } = variable;
-  let dependsOnHistory = expression.hasIdentifier(variable.getName());
+  let isUnique = variable.readsItself();
   expression.getExpressionTree()?.forEachSubitemAndThis((node) => {
-    dependsOnHistory ||= node instanceof TriggerFuncExpressionNode;
+    isUnique ||= node instanceof TriggerFuncExpressionNode || node instanceof RandFuncExpressionNode;
   });
-  return (dependsOnHistory ? toLiteral(value) : null) ?? input;
+  return (isUnique ? toLiteral(value) : null) ?? input;
 }
 
 export function getPlayerState(library: SceneLibrary): PlayerState {

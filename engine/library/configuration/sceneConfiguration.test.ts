@@ -278,6 +278,15 @@ describe("scene configurations", () => {
     expect(target.height.value).toBe(value);
   });
 
+  it("stores the number that a variable has drawn", () => {
+    const { scene, height, camera } = openChair();
+    height.input = "10 + RAND()";
+    const drawn = height.value;
+    expect(scene.getShareableProjectConfiguration(new Map(), camera).variables).toEqual([
+      { name: "height", currentValue: String(drawn) },
+    ]);
+  });
+
   it("starts from the base state, matches by name without ids, and warns of the rest", () => {
     const { scene, legs, seat, cushion, height } = configure();
     const warn = vi.spyOn(console, "warn").mockImplementation(() => {});

@@ -50,6 +50,25 @@ it("follows a variable from before it exists, through other variables and a new 
   expect([x.input, x.value]).toEqual(["pace + double", 3]);
 });
 
+it.each(["total + quantity", "GET(VAR('total'), 'value') + quantity"])(
+  "evaluates %s once for the total itself",
+  (input) => {
+    const quantity = addVariable("quantity", "2");
+    const total = addVariable("total", "10");
+    const x = addFormula("total");
+    for (const sum of [12, 14]) {
+      total.input = input;
+      expect([total.value, x.value]).toEqual([sum, sum]);
+    }
+    quantity.input = "5";
+    project.loader.sigLoaded.emit();
+    expect([total.input, total.value, x.value]).toEqual([input, 14, 14]);
+    total.input = "quantity * 2";
+    quantity.input = "1";
+    expect(x.value).toBe(2);
+  },
+);
+
 it.each([
   ["3", "speed*2", "3*2", 6],
   ["-3", "10-speed", "10-(-3)", 13],
