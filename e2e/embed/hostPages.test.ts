@@ -84,10 +84,9 @@ it.each([
   await page.reload();
   await site.loadClient(page);
   await expect(api.init()).rejects.toThrow("Project is not published.");
-  if (markup !== FRAME) return;
-  const frame = page.frameLocator("#viewer");
-  await frame.getByText("This project could not be opened.").waitFor();
-  await frame.getByRole("link", { name: "Retry" }).waitFor();
+  const shown = markup === FRAME ? page.frameLocator("#viewer") : page.locator("#viewer");
+  await shown.getByText("This project could not be opened.").waitFor();
+  await shown.getByRole("link", { name: markup === FRAME ? "Retry" : "Open in a new tab" }).waitFor();
 });
 
 it("leads from the frame of a private project to a tab where members can see it", async () => {
@@ -144,6 +143,33 @@ it("stops waiting for an element that has left the page", async () => {
   const initialized = api.init();
   await page.evaluate(() => document.getElementById("viewer")?.remove());
   await expect(initialized).rejects.toThrow("The viewer's element is not in the page.");
+});
+
+it("shows another project in the same element when its model changes, with the page's listeners", async () => {
+  page = await site.open(ELEMENT);
+  await api.init();
+  await api.createBox({ name: "Box" });
+  const other = SAMPLE_PROJECTS.find(({ id, view }) => id !== LAMP.id && !view.restricted);
+  const shortId = uuidToShortId(other?.id ?? "");
+  const outcome = await page.evaluate(async (model) => {
+    const received: unknown[] = [];
+    await viewer.addEventListener("configurator_state_change", () => received.push("change"));
+    const element = document.getElementById("viewer");
+    element?.setAttribute("model", "short");
+    element?.setAttribute("model", model);
+    await viewer.init();
+    const objects = await viewer.getObjects();
+    await viewer.createBox({ name: "Box" });
+    for (const name of ["Oak", "Ash"]) await viewer.addOrEditMaterial("Box", { name });
+    await viewer.setConfigurationState([{ object: "Box", active_material: "Oak" }]);
+    while (received.length === 0) await new Promise((resolve) => setTimeout(resolve, 50));
+    return {
+      objects,
+      model: viewer.projectInfo?.modelIdBase62,
+      canvases: element?.shadowRoot?.querySelectorAll("canvas").length,
+    };
+  }, shortId);
+  expect(outcome).toEqual({ objects: [], model: shortId, canvases: 1 });
 });
 
 it("gives an id to a frame whose URL has none", async () => {

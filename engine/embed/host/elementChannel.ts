@@ -11,11 +11,19 @@ const POLL_INTERVAL_MS = 50;
 
 /** Calls the viewer of a model element directly. A failed request rejects with an `Error`. */
 export class ElementChannel implements ViewerChannel {
-  /** The element has no methods of its own until its class is defined. */
-  constructor(private readonly element: Element & Partial<Pick<QeltModel, "getApi" | "getFailure">>) {}
+  private listeners: { readonly eventType: string; readonly callback: EventCallback }[] = [];
+  private uploadHandler: UploadImageHandler | null = null;
+  private api: unknown;
 
-  connect(): Promise<ApiReadyInfo> {
-    return this.request("isReady") as Promise<ApiReadyInfo>;
+  /** The element has no methods of its own until its class is defined. */
+  constructor(readonly element: Element & Partial<Pick<QeltModel, "getApi" | "getFailure">>) {}
+
+  async connect(): Promise<ApiReadyInfo> {
+    const info = await this.request("isReady");
+    const former = this.api;
+    this.api = this.element.getApi?.();
+    if (former && former !== this.api) await this.subscribeAgain();
+    return info as ApiReadyInfo;
   }
 
   close(): void {}
@@ -36,16 +44,27 @@ export class ElementChannel implements ViewerChannel {
   }
 
   addListener(eventType: string, callback: EventCallback): Promise<unknown> {
+    this.listeners.push({ eventType, callback });
     return this.request("addEventListener", { eventType, callback });
   }
 
   removeListener(eventType: string, callback: EventCallback): Promise<unknown> {
+    this.listeners = this.listeners.filter(
+      (each) => each.eventType !== eventType || each.callback !== callback,
+    );
     return this.request("removeEventListener", { eventType, callback });
   }
 
   setUploadHandler(handler: UploadImageHandler | null): Promise<unknown> {
+    this.uploadHandler = handler;
     return handler
       ? this.request("setUploadImageHandler", { handler })
       : this.request("clearUploadImageHandler");
+  }
+
+  /** The element has got another viewer, which knows of no listener. */
+  private async subscribeAgain(): Promise<void> {
+    for (const listener of this.listeners) await this.request("addEventListener", listener);
+    if (this.uploadHandler) await this.setUploadHandler(this.uploadHandler);
   }
 }

@@ -30,11 +30,11 @@ export class FrameChannel implements ViewerChannel {
   private readonly listeners = new Map<string, readonly EventCallback[]>();
   private uploadHandler: UploadImageHandler | null = null;
 
-  constructor(readonly frame: HTMLIFrameElement) {}
+  constructor(readonly element: HTMLIFrameElement) {}
 
   /** Settles on the viewer's own message or on its reply, so it doesn't matter which side starts first. */
   connect(): Promise<ApiReadyInfo> {
-    this.apiId = findOrAssignApiId(this.frame);
+    this.apiId = findOrAssignApiId(this.element);
     window.addEventListener("message", this.receive);
     return new Promise<unknown>((resolve, reject) => {
       const earlier = this.pending.get(API_READY_REQUEST_ID);
@@ -57,7 +57,7 @@ export class FrameChannel implements ViewerChannel {
 
   request(method: ApiMethod, data?: unknown): Promise<unknown> {
     return new Promise((resolve, reject) => {
-      const target = this.frame.contentWindow;
+      const target = this.element.contentWindow;
       if (!target) throw new Error("The viewer's frame is not in the page.");
       const requestId = createRequestId();
       const message = { qelt_uuid: this.apiId, origin: window.origin, requestId, method, ok: true, data };
@@ -84,7 +84,7 @@ export class FrameChannel implements ViewerChannel {
   }
 
   private readonly receive = ({ data: message, source }: MessageEvent<ApiMessage | null>): void => {
-    if (message?.qelt_uuid !== this.apiId || source !== this.frame.contentWindow) return;
+    if (message?.qelt_uuid !== this.apiId || source !== this.element.contentWindow) return;
     const { requestId, method, ok, data, error } = message;
     const request = this.pending.get(requestId);
     this.pending.delete(requestId);

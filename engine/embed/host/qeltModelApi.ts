@@ -72,8 +72,8 @@ export class QeltModelApi extends PlainClient {
   async init(): Promise<void> {
     const element = findViewerElement(this.idOrSrc);
     let { channel } = this;
-    // The same frame keeps its listeners and pending requests.
-    if (!(channel instanceof FrameChannel && channel.frame === element)) {
+    // The same element keeps its listeners and pending requests.
+    if (channel?.element !== element) {
       channel?.close();
       channel =
         element instanceof HTMLIFrameElement ? new FrameChannel(element) : new ElementChannel(element);

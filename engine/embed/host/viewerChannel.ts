@@ -5,6 +5,7 @@ import type { ApiMethod } from "../qeltApi";
 
 /** How a client reaches its viewer: by messages to a frame, or by calls on an element of the same page. */
 export interface ViewerChannel {
+  readonly element: Element;
   /** Resolves when the viewer shows its scene. */
   connect(): Promise<ApiReadyInfo>;
   request(method: ApiMethod, data?: unknown): Promise<unknown>;
