@@ -15,3 +15,15 @@ export const isSignedOutError = (error: unknown): boolean =>
 
 export const isPage = ({ headers }: { readonly headers: Pick<Headers, "get"> }): boolean =>
   /html/i.test(headers.get("content-type") ?? "");
+
+/** The JSON of a successful response. Some networks answer in place of the platform, with a page of their own. */
+export async function readAnswer(response: Pick<Response, "json">): Promise<unknown> {
+  try {
+    return await response.json();
+  } catch (error) {
+    if (!(error instanceof SyntaxError)) throw error;
+    throw new Error("Your network answered in place of the platform. It may ask you to sign in.", {
+      cause: error,
+    });
+  }
+}

@@ -1,4 +1,4 @@
-import { apiError, isPage } from "../../shared/apiError";
+import { apiError, isPage, readAnswer } from "../../shared/apiError";
 import { isLoginRedirect } from "../../shared/auth/urls";
 import { CONNECTIVITY_PROBE } from "../../shared/connectivityProbe";
 import { errorMessage } from "../../shared/errorMessage";
@@ -56,7 +56,7 @@ export class PlatformApi {
     const start = performance.now();
     try {
       const response = await this.postGraphQL(query, variables, { throwOnHttpError: true });
-      return await response.json();
+      return await readAnswer(response);
     } catch (error) {
       const elapsedMs = Math.round(performance.now() - start);
       // Names only: the values may be personal.

@@ -170,5 +170,9 @@ it("returns GraphQL errors, throws on HTTP errors and logs no values", async () 
   expect(error.mock.calls[0][0]).toBe("[graphql:desktop] error");
   expect(error.mock.calls[0][1]).toContain('"variables":["email"],"error":"API error: 502"');
   expect(JSON.stringify(error.mock.calls)).not.toContain("secret");
+  respond(200, "<!doctype html>Accept the terms of this hotel", { "Content-Type": "text/html" });
+  await expect(api.graphqlRequest("{ a }")).rejects.toThrow(
+    "Your network answered in place of the platform.",
+  );
   error.mockRestore();
 });

@@ -1,4 +1,4 @@
-import { apiError, isPage } from "../../../shared/apiError";
+import { apiError, isPage, readAnswer } from "../../../shared/apiError";
 import { fetchSessionUser, type SessionUser } from "../../../shared/auth/session";
 import { isLoginRedirect } from "../../../shared/auth/urls";
 import { CONNECTIVITY_PROBE } from "../../../shared/connectivityProbe";
@@ -25,7 +25,7 @@ export function createGraphqlClient(send: typeof fetch, endpoint: () => string):
         if (redirected && isLoginRedirect(new URL(endpoint(), location.href).href, url))
           throw apiError(302, true);
         if (!ok) throw apiError(status, isPage(response), await response.json().catch(() => null));
-        return await response.json();
+        return await readAnswer(response);
       } catch (error) {
         console.error("[graphql:web] error", {
           durationMs: Math.round(performance.now() - start),
