@@ -111,16 +111,24 @@ async function run(): Promise<void> {
 async function registerIpcHandlers(): Promise<object> {
   // Both run while the browser starts: a process's first request is slow, and the page's first screen waits for
   // one.
-  const { ProjectFiles } = await import("./services/files");
+  const [{ ProjectFiles }, { recoverDownloads }] = await Promise.all([
+    import("./services/files"),
+    import("./services/recoverDownloads"),
+  ]);
   api.probeReachable();
+  const files = new ProjectFiles(session.http, userData);
+  const registry = new DownloadedRegistry(userData);
+  await recoverDownloads(registry, files).catch((error) =>
+    bootLog(`recoverDownloads failed: ${describeFailure(error)}`),
+  );
   const handlers = bridgeHandlers({
     mainWindow,
     keepAwake,
     signIn,
     authCallback,
     api,
-    files: new ProjectFiles(session.http, userData),
-    registry: new DownloadedRegistry(userData),
+    files,
+    registry,
     knownUsers: new KnownUsersFile(join(app.userData, "users.json")),
     externalUrls,
   });

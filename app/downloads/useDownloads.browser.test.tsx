@@ -222,21 +222,24 @@ it("lists and removes without the platform, and downloads as soon as it is back"
   expect([onOtherScreen.isDownloading("p1"), onOtherScreen.isDownloaded("p1")]).toEqual([false, true]);
 });
 
-it("restores a project if its registry entry can't be removed, but not if only its file can't", async () => {
+it.each([
+  ["its file can't be deleted", deleteProject],
+  ["its registry entry can't be removed", removeProject],
+])("restores a project if %s", async (_, operation) => {
+  vi.stubGlobal("Capacitor", { getPlatform: () => "android" });
   const logged = vi.spyOn(console, "error").mockImplementation(() => {});
   stored = [{ uuid: "p1", name: "One" }];
   await act(async () => manager.remove.mutate({ uuid: "other" }));
   await settle();
 
-  deleteProject.mockRejectedValueOnce(new Error("busy"));
-  removeProject.mockRejectedValueOnce(new Error("disk full"));
+  operation.mockRejectedValueOnce(new Error("busy"));
   const remove = async () => act(() => manager.remove.mutateAsync({ uuid: "p1" }));
-  await expect(remove()).rejects.toThrow("disk full");
+  await expect(remove()).rejects.toThrow("busy");
   await settle();
-  expect(manager.isDownloaded("p1")).toBe(true);
+  expect([stored, manager.isDownloaded("p1")]).toEqual([[{ uuid: "p1", name: "One" }], true]);
   await remove();
   expect(manager.isDownloaded("p1")).toBe(false);
-  expect(logged).toHaveBeenCalledOnce();
+  logged.mockRestore();
 });
 
 it("detects an update by the published id or, without one, by the version", async () => {

@@ -2,6 +2,7 @@ import { useMutation, useMutationState, useQuery, useQueryClient } from "@tansta
 import { type DownloadedProject, sanitizeDownloadedProjects } from "../../shared/downloadedProject";
 import { mergeDownloadedProject } from "../../shared/mergeDownloadedProject";
 import { normalizeError } from "../lib/normalizeError";
+import { isWeb } from "../platform/shellKind";
 import { usePlatform } from "../platform/usePlatform";
 import { cancelDownloads, DOWNLOAD_MUTATION_KEY } from "./cancelDownloads";
 import { type DownloadRequest, downloadProject } from "./downloadProject";
@@ -54,6 +55,7 @@ export function useDownloads() {
           localFilePath,
           error: normalizeError(error),
         });
+        if (!isWeb()) throw error; // the project is still on the device; a browser never holds one
       }
       await platform.db.removeProject(uuid);
     },

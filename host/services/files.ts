@@ -6,11 +6,13 @@ import {
   renameSync,
   rmSync,
   statSync,
+  truncateSync,
   writeFileSync,
 } from "node:fs";
 import { readFile, rm } from "node:fs/promises";
 import { basename, dirname, extname, isAbsolute, join, relative, resolve } from "node:path";
 import { pipeline } from "node:stream/promises";
+import { isBareIdentifier } from "../../shared/bareIdentifier";
 import type { DownloadedProject } from "../../shared/downloadedProject";
 import {
   qelt3ArchiveHasUnboundVariableCustomizers,
@@ -177,6 +179,18 @@ export class ProjectFiles {
     }
   }
 
+  /** The archives in the projects folder. */
+  storedArchives(): { readonly uuid: string; readonly localFilePath: string; readonly storedAt: Date }[] {
+    const folder = this.userData.getProjectDir();
+    return readdirSync(folder).flatMap((name) => {
+      const uuid = basename(name, ".qelt3");
+      const localFilePath = join(folder, name);
+      if (uuid === name || !isBareIdentifier(uuid) || !this.localDownloadFilePresent(localFilePath))
+        return [];
+      return [{ uuid, localFilePath, storedAt: statSync(localFilePath).mtime }];
+    });
+  }
+
   removeAllProjectFilesInDirectory(): void {
     this.removeFiles(() => true);
   }
@@ -206,8 +220,19 @@ export class ProjectFiles {
       try {
         rmSync(path);
       } catch {
-        // Continue with the other files.
+        disown(path); // and continue with the other files
       }
+    }
+  }
+}
+
+/** Makes sure that a file that can't be deleted now is never listed again: the next user must not see it. */
+function disown(path: string): void {
+  for (const attempt of [() => writeFileSync(path + UNLISTED, ""), () => truncateSync(path)]) {
+    try {
+      attempt();
+    } catch {
+      // The folder is read-only, or another program holds the file.
     }
   }
 }

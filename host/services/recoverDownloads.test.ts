@@ -1,0 +1,70 @@
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { strToU8, zipSync } from "fflate";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { UserData } from "../lib/userData";
+import { DownloadedRegistry } from "./database";
+import { ProjectFiles } from "./files";
+import { recoverDownloads } from "./recoverDownloads";
+
+vi.mock("node:fs", { spy: true });
+
+let root: string;
+let userData: UserData;
+let registry: DownloadedRegistry;
+
+/** What the app does when it starts. */
+async function restart(): Promise<ProjectFiles> {
+  const files = new ProjectFiles({ fetch: () => Promise.reject(new Error("offline")) }, userData);
+  await recoverDownloads(registry, files);
+  return files;
+}
+
+const listed = () => registry.getAll().map(({ uuid, name }) => [uuid, name]);
+
+beforeEach(() => {
+  root = mkdtempSync(join(tmpdir(), "orbiden-recover-"));
+  userData = new UserData(root);
+  registry = new DownloadedRegistry(userData);
+  for (const uuid of ["p1", "p2"]) {
+    const project = { category: "project", name: `Lamp ${uuid}`, thumbnails: ["https://a.example/lamp.png"] };
+    const nodes = {
+      "nodes/m": strToU8('{"category":"material"}'),
+      "nodes/p": strToU8(JSON.stringify(project)),
+    };
+    writeFileSync(userData.projectFilePath(uuid, ".qelt3"), zipSync(nodes));
+  }
+  registry.upsert({ uuid: "p1", name: "One", localFilePath: userData.projectFilePath("p1", ".qelt3") });
+});
+afterEach(() => rmSync(root, { recursive: true }));
+
+it.each([
+  ["lacks one", () => {}, "One"],
+  ["is gone", () => rmSync(userData.dbPath()), "Lamp p1"],
+  ["is damaged", () => writeFileSync(userData.dbPath(), "[{"), "Lamp p1"],
+])("lists the archives again when the list %s", async (_, damage, firstName) => {
+  const warn = vi.spyOn(console, "warn").mockReturnValue();
+  writeFileSync(userData.projectFilePath("notes", ".qelt3"), "no archive");
+  mkdirSync(userData.projectFilePath("folder", ".qelt3"));
+  damage();
+  await restart();
+  expect(listed()).toEqual([
+    ["p1", firstName],
+    ["p2", "Lamp p2"],
+  ]);
+  expect(registry.getAll()[1]).toMatchObject({ thumbnailUrl: "https://a.example/lamp.png" });
+  warn.mockRestore();
+});
+
+it("never lists what a sign-out could not delete, and removes it at the next start", async () => {
+  const files = await restart();
+  vi.mocked(rmSync).mockImplementationOnce(() => {
+    throw new Error("another program uses the file");
+  });
+  files.removeAllProjectFilesInDirectory();
+  registry.clearAll();
+  expect(existsSync(userData.projectFilePath("p1", ".qelt3"))).toBe(true);
+  await restart();
+  expect([listed(), readdirSync(userData.getProjectDir())]).toEqual([[], []]);
+});
