@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { fitFileName } from "../../shared/fitFileName";
 import { usePlatform } from "../platform/usePlatform";
 
 const UNNAMED_FILE = 'a[download=""][href^="blob:"]';
@@ -16,7 +17,8 @@ export function useSavedFiles(projectName: string): string | null {
     const nameFile = ({ target }: MouseEvent) => {
       if (!(target instanceof HTMLAnchorElement && target.matches(UNNAMED_FILE))) return;
       const day = new Date().toLocaleDateString("sv"); // as in 2026-05-11
-      target.download = `${projectName} ${day}.png`;
+      const ending = ` ${day}.png`;
+      target.download = fitFileName(projectName + ending, ending);
       setNote(null); // one from the last picture would hide that this one is saved too
     };
     document.addEventListener("click", nameFile, true);

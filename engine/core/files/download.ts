@@ -1,3 +1,4 @@
+import { fitFileName } from "../../../shared/fitFileName";
 import { getExtensionFromFileName } from "./fileNames";
 import { getExtFromMimeType } from "./fileTypes";
 
@@ -7,7 +8,7 @@ const RELEASE_DELAY_MS = 1000;
 export function downloadUrl(url: string, name = ""): void {
   const link = document.createElement("a");
   link.href = url;
-  link.download = name;
+  link.download = fitFileName(name);
   document.body.appendChild(link);
   link.click();
   link.remove();

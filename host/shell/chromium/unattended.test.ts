@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { Readable } from "node:stream";
 import { gzipSync } from "node:zlib";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { fitFileName } from "../../../shared/fitFileName";
 import { contentSecurityPolicy } from "../../contentSecurityPolicy";
 import { UserData } from "../../lib/userData";
 import { registerPrivilegedSchemes, registerRendererAssetProtocols } from "../../services/protocols";
@@ -72,8 +73,8 @@ const SCENARIOS = `
       const image = Object.assign(new Image(), { onload: () => resolve(image.width), onerror: () => resolve("refused") });
       image.src = url;
     }),
-    async exportFiles() {
-      for (const download of ["a.txt", "b.txt", "c.txt"]) {
+    async exportFiles(names) {
+      for (const download of names) {
         Object.assign(document.createElement("a"), { download, href: URL.createObjectURL(new Blob([download])) }).click();
         await new Promise((resolve) => setTimeout(resolve, 50));
       }
@@ -211,12 +212,9 @@ test.each([
 test.runIf(process.platform === "linux")("all files of an export are saved without a prompt", async () => {
   const folders: (string | null)[] = [];
   const stopListening = opened.window.on("fileSaved", (folder) => folders.push(folder));
-  await run("exportFiles");
-  await eventually(() => readdirSync(join(opened.folder, "Descargas")).sort()).toEqual([
-    "a.txt",
-    "b.txt",
-    "c.txt",
-  ]);
+  const names = ["a.txt", "b.txt", fitFileName(`${"椅".repeat(100)}.txt`)];
+  await run("exportFiles", names);
+  await eventually(() => readdirSync(join(opened.folder, "Descargas")).sort()).toEqual(names);
   await eventually(() => folders).toEqual(["Descargas", "Descargas", "Descargas"]);
   stopListening();
 });
