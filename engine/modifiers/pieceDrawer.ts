@@ -50,6 +50,7 @@ export class PieceDrawer {
         task.objectID = host.getSelectID(options, source.originalLo);
         task.active = options?.activeObject === host;
         task.highlight = host.highlightColor;
+        task.decalLayer = source.originalLo.decalLayer ?? 0;
       }
       task.worldMatrix = matrices[i];
       task.geometry = geometry;

@@ -16,6 +16,8 @@ export interface MeshTask {
   /** Draws the vertices as points. */
   vertices: boolean;
   subdivisions: number;
+  /** From 1 for the lowest decal on a surface; 0 for all other meshes. Each layer hides those below, also from afar. */
+  decalLayer: number;
   hitable: boolean;
   bakePreview: boolean;
   /** Shows screen-space reflections. */
@@ -51,7 +53,7 @@ export function beginMeshTask(worldMatrix: Matrix4, geometry: Geometry): MeshTas
   task.hitable = task.castShadow = true;
   task.vertices = task.bakePreview = task.ssr = task.active = task.isGizmo = false;
   task.displayEdgeTopologyInfo = task.constantScreenSize = task.planarReflections = false;
-  task.subdivisions = task.selectPriority = 0;
+  task.subdivisions = task.decalLayer = task.selectPriority = 0;
   task.selectionSubindex = SUB_INDEX_NONE;
   return task;
 }

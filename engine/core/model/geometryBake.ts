@@ -12,7 +12,10 @@ export interface MaterialSource {
 }
 
 /** The object a bake is made for: a scene object or a selectable part of one. */
-export type BakedObject = LibraryObject & MaterialSource;
+export interface BakedObject extends LibraryObject, MaterialSource {
+  /** That of its mesh tasks. */
+  readonly decalLayer?: number;
+}
 
 /** A scene object that can be the root of other objects' bakes. */
 export interface BakedGroup extends BakedObject {

@@ -105,6 +105,10 @@ export class PrimitiveSquarePlane extends PrimitivePluginBaseClass<SquarePlaneSe
     this.emitChange(PluginChangeType.RENDERING_TYPE);
   }
 
+  get decalLayer(): number {
+    return this.decal ? this.decal.layer + 1 : 0;
+  }
+
   private holdDecal(decal: Decal | null): void {
     this.heldDecal?.sigChange.disconnect(this.changedDecalCb, this);
     this.heldDecal = decal;
@@ -166,6 +170,7 @@ export class PrimitiveSquarePlane extends PrimitivePluginBaseClass<SquarePlaneSe
   }
 
   protected override submitTask(scene: RenderCollector, task: MeshTask): void {
+    task.decalLayer = this.decalLayer;
     if (task.geometry.hasJointData()) {
       // Joint matrices replace the world matrix, so they have to carry the additional one.
       const matrices = this.getJointMatrices(scene.options?.sceneTransform);

@@ -26,8 +26,15 @@ export interface PlacedMesh {
   readonly worldMatrix: Matrix4;
   readonly jointMatrices: readonly Matrix4[] | null;
   readonly morphWeights?: readonly number[] | null;
+  readonly decalLayer?: number;
   readonly clippingPlanes?: readonly { readonly plane: Vector4 }[];
 }
+
+/**
+ * How much nearer a decal is drawn than the layer below: by this share of its distance or, in a parallel view, of
+ * twice the view's height. From afar, the depth buffer can't tell the gap between the two.
+ */
+const DECAL_LIFT = 1 / 4096;
 
 /**
  * Places rigid meshes with one upload of twelve floats each, which is what limits scenes of many objects. Positions are
@@ -37,17 +44,22 @@ class RigidPlacement {
   private readonly viewProj = new Matrix4().multiplyScalar(Number.NaN);
   private readonly origin = new Vector3();
   private readonly originViewProj = new Matrix4();
+  private readonly lifted = new Matrix4();
   private readonly rows = new Float32Array(12);
+  /** What lifts one layer of decals, in clip space. */
+  private layerLift = 0;
+  private decalLayer = 0;
   /** The last that were given the origin. */
   uniforms: MeshUniforms | null = null;
 
-  place(uniforms: MeshUniforms, { elements }: Matrix4, viewProj: Matrix4): void {
+  place(uniforms: MeshUniforms, { elements }: Matrix4, viewProj: Matrix4, decalLayer: number): void {
     const { origin, rows } = this;
-    if (!viewProj.equals(this.viewProj)) this.moveOrigin(viewProj);
-    if (uniforms !== this.uniforms) {
+    this.follow(viewProj);
+    if (uniforms !== this.uniforms || decalLayer !== this.decalLayer) {
       this.uniforms = uniforms;
+      this.decalLayer = decalLayer;
       uniforms.uOrigin.setVector(origin);
-      uniforms.uOriginViewProjMatrix.setMatrix(this.originViewProj);
+      uniforms.uOriginViewProjMatrix.setMatrix(this.lift(this.originViewProj, decalLayer));
     }
     for (let row = 0; row < 3; row++) {
       rows[4 * row] = elements[row];
@@ -60,14 +72,37 @@ class RigidPlacement {
     uniforms.uWorldRows.setArray(rows);
   }
 
+  /** For a skinned decal. Nothing moves on the screen. */
+  liftSkinned(viewProj: Matrix4, decalLayer: number): Matrix4 {
+    if (decalLayer !== 0) this.follow(viewProj);
+    return this.lift(viewProj, decalLayer);
+  }
+
+  private lift(matrix: Matrix4, decalLayer: number): Matrix4 {
+    if (decalLayer === 0) return matrix;
+    this.lifted.copy(matrix).elements[14] -= decalLayer * this.layerLift;
+    return this.lifted;
+  }
+
   /** To the middle of the near plane. It follows from the matrix alone, so all passes of a view get the same depth. */
-  private moveOrigin(viewProj: Matrix4): void {
+  private follow(viewProj: Matrix4): void {
+    if (viewProj.equals(this.viewProj)) return;
     const { x, y, z } = this.origin.set(0, 0, -1).applyMatrix4(this.originViewProj.copy(viewProj).invert());
     this.origin.set(Math.fround(x) || 0, Math.fround(y) || 0, Math.fround(z) || 0);
     this.originViewProj.makeTranslation(this.origin).premultiply(viewProj);
+    this.layerLift = DECAL_LIFT * getDepthOfEye(this.originViewProj);
     this.viewProj.copy(viewProj);
     this.uniforms = null;
   }
+}
+
+const [yRow, zRow] = [new Vector3(), new Vector3()];
+
+/** What moving a point all the way to the eye or, in a parallel view, by twice its height takes from its depth. */
+function getDepthOfEye({ elements: e }: Matrix4): number {
+  const isPerspective = e[3] !== 0 || e[7] !== 0 || e[11] !== 0;
+  if (isPerspective) return 2 * e[15]; // twice the distance of the near plane
+  return (4 * zRow.set(e[2], e[6], e[10]).length()) / yRow.set(e[1], e[5], e[9]).length();
 }
 
 const rigidPlacement = new RigidPlacement();
@@ -98,17 +133,22 @@ export function bindHeightMap(
   setCombinedUvTransformUniform(r0, r1, material.heightConfig.mapping, material.globalMapping);
 }
 
-/** Sets what differs from item to item. Morph targets that the item has no weight for are at rest. */
+/**
+ * Sets what differs from item to item. Morph targets that the item has no weight for are at rest. For a light, decals
+ * lie where they are.
+ */
 export function placeMesh(
   uniforms: MeshUniforms,
   item: PlacedMesh,
   viewProj: Matrix4,
   morph: MorphTargetTexture | null,
+  isLight = false,
 ): void {
+  const decalLayer = isLight ? 0 : (item.decalLayer ?? 0);
   if (item.jointMatrices === null) {
-    rigidPlacement.place(uniforms, item.worldMatrix, viewProj);
+    rigidPlacement.place(uniforms, item.worldMatrix, viewProj, decalLayer);
   } else {
-    uniforms.uViewProjectionMatrix.setMatrix(viewProj);
+    uniforms.uViewProjectionMatrix.setMatrix(rigidPlacement.liftSkinned(viewProj, decalLayer));
     uniforms.uJointMatrices.setMatrices(item.jointMatrices);
   }
   if (morph === null) return;

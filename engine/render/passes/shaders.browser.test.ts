@@ -69,7 +69,7 @@ const CASES: Record<string, Case> = {
     vertex: "depth",
     webgl1: true,
     base: MESH_BASE,
-    options: [...MESH, ...flags("REF_DEPTH", "NORMAL")],
+    options: [...MESH, ...flags("REF_DEPTH", "NORMAL"), { REF_DEPTH: true, EXIT: true }],
   },
   shadowMap: { vertex: "depth", base: MESH_BASE, options: MESH },
   ssrTrace: {

@@ -37,6 +37,7 @@ export abstract class BaseRenderTrianglesItem<
   worldMatrixDeterminant = 1;
   morphWeights: readonly number[] | null = null;
   subdivisions = 0;
+  decalLayer = 0;
   doubleSided = false;
   castShadow = true;
   planarReflections = false;
@@ -51,6 +52,7 @@ export abstract class BaseRenderTrianglesItem<
     this.geometry = task.geometry;
     this.morphWeights = task.morphWeights;
     this.subdivisions = task.subdivisions;
+    this.decalLayer = task.decalLayer;
     this.doubleSided = material.doubleSided;
     this.castShadow = task.castShadow;
     this.planarReflections = task.planarReflections;

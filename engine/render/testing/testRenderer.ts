@@ -22,6 +22,13 @@ import { createTestGL, type TestContextOptions, throwOnGLError } from "./testCon
 
 export type Point = readonly [x: number, y: number, z: number];
 
+interface Lens {
+  readonly fov?: number;
+  readonly halfHeight?: number;
+  readonly near?: number;
+  readonly far?: number;
+}
+
 /** Multiplies the sides of the images in `e2e/shots/`. Set `VITE_SHOT_SCALE` to 2 or more to judge them by eye. */
 export const SHOT_SCALE = Number(import.meta.env.VITE_SHOT_SCALE ?? 1);
 
@@ -102,11 +109,10 @@ export class TestStage {
   }
 
   /** With a half height, the camera is orthographic. */
-  lookAt(eye: Point, target: Point = [0, 0, 0], lens: { fov?: number; halfHeight?: number } = {}): this {
+  lookAt(eye: Point, target: Point = [0, 0, 0], lens: Lens = {}): this {
     const { viewport } = this;
-    const { fov = 45, halfHeight: half } = lens;
+    const { fov = 45, halfHeight: half, near = 1, far = 20000 } = lens;
     const aspect = viewport.resolution.x / viewport.resolution.y || 1;
-    const [near, far] = [1, 20000];
     const camera = half
       ? new OrthographicCamera(-half * aspect, half * aspect, half, -half, near, far)
       : new PerspectiveCamera(fov, aspect, near, far);

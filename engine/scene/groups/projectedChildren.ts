@@ -65,6 +65,7 @@ export function addBakedChildMeshTasks(
     task.objectID = host.getSelectID(options, original.originalLo);
     task.active = options?.activeObject === host;
     task.highlight = host.getHighlightColor();
+    task.decalLayer = original.originalLo.decalLayer ?? 0;
     if (copy.hasJointData()) task.jointMatrices = mesh.getJointMatrices(options?.sceneTransform);
     if (copy.hasMorphTargets()) task.morphWeights = mesh.morphWeights;
     scene.addMeshTask(task);

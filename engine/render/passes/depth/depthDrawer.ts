@@ -37,6 +37,10 @@ type Name = (typeof UNIFORMS)[number];
 /** What sets one use of the depth programs apart from the others. */
 export interface DepthStyle {
   readonly alphaCutoff: AlphaCutoffMode;
+  /** The items are where light leaves the bodies that it has entered at the reference depth. */
+  readonly isExit?: boolean;
+  /** The view is that of a light. */
+  readonly isLight?: boolean;
   /** Which faces of an item are left out. */
   cull(item: RenderTrianglesItemPBR): "back" | "front" | null;
   skips?(item: RenderTrianglesItemPBR): boolean;
@@ -52,6 +56,7 @@ export class DepthDrawer {
   private readonly shader: ShaderVariants<Name>;
   private readonly defines = {
     REF_DEPTH: false,
+    EXIT: false,
     NORMAL: false,
     ALPHA_CUTOFF: false,
     JOINTS: 0,
@@ -84,7 +89,7 @@ export class DepthDrawer {
       state.setCull(style.cull(item));
       if (uniforms.uClippingPlanes.active)
         uniforms.uClippingPlanes.setArray(packClippingPlanes(item.clippingPlanes));
-      placeMesh(uniforms, item, viewProj, data.morph);
+      placeMesh(uniforms, item, viewProj, data.morph, style.isLight);
       item.geometryBuffer.bindGeometry(item.geometryUV1Buffer);
       gl.drawArrays(gl.TRIANGLES, 0, item.geometryBuffer.getVertexCount());
     }
@@ -108,6 +113,7 @@ export class DepthDrawer {
 
     const isWebGL2 = webGL.gl2 !== null;
     defines.REF_DEPTH = isWebGL2 && refDepth !== null;
+    defines.EXIT = defines.REF_DEPTH && style.isExit === true;
     defines.NORMAL = isWebGL2 && normalView !== null;
     defines.ALPHA_CUTOFF = cuts && material.opacityConfig.texture !== null;
     defines.JOINTS = item.jointMatrices?.length ?? 0;

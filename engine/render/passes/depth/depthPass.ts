@@ -27,7 +27,7 @@ const cullBySides: DepthStyle["cull"] = (item) => (item.doubleSided ? null : "ba
 const OPAQUE: DepthStyle = { alphaCutoff: AlphaCutoffMode.FromMaterial, cull: cullBySides };
 const TRANSPARENT: DepthStyle = { alphaCutoff: AlphaCutoffMode.Enabled, cull: cullBySides };
 const ALL_FACES: DepthStyle = { alphaCutoff: AlphaCutoffMode.Disabled, cull: () => null };
-const BACK_FACES: DepthStyle = { alphaCutoff: AlphaCutoffMode.Disabled, cull: () => "front" };
+const EXITS: DepthStyle = { alphaCutoff: AlphaCutoffMode.Disabled, cull: () => "front", isExit: true };
 
 /**
  * Draws the depth of PBR items into the bound target. On WebGL 1 it also writes packed depth and the subsurface index
@@ -50,7 +50,7 @@ export class DepthPass {
     info: RenderInfo,
     options = NO_OPTIONS,
   ): void {
-    this.renderItems(items, info, options, BACK_FACES);
+    this.renderItems(items, info, options, EXITS);
   }
 
   /**

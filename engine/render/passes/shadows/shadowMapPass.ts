@@ -12,6 +12,7 @@ const NEAREST: DrawState = { depthTest: "lequal" };
 
 const CASTERS: DepthStyle = {
   alphaCutoff: AlphaCutoffMode.FromMaterial,
+  isLight: true,
   // Caps aren't drawn here, so the inside of a cut solid has to stop the light.
   cull: (item) => (item.doubleSided || item.clippingPlanes.length > 0 ? null : "back"),
   skips: (item) => item.material.shadowCatcher,

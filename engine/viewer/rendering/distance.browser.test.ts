@@ -1,0 +1,162 @@
+import { beforeAll, describe, expect, it } from "vitest";
+import { Matrix4, Vector3 } from "../../core/math";
+import { getIndexFromColor } from "../../core/math/pickingColor";
+import { createBox } from "../../geometry/builders/box";
+import { createCylinder, createTube } from "../../geometry/builders/cylinder";
+import { BoxSettings, PrimitiveBox } from "../../objects/primitives/primitiveBox";
+import { PrimitiveSquarePlane } from "../../objects/primitives/primitiveSquarePlane";
+import { SquarePlaneSettings } from "../../objects/primitives/squarePlaneSettings";
+import { SelectRenderScene } from "../../render/picking/selectRenderScene";
+import type { RendererBase } from "../../render/rendererBase";
+import { RenderScene } from "../../render/scene/renderScene";
+import { createBothRenderers } from "../../render/testing/bothRenderers";
+import { glowing, pbr, type RGB } from "../../render/testing/testModels";
+import { type Point, type TestImage, TestStage } from "../../render/testing/testRenderer";
+import type { Plugin } from "../../scene/plugin/plugin";
+import { getClipPlanes, getZoomFraction } from "../controls/cameraConstants";
+
+let renderers: Record<1 | 2, RendererBase>;
+beforeAll(async () => {
+  renderers = Object.fromEntries(
+    (await createBothRenderers()).map(({ version, renderer }) => [version, renderer]),
+  ) as typeof renderers;
+});
+
+/** How much of the scene's middle shows, whatever the distance. */
+const HEIGHT = 200;
+/** More than a picture's rounding. */
+const MIN_DIFFERENCE = 24;
+
+interface View {
+  readonly direction: Point;
+  readonly distance: number;
+  readonly isParallel?: boolean;
+}
+
+/** Frames the scene with the viewer's clip planes or, with a `depth`, with such as leave the depth buffer only that. */
+function aim(stage: TestStage, { direction, distance, isParallel }: View, depth?: number): TestStage {
+  const planes = depth
+    ? { near: distance - depth / 2, far: distance + depth / 2 }
+    : getClipPlanes(getZoomFraction(distance));
+  const [x, y, z] = direction.map((component) => component * distance);
+  const fov = (2 * Math.atan(HEIGHT / 2 / distance) * 180) / Math.PI;
+  return stage.lookAt([x, y, z], [0, 0, 0], {
+    ...planes,
+    ...(isParallel ? { halfHeight: HEIGHT / 2 } : { fov }),
+  });
+}
+
+/** The share of the pixels in which two pictures differ. */
+function compare({ data }: TestImage, other: TestImage): number {
+  let count = 0;
+  for (let i = 0; i < data.length; i += 4)
+    if ([0, 1, 2].some((c) => Math.abs(data[i + c] - other.data[i + c]) > MIN_DIFFERENCE)) count++;
+  return count / (data.length / 4);
+}
+
+describe("glass", () => {
+  const glass = ([r, g, b]: RGB, refractAbsorptionDepth: number) => {
+    const material = pbr({ refract: 1, roughness: 0, IOR: 1.3, refractAbsorptionDepth });
+    material.refractAbsorptionColor = new Vector3(r, g, b);
+    return material;
+  };
+
+  function addPanes(stage: TestStage): void {
+    const pane = createBox({ width: 60, depth: 3, height: 60 });
+    const tints: RGB[] = [
+      [1, 0.4, 0.4],
+      [0.4, 1, 0.4],
+      [0.4, 0.5, 1],
+    ];
+    tints.forEach((tint, i) => void stage.addMesh(pane, glass(tint, 3), [30 * i - 30, 12 * i, 12 * i - 12]));
+  }
+
+  /** The juice touches the glass. */
+  function addDrink(stage: TestStage): void {
+    const [radiusSegments, closeEnds] = [48, true];
+    const tumbler = createTube({ innerRadius: 33, outerRadius: 36, height: 120, radiusSegments });
+    const juice = createCylinder({ radiusTop: 33, radiusBottom: 33, height: 80, radiusSegments, closeEnds });
+    stage.addMesh(tumbler, glass([0.8, 1, 0.9], 10), [0, 0, -60]);
+    stage.addMesh(juice, glass([1, 0.6, 0.1], 40), [0, 0, -60]);
+  }
+
+  it.each([
+    ["three tinted panes", addPanes],
+    ["a glass of juice", addDrink],
+  ])("looks the same from everywhere in a room: %s", async (_name, add) => {
+    const stage = new TestStage(renderers[2], 120, 90);
+    add(stage);
+    const draw = async () => {
+      for (let i = 0; i < 6; i++) await stage.nextFrame(); // the layers are counted
+      return stage.render({ staticScene: true });
+    };
+    for (const distance of [500, 1500, 4000, 8000, 16_000]) {
+      const view: View = { direction: [0.1, -0.96, 0.25], distance };
+      aim(stage, view, 400);
+      const exact = await draw();
+      aim(stage, view);
+      expect(compare(await draw(), exact), `from ${distance}`).toBeLessThan(0.001);
+    }
+  });
+});
+
+describe.each([1, 2] as const)("stickers on a wardrobe, with WebGL %d", (version) => {
+  const stick = async (target: Plugin, width: number, color: RGB, layer: number) => {
+    const settings = Object.assign(new SquarePlaneSettings(), { width, depth: width });
+    const sticker = new PrimitiveSquarePlane(settings);
+    await sticker.onDecalTransformEnd({ object: target, matrix: new Matrix4() }, null);
+    sticker.decal!.layer = layer;
+    sticker.setActiveMaterial(null, glowing(color));
+    return sticker;
+  };
+
+  it("cover it and each other from everywhere in a room, also for the pointer", async () => {
+    const renderer = renderers[version];
+    const settings = new BoxSettings();
+    settings.boxDimensions = new Vector3(800, 600, 2000);
+    const wardrobe = new PrimitiveBox(settings);
+    wardrobe.setPosition(new Vector3(0, 0, -2000));
+    wardrobe.setActiveMaterial(null, glowing([0, 1, 0]));
+    const [below, above] = [
+      await stick(wardrobe, 160, [1, 0, 0], 0),
+      await stick(wardrobe, 80, [0, 0, 1], 1),
+    ];
+
+    const views = [1000, 4000, 8000, 16_000].flatMap((distance) =>
+      [false, true].map((isParallel): View => ({ direction: [0.3, -0.4, 0.86], distance, isParallel })),
+    );
+    for (const view of views) {
+      /** The pixels that the last object gets, in the picture and for the pointer. */
+      const measure = (...objects: Plugin[]) => {
+        const stage = new TestStage(renderer, 120, 90);
+        const picked = new RenderScene(new SelectRenderScene());
+        picked.init();
+        for (const object of objects) {
+          stage.add(object);
+          object.collectRenderTasks(picked, new Matrix4(), null);
+        }
+        aim(stage, view);
+        const { data } = stage.render();
+        renderer.renderSelectorTexture(
+          { ...stage, scene: picked.glScene },
+          { useEdges: false, useSubobjectIndex: false },
+        );
+        const { object: indices } = renderer.getSelectorIndex(60, 45, 88);
+        const channel = objects.at(-1) === above ? 2 : 0;
+        const isLast = (i: number) =>
+          getIndexFromColor(indices[i], indices[i + 1], indices[i + 2]) === objects.length - 1;
+        const count = (bytes: Uint8Array, test: (i: number) => boolean) =>
+          bytes.reduce((sum, _, i) => sum + Number(i % 4 === 0 && test(i)), 0);
+        return [count(data, (i) => data[i + channel] > 128 && data[i + 1] < 128), count(indices, isLast)];
+      };
+      for (const objects of [
+        [wardrobe, below],
+        [below, above],
+      ]) {
+        const alone = measure(objects[1]);
+        const shares = measure(...objects).map((count, i) => count / alone[i]);
+        expect(Math.min(...shares), JSON.stringify(view)).toBeGreaterThan(0.95);
+      }
+    }
+  });
+});
