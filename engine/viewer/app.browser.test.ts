@@ -97,6 +97,25 @@ describe("frames", () => {
     expect(viewer.locate("Red").x / 81).toBeCloseTo(share, 1);
   });
 
+  it("stays sharp when its window moves to a screen of another pixel ratio, and then does nothing again", async () => {
+    const matchMedia = vi.spyOn(window, "matchMedia");
+    const viewer = await TestApp.open(new TestScene());
+    const { canvas, loop } = viewer.app.renderer;
+    await viewer.rest();
+    onTestFinished(async () => {
+      matchMedia.mockRestore();
+      await sendCommand("Emulation.clearDeviceMetricsOverride");
+    });
+    for (const deviceScaleFactor of [2, 3]) {
+      const metrics = { width: 0, height: 0, deviceScaleFactor, mobile: false };
+      await sendCommand("Emulation.setDeviceMetricsOverride", metrics);
+      expect(devicePixelRatio).toBe(deviceScaleFactor);
+      matchMedia.mock.results.at(-1)?.value.dispatchEvent(new Event("change")); // missing for an emulated screen
+      await expect.poll(() => canvas.width).toBe(160 * deviceScaleFactor);
+      await expect.poll(() => loop.isAtRest).toBe(true);
+    }
+  });
+
   it("draws for a surface of the host, which gives it its size and shows its cursor", async () => {
     const viewer = await TestApp.open(new TestScene());
     const { renderer } = viewer.app;

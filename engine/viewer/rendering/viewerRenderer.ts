@@ -26,6 +26,7 @@ import { renderStillImage } from "./renderStillImage";
 import { SelectionOutlines } from "./selectionOutlines";
 import { updateConstantScreenSizeItems, updateRenderViewport } from "./viewSetup";
 import { watchPageVisibility } from "./watchPageVisibility";
+import { watchPixelRatio } from "./watchPixelRatio";
 import { XRSupport } from "./xrSupport";
 
 export interface ViewerRendererOptions {
@@ -85,6 +86,7 @@ export class ViewerRenderer implements ImageRenderer {
   private readonly connections = new Listeners();
   private readonly canvasWrapper: HTMLElement;
   private canvasRect = new DOMRect();
+  private pixelRatio = 1;
   private timeAtFrameStart = 0;
   private pHybernating = false;
   private pIsInXR = false;
@@ -122,6 +124,7 @@ export class ViewerRenderer implements ImageRenderer {
     const resizeObserver = new ResizeObserver(() => this.requestRender());
     resizeObserver.observe(this.canvasWrapper);
     connections.add(() => resizeObserver.disconnect());
+    watchPixelRatio(connections, () => this.requestRender());
     this.autoResize();
     if (hibernationPolicy === "auto") {
       watchPageVisibility(connections, (isVisible) => {
@@ -317,8 +320,11 @@ export class ViewerRenderer implements ImageRenderer {
 
   /** In CSS pixels. */
   resize(x: number, y: number, width: number, height: number): void {
-    const isResized = width !== this.canvasRect.width || height !== this.canvasRect.height;
+    const { canvasRect, pixelRatio } = this;
+    const isResized =
+      width !== canvasRect.width || height !== canvasRect.height || devicePixelRatio !== pixelRatio;
     this.canvasRect = new DOMRect(x, y, width, height);
+    this.pixelRatio = devicePixelRatio;
     if (!isResized) return;
     this.viewport.setCanvasSize(new Vector2(width, height).multiplyScalar(devicePixelRatio).ceil());
     this.applyCanvasSize();
