@@ -34,8 +34,19 @@ async function waitForTextures({ library: { textures } }: App, signal: AbortSign
   console.warn("[zintara] revealing scene with textures still loading", { count: names.length, names });
 }
 
-/** The page is done with a frame long before a slow GPU is. */
-async function waitForGpu({ renderer: { gl } }: App, signal: AbortSignal): Promise<void> {
+/** The page is done with a frame long before a slow GPU is. Frames that nobody sees would only keep it busy longer. */
+async function waitForGpu(app: App, signal: AbortSignal): Promise<void> {
+  const { renderer } = app;
+  const { isRunning } = renderer.loop;
+  renderer.loop.stop();
+  try {
+    await waitForCommands(renderer.gl, signal);
+  } finally {
+    if (isRunning && !app.destroyed) renderer.startRenderLoop();
+  }
+}
+
+async function waitForCommands(gl: App["renderer"]["gl"], signal: AbortSignal): Promise<void> {
   if (!("fenceSync" in gl)) return;
   const fence = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0); // null while the context is lost
   gl.flush();
