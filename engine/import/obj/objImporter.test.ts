@@ -69,7 +69,7 @@ test("a face keeps its normals and UVs only when every corner has them", async (
 
 test("what is skipped or missing is reported", async () => {
   const progress = vi.fn();
-  const obj = file("a.obj", `mtllib ./a.mtl\nmtllib b.mtl\n${POINTS}l 1 2\nf 1 2\nf 1 2 3`);
+  const obj = file("a.obj", `mtllib ./a.mtl a.mtl b.mtl\n${POINTS}l 1 2\nf 1 2\nf 1 2 3`);
   await new ObjImporter().importFile(
     [new NamedBlob(MTL)],
     { file: obj, name: "a", extension: "obj" },
@@ -104,6 +104,22 @@ test("a material finds its images beside its own file, also where names and path
   expect(await Promise.all(images.map((blob) => blob?.text()))).toEqual(
     ["foot", "shade", "feet"].map((content) => expect.stringContaining(content)),
   );
+});
+
+test("hundreds of models with materials of their own are read in time", { timeout: 30_000 }, async () => {
+  const models = Array.from({ length: 200 }, (_, i) => {
+    const names = Array.from({ length: 20 }, (_, j) => `m${i}-${j}`);
+    const materials = names.map((name) => `newmtl ${name}\nKd 1 0 0\nmap_Kd maps/${i}.png\n`);
+    return [
+      file(`${i}.obj`, `mtllib ${i}.mtl\n${POINTS}usemtl ${names[7]}\nf 1 2 3`),
+      file(`${i}.mtl`, materials.join("")),
+      file(`maps/${i}.png`, "\x89PNG"),
+    ];
+  });
+  const start = performance.now();
+  const { meshes } = await TestImport.of(...models.flat());
+  expect(meshes.map((mesh) => materialOf(mesh).getName())).toEqual(models.map((_, i) => `m${i}-7`));
+  expect(performance.now() - start).toBeLessThan(15_000);
 });
 
 test.for([

@@ -29,11 +29,14 @@ export class ObjImporter extends ImporterBase {
   protected async parseToBG(bytes: ArrayBuffer, context: ImportContext): Promise<ImportData> {
     const { warnings } = context;
     const model = new ObjParser(bytes, warnings).parse((fraction) => this.sigProgress.emit(fraction));
-    const mtl = new MtlReader(context);
-    await mtl.parseMtlsToMaterials(model.materialLibraries);
+    const names = model.groups.flatMap(({ faceLists }) => faceLists.map(({ materialName }) => materialName));
+    const materials = await new MtlReader(context).parseMtlsToMaterials(
+      model.materialLibraries,
+      new Set(names.filter((name) => name !== null)),
+    );
 
     completeFaces(model);
-    const nodes = createNodes(model, mtl.materials, warnings);
+    const nodes = createNodes(model, materials, warnings);
     if (nodes.length === 0) throw new ErrorImport(notifications.IMPORT.OBJ.FAILED.NO_OBJECTS.text());
     const getMeshes = (all: readonly ImportNode[]) => all.filter((node) => node instanceof ImportMeshNode);
     const objects = nodes
