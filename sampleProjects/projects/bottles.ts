@@ -96,7 +96,7 @@ export default function bottles(sample: Sample): Studio {
     swatches("750 ml", large.body),
     swatches("500 ml", small.body),
     choice("750 ml · cap", caps),
-    textField("750 ml · lettering (Latin, Greek, Cyrillic)", name),
+    textField("Lettering · Latin, Greek, Cyrillic", name),
   ]);
   return { backdrop: "#c9bfae", view: { target: [0, 0, 128], height: 370, azimuth: 10, elevation: 9 } };
 }
