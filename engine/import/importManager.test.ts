@@ -67,10 +67,12 @@ test("a ZIP archive is unpacked, and the model finds its buffer in it", async ()
   const text = new Uint8Array(await gltf.toGltf("../data/chair.bin").arrayBuffer());
   const archive = zipSync({
     "__MACOSX/._chair.gltf": new Uint8Array(9),
+    "._chair.gltf": new Uint8Array(9),
     "chair.gltf": text,
     "data/chair.bin": gltf.bytes,
   });
-  expect((await TestImport.of(file("a.zip", archive, "application/zip"))).outline()).toBe("chair");
+  const files = [file("a.zip", archive, "application/zip"), file("._a.zip", "?", "application/zip")];
+  expect((await TestImport.of(...files)).outline()).toBe("chair");
 });
 
 test("models with side files of the same names each get their own", async () => {

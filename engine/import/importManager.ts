@@ -1,7 +1,7 @@
 import { ErrorImport } from "../core/errors";
 import { type FileData, NamedBlob } from "../core/files/files";
 import { isZipFile } from "../core/files/fileTypes";
-import { unzipEntries } from "../core/files/zip";
+import { isMadeByMacOS, unzipEntries } from "../core/files/zip";
 import { html } from "../core/page/html";
 import { getOrAdd } from "../core/values/getOrAdd";
 import type { SceneLibrary } from "../library/sceneLibrary";
@@ -79,6 +79,7 @@ async function unpackArchives(
   const archives = new Map<Blob, Blob>();
   for (const item of files) {
     const file = new NamedBlob(item instanceof Blob ? item : new Blob([item]));
+    if (isMadeByMacOS(file.name)) continue;
     if (!isZipFile(file.blob) || isProjectFileName(file.name)) {
       unpacked.push(file);
       continue;

@@ -88,6 +88,9 @@ export function createHDRZip({ file, name, extension }: FileData): Promise<Blob>
   return unifiedZipFilesPromise([new NamedBlob(file, `${name}.${extension}`)]);
 }
 
+/** macOS keeps what other disks and archives have no room for in files of its own, such as "._chair.obj" beside "chair.obj". */
+export const isMadeByMacOS = (path: string): boolean => /^__MACOSX|(^|\/)\._[^/]*$/.test(path);
+
 /**
  * Yields an archive's entries in order, folders included, without those that macOS adds for itself. Only one is unpacked
  * at a time, so callers that need one entry pay for that alone.
@@ -103,7 +106,7 @@ export async function* unzipEntries(archive: BinaryData): AsyncGenerator<NamedAr
     },
   };
   for (const [name, entry] of await readZipEntries(source)) {
-    if (name.startsWith("__MACOSX")) continue;
+    if (isMadeByMacOS(name)) continue;
     const contents = await readZipEntry(source, entry).catch((cause) => {
       throw new SerializationError(`The project archive is damaged: ${name} can't be unpacked`, { cause });
     });
