@@ -36,10 +36,16 @@ const withImporter =
         cause,
       });
     });
-    return new Importer().importFile(allFiles, file, (text, _isWarning, isMissingFiles) => {
-      if (isMissingFiles)
-        library.importWarningCb({ title: "Import the model together with its files", text });
-    });
+    return new Importer().importFile(
+      allFiles,
+      file,
+      (text, _isWarning, isMissingFiles, isUnreadableImages) => {
+        if (isMissingFiles)
+          library.importWarningCb({ title: "Import the model together with its files", text });
+        if (isUnreadableImages)
+          library.importWarningCb({ title: "Save the model's images as PNG or JPEG", text });
+      },
+    );
   };
 
 /** Who imports which extensions. All but projects, which every viewer opens, load on first use. */

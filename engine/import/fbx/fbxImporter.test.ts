@@ -79,6 +79,24 @@ test("images embedded under one name stay apart", async () => {
   expect(await Promise.all(images)).toEqual(["\0", "\x01"]);
 });
 
+test("images of types that can't be shown are told apart from missing ones", async () => {
+  const fbx = new TestFbx();
+  const material = fbx.add("Material", "", "", fbx.addMesh("Box"));
+  for (const RelativeFilename of ["maps\\wood.tga", "gone.png"]) {
+    const texture = fbx.add("Texture", "", "", null);
+    fbx.link(texture, material, "DiffuseColor");
+    fbx.add("Video", "", "Clip", texture, {}, records({ RelativeFilename }));
+  }
+  const project = new TestImport();
+  const warnings: string[] = [];
+  project.library.sigImportWarning.connect(({ text }) => warnings.push(text));
+  await project.manager.import([fbx.toBinary(), new File(["?"], "maps/wood.tga")]);
+  expect(warnings).toEqual([
+    "Importer could not find following files:<br />gone.png",
+    "Importer can't read following images:<br />wood.tga",
+  ]);
+});
+
 test("comments may stand between the numbers of an array", async () => {
   const fbx = new TestFbx();
   fbx.addMesh("Box");

@@ -1,5 +1,5 @@
 import { base64ToBlob } from "../../core/files/binary";
-import { getExtensionFromFileName } from "../../core/files/fileNames";
+import { getExtensionFromFileName, getFileNameFromPath } from "../../core/files/fileNames";
 import { getOrAdd } from "../../core/values/getOrAdd";
 import type { FbxValue } from "../../formats/fbx/fbxRecord";
 import { MaterialPBR } from "../../materials/materialPbr";
@@ -67,15 +67,17 @@ export class FbxMaterials {
         .filter((part) => typeof part !== "number" && typeof part !== "bigint" && part.length > 0);
       if (content.length === 0) continue;
       const image = parseImage(getFileName(video), content);
+      if (!image) context.unreadableImages.add(getFileNameFromPath(getFileName(video)));
       images.set(video, image).set(getFileName(video), image);
     }
     for (const video of videos) {
       const fileName = getFileName(video);
       if (images.has(fileName)) continue;
       const file = context.findFile(fileName);
-      if (file && IMAGE_EXTENSIONS.includes(getExtensionFromFileName(file.name)))
+      if (!file) context.missingFiles.add(fileName.slice(fileName.lastIndexOf("\\") + 1));
+      else if (IMAGE_EXTENSIONS.includes(getExtensionFromFileName(file.name)))
         images.set(fileName, file.blob);
-      else context.missingFiles.add(fileName.slice(fileName.lastIndexOf("\\") + 1));
+      else context.unreadableImages.add(getFileNameFromPath(file.name));
     }
   }
 

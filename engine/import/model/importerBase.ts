@@ -19,11 +19,18 @@ export const NO_FACES = "No face found. The file may be corrupted.";
 /** The models of an archive share its files. */
 const sideFiles = new WeakMap<readonly NamedBlob[], SideFiles>();
 
+const listNames = (names: Iterable<string>) =>
+  Array.from(names, (name) => html`${name}`)
+    .filter(Boolean)
+    .join(" <br />");
+
 /** What the parts of an importer share while they read one file. */
 export class ImportContext {
   readonly warnings = new Set<string>();
   /** References to files that weren't imported along with the model. */
   readonly missingFiles = new Set<string>();
+  /** Images of types that browsers don't know. */
+  readonly unreadableImages = new Set<string>();
   private readonly pending: Promise<unknown>[] = [];
   private readonly pixels = new SceneBudget("pixels");
 
@@ -61,12 +68,17 @@ export class ImportContext {
     await Promise.all(this.pending);
     for (const warning of this.warnings) this.progress?.(warning, true);
     this.reportMissingFiles();
+    this.reportUnreadableImages();
   }
 
   reportMissingFiles(): void {
-    const missing = [...this.missingFiles].filter(Boolean).map((name) => html`${name}`);
-    if (missing.length > 0)
-      this.progress?.(`Importer could not find following files:<br />${missing.join(" <br />")}`, true, true);
+    const missing = listNames(this.missingFiles);
+    if (missing) this.progress?.(`Importer could not find following files:<br />${missing}`, true, true);
+  }
+
+  private reportUnreadableImages(): void {
+    const images = listNames(this.unreadableImages);
+    if (images) this.progress?.(`Importer can't read following images:<br />${images}`, true, false, true);
   }
 }
 
