@@ -236,10 +236,14 @@ describe("skinning", () => {
     expect(
       makeSkinned([9, 0, 0, 0], [0.5, 0.5, 0, 0]).getBoundaryBox(undefined, undefined, [moved]).max.x,
     ).toBe(3);
-    const unweighted = makeSkinned([0, 0, 0, 0], [0, 0, 0, 0]);
-    expect(unweighted.getBoundaryBox(undefined, undefined, joints).max.x).toBe(1);
+  });
+
+  it("moves corners without weights by their first joint, as they are drawn", () => {
+    const joints = [new Matrix4(), moved];
+    const unweighted = makeSkinned([1, 0, 0, 0], [0, 0, 0, 0]);
+    expect(unweighted.getBoundaryBox(undefined, undefined, joints).max.x).toBe(3);
     unweighted.applyJointTransforms(joints);
-    expect(unweighted.vertices[3]).toBe(1);
+    expect(unweighted.vertices[3]).toBe(3);
   });
 
   it.each([

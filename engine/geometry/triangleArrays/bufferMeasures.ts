@@ -1,6 +1,6 @@
 import { type Box3, Matrix4, Triangle, Vector3 } from "../../core/math";
 import type { QeltBufferGeometry } from "./bufferGeometry";
-import { getJointMatrix, hasWeight } from "./bufferTransforms";
+import { getSkinMatrix } from "./bufferTransforms";
 
 const point = new Vector3();
 const jointMatrix = new Matrix4();
@@ -17,8 +17,7 @@ export function getBoundaryBox(
   const skin = jointMatrices && geometry.hasJointData() ? jointMatrices : null;
   for (let corner = 0, i = 0; i < vertices.length; corner++, i += 3) {
     point.fromArray(vertices, i);
-    if (skin && hasWeight(getJointMatrix(geometry, skin, corner, jointMatrix)))
-      point.applyMatrix4(jointMatrix);
+    if (skin) point.applyMatrix4(getSkinMatrix(geometry, skin, corner, jointMatrix));
     if (matrix) point.applyMatrix4(matrix);
     box.expandByPoint(point);
   }

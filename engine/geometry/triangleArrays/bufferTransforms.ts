@@ -69,9 +69,17 @@ export function getJointMatrix(
   return target;
 }
 
-/** Whether a blended joint matrix moves its corner. Corners without weights stay where they are. */
-export function hasWeight({ elements }: Matrix4): boolean {
-  return elements[15] !== 0; // joint matrices are affine, so this is the sum of the weights
+/** What moves a corner when it is drawn: its joint matrix or, without any weight, that of its first joint. */
+export function getSkinMatrix(
+  geometry: QeltBufferGeometry,
+  jointMatrices: readonly Matrix4[],
+  corner: number,
+  target = new Matrix4(),
+): Matrix4 {
+  getJointMatrix(geometry, jointMatrices, corner, target);
+  if (target.elements[15] !== 0) return target; // joint matrices are affine, so this is the sum of the weights
+  const first = jointMatrices[geometry.joints?.[4 * corner] ?? 0];
+  return first ? target.copy(first) : target.identity();
 }
 
 export function applyJointTransforms(geometry: QeltBufferGeometry, jointMatrices: readonly Matrix4[]): void {
@@ -86,8 +94,7 @@ export function applyJointTransforms(geometry: QeltBufferGeometry, jointMatrices
   const { vertices, normals, tangents } = geometry;
   const matrix = new Matrix4();
   for (let corner = 0; corner < geometry.getVerticesLength(); corner++) {
-    getJointMatrix(geometry, jointMatrices, corner, matrix);
-    if (!hasWeight(matrix)) continue;
+    getSkinMatrix(geometry, jointMatrices, corner, matrix);
     const i = 3 * corner;
     vector.fromArray(vertices, i).applyMatrix4(matrix).toArray(vertices, i);
     if (normals?.length) transformUnitVector(normals, i, getNormalMatrix(matrix));

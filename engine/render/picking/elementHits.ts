@@ -1,5 +1,5 @@
 import { constants } from "../../core/constants";
-import { Matrix4 } from "../../core/math";
+import type { Matrix4 } from "../../core/math";
 import { isIdentity } from "../../core/math/mathHelpers";
 import type { Geometry } from "../../geometry/geometry";
 import { Edge } from "../../geometry/polygonMesh/edge";
@@ -7,7 +7,7 @@ import { Face } from "../../geometry/polygonMesh/face";
 import { StructuredGeometry } from "../../geometry/polygonMesh/structuredGeometry";
 import { Vertex } from "../../geometry/polygonMesh/vertex";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
-import { hasWeight } from "../../geometry/triangleArrays/bufferTransforms";
+import { getSkinMatrix } from "../../geometry/triangleArrays/bufferTransforms";
 import { MeshObject } from "../../scene/meshes/meshObject";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { Selection } from "../../scene/selection/selection";
@@ -86,7 +86,7 @@ function addTriangleElement(
   const { object } = mesh;
   const joints = object instanceof MeshObject && object.isUsingJoints() ? object.getJointMatrices() : null;
   const getCorner = (corner: number) => {
-    const toWorld = joints ? getPose(geometry, joints, corner) : mesh.matrix;
+    const toWorld = joints ? getSkinMatrix(geometry, joints, corner) : mesh.matrix;
     return bakeElementToObjectSpace(
       new Vertex().fromArray(geometry.vertices, 3 * corner),
       toWorld,
@@ -106,12 +106,6 @@ function addTriangleElement(
   if (end) hit.addVertex(edge[end]);
   else if (mask.edge) hit.addEdge(edge);
   return end ? "done" : "continue";
-}
-
-/** From a corner's rest position to the world. */
-function getPose(geometry: QeltBufferGeometry, joints: readonly Matrix4[], corner: number): Matrix4 {
-  const pose = geometry.getJointMatrix(joints, corner);
-  return hasWeight(pose) ? pose : new Matrix4();
 }
 
 /** The end that is nearer to the pointer, if it lies within the snap distance. */
