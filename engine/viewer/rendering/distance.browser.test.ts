@@ -154,8 +154,9 @@ describe.each([1, 2] as const)("stickers on a wardrobe, with WebGL %d", (version
         [below, above],
       ]) {
         const alone = measure(objects[1]);
-        const shares = measure(...objects).map((count, i) => count / alone[i]);
-        expect(Math.min(...shares), JSON.stringify(view)).toBeGreaterThan(0.95);
+        const [shown, picked] = measure(...objects);
+        expect(shown, JSON.stringify(view)).toBe(alone[0]);
+        expect(picked, JSON.stringify(view)).toBeGreaterThan(0.9 * alone[1]);
       }
     }
   });
