@@ -18,8 +18,9 @@ it.each([
       "show navigation bar",
     ]),
   ],
+  ["iPhone without some plugins", ["enter full screen", "exit full screen"]],
 ])("restores the bars of an %s when the viewer is left in full screen", async (userAgent, calls) => {
-  const phone = new FakePhone();
+  const phone = new FakePhone("ios", userAgent.includes("without") ? ["StatusBar", "SystemBars"] : []);
   vi.stubGlobal("Capacitor", phone.shell);
   vi.spyOn(navigator, "userAgent", "get").mockReturnValue(userAgent);
   const driver = createFullscreenDriver({} as PlatformBridge, () => {});

@@ -21,24 +21,20 @@ export type FullscreenListener = (isFullscreen: boolean, hasEntered?: boolean) =
 
 const ignore = (): void => {};
 
+/** Ignores refusals, and that a shell lacks the plugin. */
+const attempt = (call: () => Promise<void>): void => void (async () => call())().catch(ignore);
+
 function phoneDriver(plugins: PhonePlugins, report: FullscreenListener): FullscreenDriver {
   const { FullScreen, StatusBar, SystemBars } = plugins;
-  const setNavigationBarHidden = (hidden: boolean) =>
-    SystemBars[hidden ? "hide" : "show"]({ bar: "NavigationBar" });
 
   function setImmersive(isOn: boolean): void {
     report(isOn, isOn);
     document.documentElement.classList.toggle(IMMERSIVE_CLASS, isOn);
-    const calls = [isOn ? FullScreen.enterFullscreen() : FullScreen.exitFullscreen()];
-    // On Android the plugin handles the bars itself.
-    if (!isAndroidPhone()) {
-      calls.push(
-        isOn ? StatusBar.hide() : StatusBar.show(),
-        StatusBar.setOverlaysWebView({ overlay: true }),
-        setNavigationBarHidden(isOn),
-      );
-    }
-    void Promise.allSettled(calls);
+    attempt(() => (isOn ? FullScreen.enterFullscreen() : FullScreen.exitFullscreen()));
+    if (isAndroidPhone()) return; // the plugin handles the bars itself
+    attempt(() => (isOn ? StatusBar.hide() : StatusBar.show()));
+    attempt(() => StatusBar.setOverlaysWebView({ overlay: true }));
+    attempt(() => SystemBars[isOn ? "hide" : "show"]({ bar: "NavigationBar" }));
   }
   const exit = () => setImmersive(false);
   return { enter: () => setImmersive(true), exit, watch: () => exit };

@@ -7,7 +7,7 @@ export interface PhoneShell {
   readonly Plugins: PhonePlugins;
 }
 
-/** A shell may lack those that have a test for their availability, and the AR viewer. */
+/** A shell may lack those for its own sign-in dialogs, saved passwords, AR and the system's bars. */
 export interface PhonePlugins {
   readonly App: EventSource<{
     appUrlOpen: { readonly url: string };
