@@ -1,4 +1,7 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
+import { connectAs } from "../engine/api/testing/platformClient";
+import { SAMPLE_PROJECTS } from "../localPlatform/sample/storedSamples";
+import { GRAPHQL_PATH, PRODUCTION_ORIGIN } from "../shared/auth/urls";
 import type { DesktopApp } from "./desktopApp";
 import { shot, signIn, TestEnvironment } from "./testEnvironment";
 
@@ -16,6 +19,22 @@ const button = (name: string | RegExp) => app.page.getByRole("button", { name })
 const link = (name: string | RegExp) => app.page.getByRole("link", { name });
 /** The card that shows a project. */
 const card = (name: string) => app.page.getByRole("listitem").filter({ hasText: name });
+
+/** Makes the project's link show an older publication again. */
+async function publishAnew(name: string): Promise<void> {
+  const { id, published } = SAMPLE_PROJECTS.find((project) => project.name === name)!;
+  const query =
+    "mutation ($id: UUID!, $published: [String!]) { updateProject(id: $id, published: $published) { id } }";
+  const send = await connectAs(env.platform.url, "ada");
+  const { errors } = await (
+    await send(PRODUCTION_ORIGIN + GRAPHQL_PATH, {
+      method: "POST",
+      headers: { "Content-Type": "application/json" },
+      body: JSON.stringify({ query, variables: { id, published: published.toReversed() } }),
+    })
+  ).json();
+  expect(errors).toBeUndefined();
+}
 
 async function restart(): Promise<void> {
   await app.stop();
@@ -63,6 +82,7 @@ it("downloads a project, offers its update and applies it", async () => {
   const [before] = env.registry;
   expect(env.archives).toEqual([before.localFilePath]);
 
+  await publishAnew("Sonde speaker");
   await restart();
   await link("Downloads").click();
   await button("Update download").waitFor();

@@ -1,9 +1,10 @@
-import { type Browser, chromium, devices, type Page, type Request } from "playwright";
+import { type Browser, type BrowserContextOptions, devices, type Page, type Request } from "playwright";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { SAMPLE_PASSWORD } from "../localPlatform/sample/accounts";
 import { WORKSPACES } from "../localPlatform/sample/workspaces";
-import { findChromium } from "../scripts/chromium.mjs";
+import { PRODUCTION_ORIGIN } from "../shared/auth/urls";
 import { uuidToShortId } from "../shared/shortId";
+import { launchWithNamedHosts } from "./namedHosts";
 import { shot, signIn, TestEnvironment } from "./testEnvironment";
 import { ViewerDriver } from "./viewerDriver";
 
@@ -17,12 +18,21 @@ let browser: Browser;
 let page: Page;
 let link: string;
 
-const args = ["--use-angle=swiftshader", "--enable-unsafe-swiftshader"];
-const launch = () => chromium.launch({ executablePath: findChromium() ?? undefined, args });
-const signInTo = ({ request }: Page, name: string) =>
-  request.post("/api/auth/native/email/login", {
-    data: { email: `${name}@orbiden.example`, password: SAMPLE_PASSWORD },
-  });
+const launch = () => launchWithNamedHosts(env.platform.url);
+
+const newPage = async (options: BrowserContextOptions = {}) =>
+  (await browser.newContext({ baseURL: PRODUCTION_ORIGIN, viewport, ...options })).newPage();
+
+/** In a tab of its own. */
+async function signInTo(page: Page, name: string): Promise<void> {
+  const tab = await page.context().newPage();
+  await tab.goto("/login-email/");
+  await tab.getByLabel("Email").fill(`${name}@orbiden.example`);
+  await tab.getByLabel("Password").fill(SAMPLE_PASSWORD);
+  await tab.getByRole("button", { name: "Sign in" }).click();
+  await tab.getByRole("heading", { name: "Hello" }).waitFor();
+  await tab.close();
+}
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 
 /** An orange tetrahedron. */
@@ -95,9 +105,8 @@ const drop = (name: string, type = "drop") =>
     { name, type, bytes: buildGlb() },
   );
 
-async function openPage(): Promise<void> {
-  const baseURL = env.platform.url.replace("127.0.0.1", "localhost");
-  page = await browser.newPage({ baseURL, viewport, permissions: ["clipboard-read", "clipboard-write"] });
+async function openPage(options?: BrowserContextOptions): Promise<void> {
+  page = await newPage({ permissions: ["clipboard-read", "clipboard-write"], ...options });
   page.setDefaultTimeout(60_000);
   await signInTo(page, "ada");
 }
@@ -140,19 +149,19 @@ it("reports a failed save, and saves the model once when it is dropped again", a
   await button("Chair.v2").waitFor();
   expect(await drop("Stool.glb", "dragover")).toBe("nobody");
   expect(await page.getByLabel("Save to the folder").isVisible()).toBe(false);
-  const data = { query: "{ allNodes(filters: { category: { values: [model, material] } }) { name } }" };
-  const { allNodes } = (await (await page.request.post("/api/qelt-resources/v1/graphql", { data })).json())
-    .data;
-  const names: string[] = allNodes.map(({ name }: { name: string }) => name);
+  const names: string[] = await page.evaluate(async () => {
+    const query = "{ allNodes(filters: { category: { values: [model, material] } }) { name } }";
+    const headers = { "Content-Type": "application/json" };
+    const request = { method: "POST", headers, body: JSON.stringify({ query }) };
+    const { data } = await (await fetch("/api/qelt-resources/v1/graphql", request)).json();
+    return data.allNodes.map(({ name }: { name: string }) => name);
+  });
   // What the first try had left in the library would make the second one number its names.
   expect(names.filter((name) => /^(Seat$|Orange paint)/.test(name)).sort()).toEqual(["Orange paint", "Seat"]);
 });
 
 it("says that the device has no WebGL", async () => {
-  const plain = await browser.newPage({
-    baseURL: page.url(),
-    storageState: await page.context().storageState(),
-  });
+  const plain = await newPage({ storageState: await page.context().storageState() });
   await plain.addInitScript(() => {
     HTMLCanvasElement.prototype.getContext = () => null;
   });
@@ -162,7 +171,7 @@ it("says that the device has no WebGL", async () => {
 });
 
 it("follows the user who has signed in on another page", async () => {
-  const shared = await browser.newPage({ baseURL: page.url(), viewport });
+  const shared = await newPage();
   await signInTo(shared, "ada");
   await shared.goto("/dashboard/");
   await shared.getByRole("link", { name: "Kelda kettle" }).click();
@@ -208,7 +217,7 @@ it("leads back to a model that isn't shared yet", async () => {
 });
 
 it("shows visitors in AR what the link shows, whatever the owner has chosen since", async () => {
-  const owner = await browser.newPage({ baseURL: page.url(), viewport });
+  const owner = await newPage();
   let visits = 0;
   owner.on("request", (request) => request.url().includes("/log/pv/") && visits++);
   await signInTo(owner, "ada");
@@ -219,8 +228,11 @@ it("shows visitors in AR what the link shows, whatever the owner has chosen sinc
   await owner.getByRole("switch").click();
   await owner.getByRole("switch", { checked: true }).waitFor({ timeout: 60_000 });
   const id = new URL(owner.url()).searchParams.get("project");
-  const file = await (await owner.request.get(`/ar/data/${id}/android/${id}.glb`)).body();
-  const { materials } = JSON.parse(file.toString("utf8", 20, 20 + file.readUInt32LE(12)));
+  const { materials } = await owner.evaluate(async (url) => {
+    const file = await (await fetch(url)).arrayBuffer();
+    const [size] = new Uint32Array(file, 12, 1);
+    return JSON.parse(new TextDecoder().decode(new Uint8Array(file, 20, size)));
+  }, `/ar/data/${id}/android/${id}.glb`);
   const names = materials.map(({ name }: { name: string }) => name);
   expect(names).toContain("Steel");
   expect(names).not.toContain("Copper");
@@ -232,7 +244,7 @@ it("shows visitors in AR what the link shows, whatever the owner has chosen sinc
 
 it("shows a phone's visitor the same choices again after AR", async () => {
   const { id } = WORKSPACES[0].folders[0].projects[0];
-  const phone = await browser.newPage({ ...devices["Pixel 5"], deviceScaleFactor: 1, baseURL: page.url() });
+  const phone = await newPage({ ...devices["Pixel 5"], deviceScaleFactor: 1 });
   await phone.goto(`/p/${uuidToShortId(id)}`);
   const plainUrl = phone.url();
   const rust = phone.getByTitle("Rust").filter({ visible: true });
@@ -302,7 +314,7 @@ it("renames and shares it by keyboard, with AR, for a visitor without an account
   await browser.close();
 
   browser = await launch();
-  const visitor = await browser.newPage({ viewport: { width: 320, height: 240 } });
+  const visitor = await newPage({ viewport: { width: 320, height: 240 } });
   const pageView = visitor.waitForResponse(/\/log\/pv\/unloged\//, { timeout: 60_000 });
   await visitor.route(/share\.js/, async (route) => {
     await shot(visitor, "preview-visitor-waiting");
@@ -311,7 +323,7 @@ it("renames and shares it by keyboard, with AR, for a visitor without an account
     await shot(visitor, "preview-visitor-late");
     await route.continue();
   });
-  await visitor.goto(link);
+  await visitor.goto(link.replace("www", "app")); // where the app's own links lead
   expect((await pageView).ok()).toBe(true);
   await visitor.locator("[data-scene-shown=true]").waitFor({ timeout: 60_000 });
   expect(await visitor.locator(".waiting, #problem:not([hidden])").count()).toBe(0);
@@ -349,7 +361,7 @@ it("saves a model again whose files the platform has lost since the browser has 
     await button("Lamp").waitFor();
   };
   env.platform.setOnline(true);
-  await openPage();
+  await openPage({ baseURL: env.platform.url.replace("127.0.0.1", "localhost") }); // as a plain browser on this machine
   await upload();
   await page.reload();
   await button("Lamp").waitFor();

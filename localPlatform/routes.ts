@@ -12,7 +12,7 @@ import type { HostLabel, PlatformRequest, PlatformResponse } from "./http";
 import { pageFont, pageStyles } from "./pages/page";
 import type { Platform } from "./platform";
 import { saveCountry, showCountry, showDashboard } from "./services/accounts/gates";
-import { showSignIn, signIn, signInFinished } from "./services/accounts/hostedSignIn";
+import { showSignIn, signIn } from "./services/accounts/hostedSignIn";
 import { showLetters } from "./services/accounts/letters";
 import { emailLogin, emailSignup, providerSignIn } from "./services/accounts/nativeSignIn";
 import { privacyPolicy, termsOfService } from "./services/accounts/policies";
@@ -36,73 +36,75 @@ type Route = readonly [
   handler: Handler,
 ];
 
-const SITE = ["www", "app"] as const;
+/** Where people have their accounts. */
+const WEB = ["www"] as const;
+/** Share pages are also on a host of their own, and ask it for all that they need. */
+const SHARED = ["www", "app"] as const;
 const STATIC = "/api/qelt-static/v2";
 const RESOURCES = "/api/qelt-resources/v1";
 
 /** All routes. A segment with a colon matches any string without a slash, one with a star all the rest. */
 const ROUTES: readonly Route[] = [
-  [SITE, "POST", GRAPHQL_PATH, executeGraphql],
+  [SHARED, "POST", GRAPHQL_PATH, executeGraphql],
 
-  [SITE, "POST", "/api/auth/native/email/login", emailLogin],
-  [SITE, "POST", "/api/auth/native/email/signup", emailSignup],
-  [SITE, "POST", "/api/auth/native/:provider/:authType", providerSignIn],
-  [SITE, "POST", EXCHANGE_CODE_PATH, exchangeCode],
-  [SITE, "POST", LOGOUT_PATH, logout],
-  [SITE, "GET", LOGOUT_PATH, openLogout],
-  [SITE, "POST", RESEND_VERIFICATION_PATH, resendVerification],
-  [SITE, "GET", "/api/auth/email-verification/:token", verify],
-  [SITE, "POST", "/api/auth/user/:id/deactivate", deactivate],
+  [WEB, "POST", "/api/auth/native/email/login", emailLogin],
+  [WEB, "POST", "/api/auth/native/email/signup", emailSignup],
+  [WEB, "POST", "/api/auth/native/:provider/:authType", providerSignIn],
+  [WEB, "POST", EXCHANGE_CODE_PATH, exchangeCode],
+  [WEB, "POST", LOGOUT_PATH, logout],
+  [WEB, "GET", LOGOUT_PATH, openLogout],
+  [WEB, "POST", RESEND_VERIFICATION_PATH, resendVerification],
+  [WEB, "GET", "/api/auth/email-verification/:token", verify],
+  [WEB, "POST", "/api/auth/user/:id/deactivate", deactivate],
 
-  [SITE, "GET", LOGIN_PATH, showSignIn],
-  [SITE, "POST", LOGIN_PATH, signIn],
-  [SITE, "GET", LOGIN_EMAIL_PATH, showSignIn],
-  [SITE, "POST", LOGIN_EMAIL_PATH, signIn],
-  [SITE, "GET", LOGIN_SSO_PATH, showSignIn],
-  [SITE, "POST", LOGIN_SSO_PATH, signIn],
-  [SITE, "GET", "/auth/:provider/login/", showSignIn],
-  [SITE, "POST", "/auth/:provider/login/", signIn],
-  [SITE, "GET", "/login/finished/", signInFinished],
+  [WEB, "GET", LOGIN_PATH, showSignIn],
+  [WEB, "POST", LOGIN_PATH, signIn],
+  [WEB, "GET", LOGIN_EMAIL_PATH, showSignIn],
+  [WEB, "POST", LOGIN_EMAIL_PATH, signIn],
+  [WEB, "GET", LOGIN_SSO_PATH, showSignIn],
+  [WEB, "POST", LOGIN_SSO_PATH, signIn],
+  [WEB, "GET", "/auth/:provider/login/", showSignIn],
+  [WEB, "POST", "/auth/:provider/login/", signIn],
 
-  [SITE, "GET", GATE_PROBE_PATH, showDashboard],
-  [SITE, "POST", GATE_PROBE_PATH, logoutInBrowser],
-  [SITE, "GET", "/usercheck/country/", showCountry],
-  [SITE, "POST", "/usercheck/country/", saveCountry],
-  [SITE, "GET", "/verify-email/", showVerifyEmail],
-  [SITE, "POST", "/verify-email/", sendFromPage],
-  [SITE, "GET", "/preview/", showPreview],
-  [SITE, "GET", "/help/sharing/", showSharingHelp],
-  [SITE, "GET", "/letters/", showLetters],
-  [SITE, "GET", "/terms-of-service/", termsOfService],
-  [SITE, "GET", "/privacy-policy/", privacyPolicy],
-  [SITE, "GET", "/hosted/page.css", pageStyles],
-  [SITE, "GET", "/hosted/inter.woff2", pageFont],
+  [WEB, "GET", GATE_PROBE_PATH, showDashboard],
+  [WEB, "POST", GATE_PROBE_PATH, logoutInBrowser],
+  [WEB, "GET", "/usercheck/country/", showCountry],
+  [WEB, "POST", "/usercheck/country/", saveCountry],
+  [WEB, "GET", "/verify-email/", showVerifyEmail],
+  [WEB, "POST", "/verify-email/", sendFromPage],
+  [WEB, "GET", "/preview/", showPreview],
+  [WEB, "GET", "/help/sharing/", showSharingHelp],
+  [WEB, "GET", "/letters/", showLetters],
+  [WEB, "GET", "/terms-of-service/", termsOfService],
+  [WEB, "GET", "/privacy-policy/", privacyPolicy],
+  [SHARED, "GET", "/hosted/page.css", pageStyles],
+  [SHARED, "GET", "/hosted/inter.woff2", pageFont],
 
   [["public"], "GET", "/shared_project/:id", shared.publicSnapshot],
-  [SITE, "GET", `${RESOURCES}/public/shared_project/:id`, shared.snapshot],
-  [SITE, "GET", `${RESOURCES}/public/shared_project/:id/download`, shared.snapshotDownload],
-  [SITE, "GET", `${RESOURCES}/sharedProject/:id`, shared.memberSnapshot],
-  [SITE, "GET", `${RESOURCES}/sharedProject/:id/download`, shared.memberDownload],
-  [SITE, "GET", "/p/:shortId", shared.sharePage],
-  [SITE, "GET", "/p/:shortId/download", shared.shareDownload],
+  [SHARED, "GET", `${RESOURCES}/public/shared_project/:id`, shared.snapshot],
+  [SHARED, "GET", `${RESOURCES}/public/shared_project/:id/download`, shared.snapshotDownload],
+  [SHARED, "GET", `${RESOURCES}/sharedProject/:id`, shared.memberSnapshot],
+  [SHARED, "GET", `${RESOURCES}/sharedProject/:id/download`, shared.memberDownload],
+  [SHARED, "GET", "/p/:shortId", shared.sharePage],
+  [SHARED, "GET", "/p/:shortId/download", shared.shareDownload],
 
-  [SITE, "POST", "/api/qelt-log/v1/log/:kind/:user/:source", logUsage],
-  [SITE, "GET", "/geoip", locateVisitor],
+  [SHARED, "POST", "/api/qelt-log/v1/log/:kind/:user/:source", logUsage],
+  [WEB, "GET", "/geoip", locateVisitor],
 
   [["cloudfront"], "PUT", "/upload/:hash", receiveBinary],
   [["cloudfront"], "GET", "/:a/:b/:c/:name", serveBinary],
-  [SITE, "GET", "/api/qelt-repo/v2/binary/:owner/:name", serveBinary],
-  [SITE, "GET", "/viewer-ar/v1/", showArFiles],
-  [SITE, "GET", "/ar/data/:name", serveBinary],
-  [SITE, "GET", "/ar/data/*path", statics.serveArFile],
-  [SITE, "POST", `${STATIC}/user/image`, uploadProfileImage],
-  [SITE, "POST", `${STATIC}/:domain/upload`, statics.upload],
-  [SITE, "POST", `${STATIC}/:domain/unzip`, statics.unzip],
-  [SITE, "POST", `${STATIC}/:domain/sizes`, statics.sizes],
-  [SITE, "POST", `${STATIC}/:domain/remove`, statics.remove],
-  [SITE, "GET", `${STATIC}/:domain/meta`, statics.meta],
-  [SITE, "GET", `${STATIC}/:domain/list`, statics.list],
-  [SITE, "GET", "/zintara/version.json", versionFile],
+  [WEB, "GET", "/api/qelt-repo/v2/binary/:owner/:name", serveBinary],
+  [SHARED, "GET", "/viewer-ar/v1/", showArFiles],
+  [SHARED, "GET", "/ar/data/:name", serveBinary],
+  [SHARED, "GET", "/ar/data/*path", statics.serveArFile],
+  [WEB, "POST", `${STATIC}/user/image`, uploadProfileImage],
+  [SHARED, "POST", `${STATIC}/:domain/upload`, statics.upload],
+  [SHARED, "POST", `${STATIC}/:domain/unzip`, statics.unzip],
+  [SHARED, "POST", `${STATIC}/:domain/sizes`, statics.sizes],
+  [SHARED, "POST", `${STATIC}/:domain/remove`, statics.remove],
+  [SHARED, "GET", `${STATIC}/:domain/meta`, statics.meta],
+  [SHARED, "GET", `${STATIC}/:domain/list`, statics.list],
+  [WEB, "GET", "/zintara/version.json", versionFile],
 ];
 
 const compiled = ROUTES.map(([hosts, method, path, handler]) => ({

@@ -1,4 +1,4 @@
-import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import { createServer, type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo, Socket } from "node:net";
 import { isOrbidenHost } from "../shared/platformDomain";
 import { BodyTooLargeError, PlatformRequest, type PlatformResponse, text } from "./http";
@@ -37,19 +37,28 @@ const OWN_HOST = /^(?:localhost|127\.0\.0\.1)(?::\d+)?$/i;
 const LOCAL_ORIGIN = /^http:\/\/(localhost|127\.0\.0\.1)(:\d+)?$/;
 
 /** Whether a page of a foreign site sent a request that may change something; the browser adds the user's cookie. */
-function isForged({ method = "GET", headers: { origin } }: IncomingMessage): boolean {
-  if (["GET", "HEAD", "OPTIONS"].includes(method) || origin === undefined || LOCAL_ORIGIN.test(origin))
+function isForged({ method = "GET", url = "", headers }: IncomingMessage): boolean {
+  const { origin, cookie } = headers;
+  if (["GET", "HEAD", "OPTIONS"].includes(method) || origin === undefined || isOwnOrigin(origin))
     return false;
-  return !URL.canParse(origin) || !isOrbidenHost(new URL(origin).hostname);
+  // A viewer in a shop's page may do what any visitor of a share page may.
+  return !isForwarded(headers) || Boolean(cookie) || !url.startsWith("/api/qelt-");
 }
 
-function crossOriginHeaders(message: IncomingMessage): Record<string, string> {
-  const { origin } = message.headers;
+const isOwnOrigin = (origin: string): boolean =>
+  LOCAL_ORIGIN.test(origin) || (URL.canParse(origin) && isOrbidenHost(new URL(origin).hostname));
+
+/** Only a request for a real platform host is. Browsers let no page set the header. */
+const isForwarded = (headers: IncomingHttpHeaders): boolean => headers["x-forwarded-host"] !== undefined;
+
+/** Shops' pages may read what needs no session, but on this machine only those that it serves itself. */
+function crossOriginHeaders({ headers }: IncomingMessage): Record<string, string> {
+  const { origin } = headers;
   // Without `Vary`, a response cached for an image element would fail a later `fetch`.
-  if (origin === undefined || !LOCAL_ORIGIN.test(origin)) return { Vary: "Origin" };
+  if (origin === undefined || !(isOwnOrigin(origin) || isForwarded(headers))) return { Vary: "Origin" };
   return {
     "Access-Control-Allow-Origin": origin,
-    "Access-Control-Allow-Credentials": "true",
+    ...(isOwnOrigin(origin) && { "Access-Control-Allow-Credentials": "true" }),
     "Access-Control-Allow-Headers": "Content-Type, x-amz-checksum-sha256",
     "Access-Control-Allow-Methods": "GET, POST, PUT",
     Vary: "Origin",
@@ -76,8 +85,9 @@ export async function startPlatform(options: PlatformOptions): Promise<LocalPlat
     }
     const handler = findRoute(request);
     if (handler !== null) return handler(platform, request);
-    const file = request.label === "www" ? appPageFile(options.pageFolder, request.url.pathname) : null;
-    return file ?? notFound();
+    const { label, url } = request;
+    const hasFile = label === "www" || (label === "app" && url.pathname !== "/"); // share pages load their scripts
+    return (hasFile && appPageFile(options.pageFolder, url.pathname)) || notFound();
   }
 
   async function respond(message: IncomingMessage, response: ServerResponse): Promise<void> {

@@ -4,6 +4,7 @@ import { afterAll, afterEach, beforeAll, describe, expect, expectTypeOf, it } fr
 import type { ApiMessage } from "../../engine/embed/messageProtocol";
 import { SAMPLE_PROJECTS } from "../../localPlatform/sample/storedSamples";
 import { uuidToShortId } from "../../shared/shortId";
+import { launchWithNamedHosts } from "../namedHosts";
 import {
   closePage,
   ELEMENT,
@@ -42,6 +43,24 @@ it.each([
   await page.getByText(LAMP.name).waitFor({ timeout: 90_000 });
   await page.getByRole("button").dispatchEvent("click");
   await page.getByText("Added a Red Ball").waitFor();
+});
+
+it("shows projects on a shop's own site, which serves a copy of the script, in a frame and in an element", async () => {
+  const script = `<script type="module">import * as embed from "/embed.js"; Object.assign(window, embed);</script>`;
+  const markup =
+    FRAME.replace("PLATFORM", "https://app.orbiden.example") + ELEMENT.replace("viewer", "element");
+  const shops = new Map([["shop.example", (markup + script).replaceAll("PROJECT", LAMP.shortId)]]);
+  const browser = await launchWithNamedHosts(site.platformUrl, shops);
+  page = await browser.newPage();
+  await page.goto("https://shop.example/");
+  const found = await page.evaluate(async ({ folderId, name }) => {
+    const viewers = [new QeltModelApi("viewer"), new QeltModelApi("element")];
+    await Promise.all(viewers.map((client) => client.init()));
+    const names = viewers.map((client) => client.projectInfo?.projectName);
+    return [...names, await viewers[0].getProjectUUID(folderId, name)];
+  }, LAMP);
+  expect(found).toEqual([LAMP.name, LAMP.name, LAMP.shortId]);
+  await browser.close();
 });
 
 it("types the client's calls like the viewer's operations", () => {

@@ -45,11 +45,11 @@ export const SHARED_LIBRARY: Workspace = {
 
 export const ALL_WORKSPACES = [...WORKSPACES, SHARED_LIBRARY];
 
-export const publicationId = (projectId: string, number: number): string =>
+const publicationId = (projectId: string, number: number): string =>
   namedId(`${projectId} publication ${number}`);
 
 function toStored(sample: Project, folderId: string): StoredProject {
-  const { scene: content, publications, isLively, isPrivate, hasAr, ...project } = sample;
+  const { scene: content, publications, isPrivate, hasAr, ...project } = sample;
   return {
     ...project,
     folderId,
@@ -72,6 +72,3 @@ export const SAMPLE_PROJECTS = folders.flatMap(({ id, projects }) =>
 export const SAMPLE_SNAPSHOTS: readonly Snapshot[] = SAMPLE_PROJECTS.flatMap((project) =>
   project.published.map((id) => ({ ...project, id, projectId: project.id })),
 );
-
-/** The sample that is published anew when it is first fetched. */
-export const LIVELY_SAMPLE = folders.flatMap(({ projects }) => projects).find(({ isLively }) => isLively);

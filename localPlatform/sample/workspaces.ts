@@ -14,8 +14,6 @@ export interface Project {
   readonly scene: string;
   /** How often it was published; 0 for a draft. */
   readonly publications: number;
-  /** The studio publishes it anew as soon as somebody has fetched it, so that an update can be seen. */
-  readonly isLively?: true;
   /** Only members get its archive: the public URLs refuse it. */
   readonly isPrivate?: true;
   readonly deleted?: true;
@@ -112,7 +110,7 @@ export const WORKSPACES: readonly Workspace[] = [
           keywords: ["speaker", "audio", "portable", "textile"],
           picture: "speaker.jpg",
           scene: "speaker",
-          isLively: true,
+          publications: 2,
         }),
         project({
           name: "Aria headphones",

@@ -9,11 +9,11 @@ import { type Html, html } from "../pages/html";
 import { page } from "../pages/page";
 import { viewerPage } from "../pages/viewerPage";
 import type { Platform } from "../platform";
-import { LIVELY_SAMPLE, publicationId } from "../sample/storedSamples";
 import type { Workspace } from "../sample/workspaces";
 import { isHash } from "../state/binaryStore";
 import {
   isPublic,
+  isShared,
   type StoredProject as Project,
   type StoredFile,
   type Version,
@@ -87,15 +87,7 @@ function payloadResponse(
   request: PlatformRequest,
   found: Project | PlatformResponse,
 ): PlatformResponse {
-  if (isResponse(found)) return found;
-  const response = json(snapshotPayload(platform, request.params.id, request));
-  const { published } = found;
-  if (found.id === LIVELY_SAMPLE?.id && published.length === LIVELY_SAMPLE.publications) {
-    const id = publicationId(found.id, published.length + 1);
-    platform.library.storeSnapshot({ ...found, id, projectId: found.id });
-    platform.library.store({ ...found, published: [id, ...published] });
-  }
-  return response;
+  return isResponse(found) ? found : json(snapshotPayload(platform, request.params.id, request));
 }
 
 /** On the public host, which has no sessions. */
@@ -135,31 +127,28 @@ export function memberDownload(platform: Platform, request: PlatformRequest): Pl
   return text(archiveUrl(found.item, request));
 }
 
-/** The project of a share link as it was last published; while it never was, members get it as it is saved. */
-function sharedProject(
-  platform: Platform,
-  request: PlatformRequest,
-): { project: Project; version: Version } | PlatformResponse {
+/** The project of a share link. Members may open that of a project that was never shared, but there is no archive yet. */
+function sharedProject(platform: Platform, request: PlatformRequest): Project | PlatformResponse {
   const found = platform.library.projectOfShortId(request.params.shortId);
   if (found === undefined) return missing();
   const { item: project, workspace } = found;
-  const id = project.published.at(0);
-  if (!isPublic(project) && !isMember(platform, request, workspace)) return missing(id ? 403 : 404);
-  return { project, version: id ? findSnapshot(platform, id) : project };
+  if (isPublic(project) || isMember(platform, request, workspace)) return project;
+  return missing(isShared(project) ? 403 : 404);
 }
 
 /** The archive itself. */
 export function shareDownload(platform: Platform, request: PlatformRequest): PlatformResponse {
-  const shared = sharedProject(platform, request);
-  if ("status" in shared) return shared;
-  const { project, version } = shared;
+  const project = sharedProject(platform, request);
+  if (isResponse(project)) return project;
+  const [id] = project.published;
+  if (id === undefined) return missing();
   return {
     status: 200,
     headers: {
       "Content-Type": "application/octet-stream",
       "Content-Disposition": `attachment; filename*=UTF-8''${encodeURIComponent(project.name)}.qelt3`,
     },
-    body: buildArchive(platform, buildPayload(platform, version, request)),
+    body: buildArchive(platform, snapshotPayload(platform, id, request)),
   };
 }
 
@@ -180,13 +169,12 @@ function missingEditor({ name }: Project, { url }: PlatformRequest): PlatformRes
 
 /** The page that a share link opens. */
 export function sharePage(platform: Platform, request: PlatformRequest): PlatformResponse {
-  const shared = sharedProject(platform, request);
-  if (!("status" in shared)) {
-    const { project } = shared;
+  const project = sharedProject(platform, request);
+  if (!isResponse(project)) {
     const isForEditor = request.url.searchParams.get("kavrel") === "true";
     return isForEditor ? missingEditor(project, request) : viewerPage(project.name);
   }
   return request.header("sec-fetch-dest") === "iframe"
     ? viewerPage("Not shared", FRAME_REFUSAL)
-    : page("Not shared", explainRefusal(platform, request), { status: shared.status });
+    : page("Not shared", explainRefusal(platform, request), { status: project.status });
 }

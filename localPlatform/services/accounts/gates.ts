@@ -1,5 +1,5 @@
 import { LOGIN_PATH, USERCHECK_PATH, VERIFY_EMAIL_PATH } from "../../../shared/auth/urls";
-import { type PlatformRequest, type PlatformResponse, redirect } from "../../http";
+import { type HostLabel, type PlatformRequest, type PlatformResponse, redirect } from "../../http";
 import { type Html, html } from "../../pages/html";
 import { page } from "../../pages/page";
 import type { Platform } from "../../platform";
@@ -19,8 +19,10 @@ const COUNTRIES = [
 ];
 
 /** The sign-in page, which returns to the requested page. */
-export const signInUrl = ({ url }: PlatformRequest): string =>
-  `${LOGIN_PATH}?${new URLSearchParams({ next: url.pathname + url.search })}`;
+export function signInUrl(request: PlatformRequest): string {
+  const next = request.urlOf(request.label as HostLabel, request.url.pathname + request.url.search);
+  return request.urlOf("www", `${LOGIN_PATH}?${new URLSearchParams({ next })}`);
+}
 
 export const toSignIn = (request: PlatformRequest): PlatformResponse => redirect(signInUrl(request));
 

@@ -1,6 +1,7 @@
 import {
   AUTH_CALLBACK_URL,
   type CallbackError,
+  GATE_PROBE_PATH,
   LOGIN_ONLY_PARAM,
   LOGIN_PATH,
   LOGIN_SSO_PATH,
@@ -35,10 +36,10 @@ const ERROR_TEXT: Readonly<Record<HostedError, string>> = {
 function readNext(request: PlatformRequest): { readonly isApp: boolean; readonly url: string } {
   const next = request.url.searchParams.get("next");
   if (next === AUTH_CALLBACK_URL) return { isApp: true, url: next };
-  const home = request.urlOf("www", "/login/finished/");
-  if (next === null || !URL.canParse(next, home)) return { isApp: false, url: home };
-  const url = new URL(next, home);
-  return { isApp: false, url: url.origin === new URL(home).origin ? url.href : home };
+  const home = request.urlOf("www", GATE_PROBE_PATH);
+  const url = URL.canParse(next ?? home, home) ? new URL(next ?? home, home).href : home;
+  const isOwn = (["www", "app"] as const).some((label) => url.startsWith(request.urlOf(label, "/")));
+  return { isApp: false, url: isOwn ? url : home };
 }
 
 function methodOf(request: PlatformRequest): SignInMethod {
@@ -141,10 +142,3 @@ export async function signIn(platform: Platform, request: PlatformRequest): Prom
   const code = platform.sessions.issueCode(account);
   return redirect(`${next.url}?${new URLSearchParams({ code })}`, session);
 }
-
-/** The last page of a sign-in popup; it closes itself. */
-export const signInFinished = (): PlatformResponse =>
-  page(
-    "Signed in",
-    html`<h1>You're signed in</h1><p>You can close this window and go on in Orbiden Manager.</p><div class="stack"><a class="button quiet" href="/dashboard/">Your account</a></div><script>close()</script>`,
-  );
