@@ -14,7 +14,7 @@ import { readBody } from "../../lib/readBody";
 import type { PhoneShell } from "./phoneShell";
 import { isSuccess } from "./platformRequests";
 
-const CONNECT_TIMEOUT_MS = 60000;
+/** How long a server may send nothing. iPhones would take a time-out for the connection in its place. */
 const READ_TIMEOUT_MS = 120000;
 const MAX_INDIRECTIONS = 2;
 /** An archive is held in memory. */
@@ -70,7 +70,6 @@ export class ArchiveDownloader {
           method: "GET",
           url,
           responseType: "arraybuffer",
-          connectTimeout: CONNECT_TIMEOUT_MS,
           readTimeout: READ_TIMEOUT_MS,
           disableRedirects: true, // the next URL may have to be requested without cookies
         });

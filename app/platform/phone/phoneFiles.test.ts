@@ -186,6 +186,25 @@ it("sends cookies with the binaries of the platform, and never where people sign
   ]);
 });
 
+it("waits two minutes for a server that packs the archive first", async () => {
+  vi.useFakeTimers();
+  phone.respond = ({ url }) => {
+    const seconds = url.endsWith("/slow") ? 119 : 121;
+    return new Promise((resolve) => setTimeout(() => resolve({ data: archive }), 1000 * seconds));
+  };
+  const { files } = phoneFiles(phone.shell);
+  const downloads = ["slow", "silent"].map((name) =>
+    files.downloadProject(name, `https://a.example/${name}`),
+  );
+  const outcomes = Promise.allSettled(downloads);
+  await vi.advanceTimersByTimeAsync(121_000);
+  vi.useRealTimers();
+  expect(await outcomes).toMatchObject([
+    { status: "fulfilled", value: "projects/slow.qelt3" },
+    { status: "rejected", reason: { message: "Download failed: timeout (a.example/silent)" } },
+  ]);
+});
+
 it("follows no redirect to a file of the phone", async () => {
   phone.respond = () => ({ status: 302, headers: { Location: "file:///var/app/Documents/p2.qelt3" } });
   const download = phoneFiles(phone.shell).files.downloadProject("p1", "https://a.example/x");
