@@ -158,13 +158,12 @@ const adapters: [string, (respond: Responder) => PlatformBridge][] = [
   ],
 ];
 
-it.each(adapters)("signs out on a %s only when the platform says so", async (name, adapter) => {
+it.each(adapters)("signs out on a %s only when the platform says so", async (_, adapter) => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   const noNetwork = () => {
     throw new TypeError("fetch failed");
   };
   const nobody = { errors: [{ message: "no", extensions: { code: "UNAUTHENTICATED" } }] };
-  const refused: [Responder, string] = [() => ({ status: 400, data: nobody }), "invalid"];
   const cases: [Responder, string][] = [
     [() => ({ status: 200, data: { data: { user: { id: "u1" } } } }), "valid"],
     [() => ({ status: 503, data: {} }), "deferred"],
@@ -177,13 +176,15 @@ it.each(adapters)("signs out on a %s only when the platform says so", async (nam
     [() => ({ status: 200, data: nobody }), "invalid"],
     [() => ({ status: 200, data: { data: { user: null } } }), "invalid"],
     [() => ({ status: 200, data: { data: { user: null }, errors: [{ message: "no" }] } }), "invalid"],
-    ...(name === "phone" ? [] : [refused]),
+    [() => ({ status: 400, data: nobody }), "invalid"],
     [() => ({ status: 401, data: {} }), "invalid"],
     [() => ({ status: 403, data: {} }), "invalid"],
   ];
   for (const [respond, verdict] of cases) {
+    const platform = adapter(respond);
+    await openKnownUsers(platform);
     useAuthStore.getState().setUser({ id: "u1", username: "Ada" });
-    const auth = authOn(adapter(respond));
+    const auth = authOn(platform);
     expect(await auth.revalidateSession({ isOnline: true })).toBe(verdict);
     expect(readAuthSnapshot()?.id).toBe(verdict === "invalid" ? undefined : "u1");
     expect((await auth.initSession({ isOnline: true }))?.id).toBe(verdict === "invalid" ? undefined : "u1");

@@ -80,6 +80,21 @@ it("syncs each new set of cookies to the web view once, throttled", async () => 
   expect(phone.calls).toEqual(["sync a=1", "sync b=2,c=3"]);
 });
 
+it("recognises an ended session by the redirect to the sign-in page", async () => {
+  phone.respond = () => ({ data: "<html>", url: `${origin}/login/?next=/` });
+  await expect(platform.api.graphql("{ user { id } }")).rejects.toThrow("API error: 302");
+});
+
+it("remembers who uses the phone in its preferences", async () => {
+  const { read, write } = platform.knownUsers!;
+  expect(await read()).toBeNull();
+  const users = { signedIn: { id: "u1", username: "Ada" }, downloadsOwner: "u1" };
+  await write(users);
+  expect(await read()).toEqual(users);
+  for (const key of phone.preferences.keys()) phone.preferences.set(key, "{");
+  expect(await read()).toEqual({});
+});
+
 it.each<[number, unknown, unknown]>([
   [200, { data: 1 }, { data: 1 }],
   [200, '{"data":1}', { data: 1 }],

@@ -1,15 +1,18 @@
 import { apiError } from "../../../shared/apiError";
 import { parseGateProbe } from "../../../shared/auth/gateProbe";
+import { readKnownUsers } from "../../../shared/auth/knownUsers";
 import { fetchSessionUser } from "../../../shared/auth/session";
 import {
   deleteAccountUrl,
   gateProbeUrl,
   graphqlEndpoint,
+  isLoginRedirect,
   logoutUrl,
   resendVerificationUrl,
 } from "../../../shared/auth/urls";
 import { isBareIdentifier } from "../../../shared/bareIdentifier";
 import { CONNECTIVITY_PROBE } from "../../../shared/connectivityProbe";
+import { parseJson } from "../../../shared/parseJson";
 import { isHttpUrl, mayOpenInBrowser } from "../../../shared/url/external";
 import { Listeners } from "../../lib/listeners";
 import type { PlatformBridge } from "../platformBridge";
@@ -22,6 +25,7 @@ import { type BrowserPlugin, isAvailable, type PhoneShell, removeListeners } fro
 import { isSuccess, MAX_CHECK_MS, PlatformRequests, readJsonBody } from "./platformRequests";
 
 const BROWSER_SIGN_OUT_MS = 5000;
+const KNOWN_USERS_KEY = "orbiden_known_users";
 
 /** Ends the session that the in-app browser keeps for itself, by visiting the platform's sign-out there. */
 async function signOutInAppBrowser(browser: BrowserPlugin): Promise<void> {
@@ -72,9 +76,10 @@ export function phoneBridge(shell: PhoneShell): PlatformBridge {
     requests.post(graphqlEndpoint(origin), { query, variables }, limitMs);
 
   async function readGraphql(...request: Parameters<typeof postGraphql>): Promise<object> {
-    const { status, data } = await postGraphql(...request);
-    if (!isSuccess(status)) throw apiError(status, typeof data === "string" && /^\s*</.test(data));
+    const { status, data, url } = await postGraphql(...request);
     const body = readJsonBody(data);
+    if (url && isLoginRedirect(origin, url)) throw apiError(302, true);
+    if (!isSuccess(status)) throw apiError(status, typeof data === "string" && /^\s*</.test(data), body);
     if (body === null) throw new Error("API error: empty GraphQL payload");
     return body;
   }
@@ -163,6 +168,13 @@ export function phoneBridge(shell: PhoneShell): PlatformBridge {
       async setKeepAwake(enabled) {
         await plugins.FullScreen.setKeepAwake({ enabled }).catch(() => {});
       },
+    },
+    knownUsers: {
+      async read() {
+        const { value } = await plugins.Preferences.get({ key: KNOWN_USERS_KEY });
+        return value === null ? null : readKnownUsers(parseJson(value));
+      },
+      write: (users) => plugins.Preferences.set({ key: KNOWN_USERS_KEY, value: JSON.stringify(users) }),
     },
     networkStatus: { subscribe: networkListeners.add, getSnapshot: () => networkConnected },
   };

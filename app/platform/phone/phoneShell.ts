@@ -80,6 +80,8 @@ export interface NativeHttpResponse {
   /** Parsed JSON, text or bytes, at the shell's choice. */
   readonly data: unknown;
   readonly headers: Readonly<Record<string, unknown>>;
+  /** After all redirects. */
+  readonly url?: string;
 }
 
 /** A location on the device: a path within a known folder, or a full file URI. */
