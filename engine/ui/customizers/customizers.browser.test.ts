@@ -372,6 +372,22 @@ it("plays animated images, keeps a project's SVG to itself, and leaves nothing b
   expect(document.getElementById("qelt-font-faces")).toBeNull();
 });
 
+it("tells screen readers what is chosen, and from which list", async () => {
+  await open();
+  const chosen = () =>
+    ["finish", "shape"].map((name) =>
+      [...find(name).children]
+        .filter((option) => option.ariaSelected === "true")
+        .map((option) => option.role),
+    );
+  expect(chosen()).toEqual([["option"], ["option"]]);
+  await expect.element(page.getByRole("listbox", { name: "finish" })).toBeVisible();
+  await expect.element(page.getByRole("combobox", { name: "shape" })).toHaveTextContent("Ball");
+  await page.getByRole("option", { name: "Ink" }).click();
+  await expect.element(page.getByRole("option", { name: "Ink", selected: true })).toBeVisible();
+  expect(page.getByRole("option", { name: "Moss", selected: true }).elements()).toEqual([]);
+});
+
 it("keeps the fonts of an element to itself, and its styles from looking at the page around it", async () => {
   const createFont = async () => new QeltFont(await (await fetch(fontUrl)).blob(), "Arial", "regular");
   const openWithFont = async (fullPage: boolean) => {

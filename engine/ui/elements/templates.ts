@@ -41,19 +41,19 @@ const TEMPLATES: Record<WebCompType, { readonly style: string; readonly markup: 
     style: select,
     markup: `
       <div class="qelt-select">
-        <button type="button" class="qelt-select_button" ${CONTROL}>
+        <button type="button" class="qelt-select_button" role="combobox" aria-controls="list" aria-expanded="false" ${CONTROL}>
           <span class="qelt-select_button-text"></span>
           <svg class="qelt-select_arrow" width="24" height="24" viewBox="0 0 24 24">
             <path d="M8.5 10.5 12 14l3.5-3.5" ${UNIQUE_SETTINGS}/>
           </svg>
         </button>
-        <ul class="qelt-select_list" ${BORDER_RADIUS}><slot name="option"></slot></ul>
+        <ul id="list" class="qelt-select_list" role="listbox" ${BORDER_RADIUS}><slot name="option"></slot></ul>
       </div>`,
   },
   SWATCH: {
     style: swatch,
     markup: `
-      <ul class="qelt-swatch" role="group" tabindex="0" ${DIMENSIONS} ${BACKGROUND} ${UNIQUE_SETTINGS}>
+      <ul class="qelt-swatch" role="listbox" aria-orientation="horizontal" tabindex="0" ${DIMENSIONS} ${BACKGROUND} ${UNIQUE_SETTINGS}>
         <slot name="option"></slot>
       </ul>
       <span class="qelt-swatch_display-name" ${FONT}></span>`,

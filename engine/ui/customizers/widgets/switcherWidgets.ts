@@ -52,20 +52,22 @@ function createSelectOption(option: SwitcherOption, { height, paddingY = 0 }: Sw
 }
 
 export function buildSelectWidget(
-  { settings }: SwitcherElement,
+  element: SwitcherElement,
   { widgetId, options, selected }: SwitcherChoices,
   { popup }: BuildContext,
 ): WebComp {
   const widget = updateCustomizerItem(popup, widgetId, {
     type: WebCompType.SELECT,
     slotName: SLOT_NAME,
-    webCompAttributes: { selected: selected?.getDatabaseId() },
+    webCompAttributes: { selected: selected?.getDatabaseId(), label: element.getName() },
   });
   // Items stay as long as they are right, so that a rebuild doesn't take them from under the pointer.
   const current = new Map(getOptionElements(widget).map((item) => [getSlottedDatabaseId(item), item]));
   const items = options.map((option) => {
     const item = current.get(option.getDatabaseId());
-    return item?.textContent === toShownText(option.getName()) ? item : createSelectOption(option, settings);
+    return item?.textContent === toShownText(option.getName())
+      ? item
+      : createSelectOption(option, element.settings);
   });
   return widget.setChildren(items);
 }

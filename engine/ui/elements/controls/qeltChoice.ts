@@ -4,6 +4,11 @@ import { getUuid, QeltWebComponent } from "../qeltWebComponent";
 import { CLASS_QELT_ACTIVE } from "../vocabulary";
 import { takeArrowKey } from "./arrowKeys";
 
+function markActive(option: HTMLElement, isActive: boolean): void {
+  option.classList.toggle(CLASS_QELT_ACTIVE, isActive);
+  option.ariaSelected = String(isActive);
+}
+
 /** What the swatch and the select share: options in a slot, of which `selected` names the active one. */
 export abstract class QeltChoice extends QeltWebComponent {
   protected abstract readonly optionClass: string;
@@ -12,7 +17,7 @@ export abstract class QeltChoice extends QeltWebComponent {
   setActiveItem(option: HTMLElement | undefined): void {
     if (!option) return;
     this.data.selected = getUuid(option);
-    for (const other of this.getOptions()) other.classList.toggle(CLASS_QELT_ACTIVE, other === option);
+    for (const other of this.getOptions()) markActive(other, other === option);
   }
 
   /** Only clicks on options are reported. */
@@ -23,7 +28,8 @@ export abstract class QeltChoice extends QeltWebComponent {
     this.optionListeners.removeAll();
     for (const option of this.getOptions()) {
       option.classList.add(this.optionClass);
-      option.classList.toggle(CLASS_QELT_ACTIVE, option === selected);
+      option.role = "option";
+      markActive(option, option === selected);
       this.optionListeners.on(option, "click", () => this.choose(option));
       this.reportHover(option, this.optionListeners);
     }

@@ -6,7 +6,7 @@ import { QeltChoice } from "./qeltChoice";
 /** A drop-down list that opens with its active option over the button. While it is open, the focus marks an option. */
 export class QeltSelect extends QeltChoice {
   static override get observedAttributes(): string[] {
-    return getObservedAttributes(["selected", "close", "canvasoffset", "canvasheight"]);
+    return getObservedAttributes(["selected", "close", "canvasoffset", "canvasheight", "label"]);
   }
 
   /** The composed path, unlike the target, also finds the element inside a viewer's shadow root. */
@@ -22,11 +22,19 @@ export class QeltSelect extends QeltChoice {
 
   constructor() {
     super(WebCompType.SELECT);
-    this.initialData = { ...this.data, selected: "", close: "", canvasoffset: "", canvasheight: "" };
+    this.initialData = {
+      ...this.data,
+      selected: "",
+      close: "",
+      canvasoffset: "",
+      canvasheight: "",
+      label: "",
+    };
   }
 
   update(): void {
-    const { close, uuid } = this.data;
+    const { close, uuid, label } = this.data;
+    this.button.ariaLabel = this.list.ariaLabel = label || null;
     this.setActiveItem(this.getSelectedOption());
     this.setOpen(!!close);
     this.data.close = "";
@@ -35,6 +43,7 @@ export class QeltSelect extends QeltChoice {
 
   setOpen(open: boolean): void {
     this.wrapper.classList.toggle("open", open);
+    this.button.ariaExpanded = String(open);
     if (open) this.placeList(this.getSelectedOption());
   }
 

@@ -29,6 +29,12 @@ export class QeltSwatch extends QeltChoice {
     };
   }
 
+  override setActiveItem(option: HTMLElement | undefined): void {
+    super.setActiveItem(option);
+    // The focus stays on the row.
+    if (option) this.getPart(".qelt-swatch").ariaActiveDescendantElement = option;
+  }
+
   update(): void {
     const { display_name = "", show_display_name, label } = this.data;
     this.getPart(".qelt-swatch").ariaLabel = label || null;
