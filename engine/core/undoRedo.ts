@@ -57,9 +57,13 @@ export class UndoRedo {
   private running: "edit" | "replay" | null = null;
   private readonly flagCommand = new Command();
 
+  /** What the command records while it runs comes after it in the history. */
   do(command: Undoable): this {
+    const index = this.currentIndex + 1;
     this.run("edit", () => command.execute());
-    if (this.isRecording) this.pushCommand(command);
+    if (!this.isRecording) return this;
+    this.pushCommand(command);
+    if (this.currentIndex > index) this.commands.splice(index, 0, ...this.commands.splice(this.currentIndex));
     return this;
   }
 

@@ -2,6 +2,7 @@ import { Listeners } from "../core/listeners";
 import { Quaternion, Vector3 } from "../core/math";
 import { getTRSDecomposition } from "../core/math/mathHelpers";
 import type { Signal } from "../core/signal";
+import type { Recorder } from "../core/undoRedo";
 import type { SceneLibrary } from "../library/sceneLibrary";
 import type { Selector } from "../render/picking/selector";
 import type { Snapper } from "../render/picking/snapper";
@@ -50,7 +51,7 @@ type ElementSnap = keyof Snapper & `snapTo${"End" | "Mid" | "Edge" | "Face"}`;
 
 const WORLD = new Quaternion();
 
-/** The transform tool: shows handles at the selected objects and applies their drags. Nothing is recorded for undo. */
+/** The transform tool: shows handles at the selected objects and applies their drags. Of those, it records the decals. */
 export class GizmoController {
   readonly gizmo: Gizmo;
   private readonly gizmoSet = new GizmoSet();
@@ -73,6 +74,7 @@ export class GizmoController {
   constructor(
     private readonly renderer: GizmoRenderer,
     private readonly selection: Selection,
+    private readonly undoredo: Recorder = null,
   ) {
     this.gizmo = new Gizmo(renderer);
     this.connections.connect(selection.sigChange, () => this.onSelectionChange());
@@ -284,7 +286,7 @@ export class GizmoController {
     this.drag = null;
     handle.dragEnd();
     this.snapping?.forgetCandidates();
-    transform?.finish().catch((error) => console.error("Failed to project a decal:", error));
+    transform?.finish(this.undoredo).catch((error) => console.error("Failed to project a decal:", error));
     this.updateGizmo();
   }
 

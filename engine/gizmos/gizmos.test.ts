@@ -2,6 +2,7 @@ import { describe, expect, test } from "vitest";
 import { Box3, Vector3 } from "../core/math";
 import { toDeg, toRad } from "../core/math/mathHelpers";
 import { Signal } from "../core/signal";
+import { UndoRedo } from "../core/undoRedo";
 import { Decal } from "../objects/primitives/decals/decal";
 import { PrimitiveBox } from "../objects/primitives/primitiveBox";
 import { PrimitiveCylinder } from "../objects/primitives/primitiveCylinder";
@@ -37,7 +38,8 @@ function setUp(objects: Plugin[], eye = at(300, -400, 300), target = at(0, 0, 0)
   viewport.camera.setAspect(1);
   const canvas = { getBoundingClientRect: () => ({ left: 0, top: 0, height: SIZE }) as DOMRect };
   const selection = new Selection();
-  const controller = new GizmoController({ viewport, canvas, requestRender() {} }, selection);
+  const history = new UndoRedo();
+  const controller = new GizmoController({ viewport, canvas, requestRender() {} }, selection, history);
   controller.setPointControlDependencies({ sigLibraryObjectChange: new Signal() }, new Signal());
   controller.setEnabled(true);
   selection.addObjects(objects);
@@ -66,7 +68,7 @@ function setUp(objects: Plugin[], eye = at(300, -400, 300), target = at(0, 0, 0)
     return [...handles].map((each) => each?.name).join(" ");
   };
   const event = createGizmoPointerEvent(pointer(target), viewport, canvas, 1);
-  return { controller, pointer, handle, drag, resize, drawn, event };
+  return { controller, history, pointer, handle, drag, resize, drawn, event };
 }
 
 test("snapping leaves the first step free for moves, and dead for turns", () => {
@@ -173,6 +175,20 @@ describe("drags", () => {
     expect(handle("X").getStartGizmoPosition()).toEqual(at(0, 0, 0));
     handle("X").dragInterrupt(event);
     expect([...rounded(object.getPosition()), controller.gizmo.isTransforming()]).toEqual([0, 0, 0, false]);
+  });
+
+  test("a moved decal comes back with an undo, and goes again with a redo", () => {
+    const plane = new PrimitiveSquarePlane();
+    const decal = new Decal(plane, plane.geometry.clone(), null, new PrimitiveBox());
+    plane.decal = decal;
+    const { drag, handle, history } = setUp([plane]);
+    drag(handle("X"), [at(50, 0, 0), at(78, 0, 0)]);
+    history.endBlock();
+    expect(plane.decal).toBeNull(); // until it has been projected again
+    history.undo();
+    expect(plane.decal).toBe(decal);
+    history.redo();
+    expect(plane.decal).toBeNull();
   });
 
   test("one that never moves, or is cut short by turning the gizmo off, leaves nothing behind", () => {

@@ -1,4 +1,6 @@
 import type { Vector3 } from "../core/math";
+import type { Recorder, Undoable } from "../core/undoRedo";
+import type { Decal } from "../objects/primitives/decals/decal";
 import type { SnappedData } from "../objects/primitives/primitiveSquarePlane";
 import type { Plugin } from "../scene/plugin/plugin";
 import {
@@ -22,6 +24,24 @@ import {
   GizmoHandleModelTranslate,
   GizmoHandleModelTranslatePlane,
 } from "./handles/labelModels";
+
+/** The decals before and after a drag, which are only known once they are needed. */
+class DecalStep implements Undoable {
+  private endDecals: readonly (Decal | null)[] | null = null;
+
+  constructor(private readonly records: readonly DecalPlaneRecord[]) {}
+
+  execute(): void {
+    this.endDecals?.forEach((decal, i) => {
+      this.records[i].plane.decal = decal;
+    });
+  }
+
+  unexecute(): void {
+    this.endDecals = this.records.map(({ plane }) => plane.decal);
+    for (const { plane, startDecal } of this.records) plane.decal = startDecal;
+  }
+}
 
 /** One drag of a transform handle: what the objects were like at its start, and what its moves do to them. */
 export class TransformDrag {
@@ -75,10 +95,15 @@ export class TransformDrag {
     return null;
   }
 
-  /** Resolves when the decals are in place again. */
-  async finish(): Promise<void> {
-    if (this.hasMoved) return reprojectDecalsAfterMove(this.decalPlanes, this.decalSurface);
-    for (const { plane, startDecal } of this.decalPlanes) plane.decal = startDecal;
+  /** Resolves when the decals are in place again. Their step is recorded at once, beside those of the moved objects. */
+  async finish(undoredo: Recorder): Promise<void> {
+    const { decalPlanes } = this;
+    if (!this.hasMoved) {
+      for (const { plane, startDecal } of decalPlanes) plane.decal = startDecal;
+      return;
+    }
+    if (undoredo && decalPlanes.length > 0) undoredo.do(new DecalStep(decalPlanes));
+    return reprojectDecalsAfterMove(decalPlanes, this.decalSurface);
   }
 
   private turnOntoSurface(model: GizmoHandleModelSnappedPosition): void {

@@ -26,6 +26,7 @@ export class InteractionCollection extends OrderedLibrary<Interaction> {
   override remove(interaction: Interaction, undoredo: Recorder = null): boolean {
     if (!this.contains(interaction)) return false;
     this.removeInteractionFromAll(interaction, undoredo);
+    this.rememberGroups(undoredo);
     return super.remove(interaction, undoredo);
   }
 
@@ -38,6 +39,7 @@ export class InteractionCollection extends OrderedLibrary<Interaction> {
   ): boolean {
     const next = before === interaction ? this.getNextObject(interaction) : before;
     const formerGroup = interaction.getGroup();
+    this.rememberGroups(undoredo);
     super.remove(interaction, undoredo);
     runEdit(
       undoredo,
@@ -128,8 +130,21 @@ export class InteractionCollection extends OrderedLibrary<Interaction> {
       this.atomicAddGroup(group);
       for (const member of members) member.setGroup(group);
     };
+    this.rememberGroups(undoredo);
     runEdit(undoredo, () => this.atomicRemoveGroup(group), restore);
     return true;
+  }
+
+  /** Groups go with their last member. An undo that passes this step brings all of them back in their order. */
+  private rememberGroups(undoredo: Recorder): void {
+    const { groups } = this;
+    runEdit(
+      undoredo,
+      () => {},
+      () => {
+        this.groups = [...groups];
+      },
+    );
   }
 
   removeUnusedGroups(): void {
@@ -139,7 +154,7 @@ export class InteractionCollection extends OrderedLibrary<Interaction> {
 
   atomicAddGroup(group: InteractionGroup): void {
     group.setName(this.getNextAvailableGroupName(group.getName()));
-    this.groups.push(group);
+    this.groups = [...this.groups, group];
   }
 
   /** Its members stay, without a group. */

@@ -8,6 +8,7 @@ import type { Plugin } from "../scene/plugin/plugin";
 import type { QeltTexture } from "../textures/qeltTexture";
 import type { ItemReferences } from "./model/additionalData";
 import type { Interaction } from "./model/interaction";
+import { InteractionAction } from "./model/interactionAction";
 import { type ObjectReference, createInteractionPropertyObject as refer } from "./model/objectReference";
 import { getObjects, hasMaterialOwner, isObjectOrSelection } from "./objectLists";
 
@@ -237,10 +238,16 @@ function release(
 function updateInteractionProperty(part: Part, rewrite: Rewrite, undoredo: Recorder | undefined): void {
   const changed = Object.assign(part.clone(), rewrite);
   if (part.equals(changed)) return;
-  const former = part.clone();
-  runEdit(
-    undoredo,
-    () => part.copy(changed),
-    () => part.copy(former),
-  );
+  const restore = remember(part);
+  let apply = () => {
+    part.copy(changed);
+    apply = remember(part);
+  };
+  runEdit(undoredo, () => apply(), restore);
+}
+
+function remember(part: Part): () => void {
+  if (part instanceof InteractionAction) return part.remember();
+  const copy = part.clone();
+  return () => part.copy(copy);
 }

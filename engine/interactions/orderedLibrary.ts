@@ -14,8 +14,6 @@ export abstract class OrderedLibrary<Entry extends NamedEntry> extends LibraryBa
   protected entries: Entry[] = [];
   protected abstract readonly sigAdded: Signal<Entry>;
   protected abstract readonly sigRemoved: Signal<Entry>;
-  /** Whether undoing a removal restores the name even when another entry has taken it since. */
-  protected readonly keepsNameOnUndo: boolean = false;
 
   getAll(): Entry[] {
     return [...this.entries];
@@ -60,7 +58,7 @@ export abstract class OrderedLibrary<Entry extends NamedEntry> extends LibraryBa
     runEdit(
       undoredo,
       () => this.atomicRemove(entry),
-      () => this.atomicAdd(entry, this.keepsNameOnUndo, next),
+      () => this.atomicAdd(entry, true, next),
     );
     return true;
   }

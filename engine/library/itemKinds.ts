@@ -6,6 +6,7 @@ import { Variable } from "../expressions/variable";
 import { Animation } from "../interactions/animation/animation";
 import { Interaction } from "../interactions/model/interaction";
 import { InteractionGroup } from "../interactions/model/interactionGroup";
+import { OrderedLibrary } from "../interactions/orderedLibrary";
 import { TransformationState } from "../interactions/transitions/transformationState";
 import type { StoredItem } from "../loading/storedItem";
 import { MaterialInterface } from "../materials/materialInterface";
@@ -13,6 +14,7 @@ import { PluginSelection } from "../scene/selection/pluginSelection";
 import { QeltTexture } from "../textures/qeltTexture";
 import { Sound } from "../textures/sound";
 import { GeometryUV1Data } from "./collections/geometryUV1Data";
+import { dropSelection } from "./edits/objectReferences";
 import type { SceneLibrary } from "./sceneLibrary";
 
 interface Collection<Item> {
@@ -27,7 +29,7 @@ export type ItemSignals<Item> = readonly [added: Signal<Item>, removed: Signal<I
 /** How a scene keeps the items of one kind. */
 interface Keeping<Item> {
   getCollection(library: SceneLibrary): Collection<Item>;
-  /** What a save writes. Items that are in use count even when their collection has lost them. */
+  /** Items that are in use count even when their collection has lost them. */
   getUsed(library: SceneLibrary): Item[];
   /** Null for items that no tracker follows. */
   readonly getSignals: ((library: SceneLibrary) => ItemSignals<Item>) | null;
@@ -51,7 +53,7 @@ const kind = <Item extends StoredItem, Row extends Keeping<Item>>(
 export const ITEM_KINDS = {
   Animation: kind(Animation, {
     getCollection: ({ animations }) => animations,
-    getUsed: ({ animations }) => animations.getAll(),
+    getUsed: (library) => library.getAllUsedAnimations(),
     getSignals: ({ animations }) => [animations.sigAnimationAdded, animations.sigAnimationRemoved],
     release: ({ interactions }, animation, undoredo) =>
       interactions.removeAnimationFromAll(animation, undoredo),
@@ -79,10 +81,7 @@ export const ITEM_KINDS = {
       pluginSelections.sigSelectionAdded,
       pluginSelections.sigSelectionRemoved,
     ],
-    release(library, selection, undoredo) {
-      library.removePluginOrPluginSelectionFromSSR(selection, undoredo);
-      library.interactions.removePluginSelectionFromAll(selection, undoredo);
-    },
+    release: dropSelection,
   }),
   TransformationState: kind(TransformationState, {
     getCollection: ({ transformationStates }) => transformationStates,
@@ -127,8 +126,10 @@ export const ITEM_KINDS = {
     getCollection: ({ variableLibrary }) => variableLibrary,
     getUsed: (library) => library.getAllUsedVariables(),
     getSignals: ({ variableLibrary }) => [variableLibrary.sigAdd, variableLibrary.sigRemove],
-    release({ interactions, variableLibrary }, variable, undoredo) {
-      if (!variableLibrary.isMoving) interactions.removeVariableFromAll(variable, undoredo);
+    release({ interactions, uiLibrary, variableLibrary }, variable, undoredo) {
+      if (variableLibrary.isMoving) return;
+      interactions.removeVariableFromAll(variable, undoredo);
+      uiLibrary.removeReference(variable, undoredo);
     },
   }),
   DataSet: kind(DataSet, {
@@ -147,3 +148,15 @@ export type TrackedKind = {
 }[ItemKind];
 
 export const ITEM_KIND_NAMES = Object.keys(ITEM_KINDS) as ItemKind[];
+
+/** What a save writes: also the items that nothing uses yet. */
+export function getSavedItems(library: SceneLibrary, kind: ItemKind): StoredItem[] {
+  const { getCollection, getUsed }: ItemKindRow = ITEM_KINDS[kind];
+  const used = getUsed(library);
+  // A data set stays out while it has no table yet, and a second UV set while its object isn't in the scene.
+  if (kind === "DataSet" || kind === "GeometryUV1Data") return used;
+  const collection = getCollection(library);
+  const [first, others] =
+    collection instanceof OrderedLibrary ? [collection.getAll(), used] : [used, collection.getAll()];
+  return [...new Set([...first, ...others])];
+}

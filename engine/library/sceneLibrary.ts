@@ -176,6 +176,8 @@ export class SceneLibrary extends EditorOperations {
   readonly exporter: LibraryExporter = new LibraryExporter(this);
   readonly materialSweeper: MaterialSweeper = new MaterialSweeper(this);
   readonly trackers: LibraryChangeListener[] = [];
+  /** Takes what follows from recorded edits. */
+  followUpRecorder: Recorder = null;
 
   readonly sigActiveLoChange = new Signal<{
     readonly previous: Plugin | null;
@@ -508,6 +510,11 @@ export class SceneLibrary extends EditorOperations {
 
   markSaveHealCompleted(): void {
     this.isDirtySinceHeal = false;
+  }
+
+  /** For changes that leave no reference dangling, such as that a group of interactions goes. */
+  forgetActiveNodeIds(): void {
+    this.activeNodeIds = null;
   }
 
   getActiveNodeIds(): ReadonlySet<string> {

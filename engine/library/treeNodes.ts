@@ -97,17 +97,19 @@ export const TURNED_ON: Flag<{ isTurnedOn(): boolean; setTurnedOn(value: boolean
   set: (node, value) => node.setTurnedOn(value),
 };
 
-/** Without a value, a mixed group is switched on. Undo applies the opposite value to all, whatever each had. */
+/** Without a value, a mixed group is switched on. */
 export function toggleFlag<Node>(
   flag: Flag<NoInfer<Node>>,
   nodes: readonly Node[],
   undoredo?: Recorder,
   value = nodes.some((node) => !flag.get(node)),
 ): void {
-  for (const node of nodes)
+  for (const node of nodes) {
+    const former = flag.get(node);
     runEdit(
       undoredo,
       () => flag.set(node, value),
-      () => flag.set(node, !value),
+      () => flag.set(node, former),
     );
+  }
 }

@@ -129,6 +129,7 @@ export class ProjectSaver {
     const { projectInfo, subset = false, thumbnail } = request;
     this.lastSaveHealReport = createSaveHealReport();
     this.lastIncrementalPayloadRepairReport = createPayloadRepairReport();
+    library.forgetActiveNodeIds();
     if (library.shouldRunSaveHeal()) {
       library.healAllDanglingReferences(this.lastSaveHealReport);
       library.markSaveHealCompleted();

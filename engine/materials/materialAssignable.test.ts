@@ -40,14 +40,14 @@ beforeEach(() => {
 test.each<[string, (recorder: UndoRedo) => void, done: string, undone: string, steps: number]>([
   ["activates", (r) => list.setActiveMaterial(r, B), "A [B] C", "[A] B C", 1],
   ["shows a temporary material", (r) => list.setActiveMaterial(r, T), "[A] B C / T", "[A] B C", 1],
-  ["removes the active material", (r) => list.removeMaterialFromList(r, A), "[B] C", "A [B] C", 1],
+  ["removes the active material", (r) => list.removeMaterialFromList(r, A), "[B] C", "[A] B C", 1],
   ["removes from the middle", (r) => list.removeMaterialFromList(r, B), "[A] C", "[A] B C", 1],
   ["removes the last one", (r) => list.removeMaterialFromList(r, C), "[A] B", "[A] B C", 1],
   ["adds at the end", (r) => list.addMaterialToList(r, T), "[A] B C T", "[A] B C", 1],
   ["inserts", (r) => list.addMaterialToList(r, T, B), "[A] T B C", "[A] B C", 1],
   ["replaces", (r) => list.replaceMaterialInList(r, T, A), "[T] B C", "[A] B C", 1],
   ["moves to the front", (r) => list.reorderMaterialList(r, C, A), "C [A] B", "[A] B C", 2],
-  ["moves the active material", (r) => list.reorderMaterialList(r, A, C), "[B] A C", "A [B] C", 2],
+  ["moves the active material", (r) => list.reorderMaterialList(r, A, C), "[B] A C", "[A] B C", 2],
 ])("%s, and undoes it", (_, edit, done, undone, steps) => {
   edit(recorder);
   recorder.endBlock();

@@ -1,5 +1,5 @@
 import type { Recorder } from "../core/undoRedo";
-import { Command, runStep } from "../core/undoRedo";
+import { Command, runEdit, runStep } from "../core/undoRedo";
 import type { MaterialInterface } from "./materialInterface";
 
 type Material = MaterialInterface | null;
@@ -76,8 +76,12 @@ export class MaterialAssignable {
   removeMaterialFromList(undoredo: Recorder, material: Material): void {
     if (!material || this.materialList.length === 1 || !this.hasMaterialInList(material)) return;
     const successor = this.materialList[this.indexOf(material) + 1] ?? null;
-    const { atomicAddMaterialToList: add, atomicRemoveMaterialFromList: remove } = this;
-    runStep(undoredo, new Command(this, remove, [material], add, [material, successor]));
+    const active = this.material;
+    const restore = () => {
+      this.material = active;
+      this.atomicAddMaterialToList(material, successor);
+    };
+    runEdit(undoredo, () => this.atomicRemoveMaterialFromList(material), restore);
   }
 
   /** Doesn't check whether the new material is listed already. */

@@ -1,10 +1,11 @@
-import type { Matrix4 } from "../core/math";
+import type { Matrix4, Quaternion, Vector3 } from "../core/math";
 import type { Geometry } from "../geometry/geometry";
 import type { MaterialInterface } from "../materials/materialInterface";
 import type { Selectable } from "../scene/handles/selectable";
 import { ViewType } from "../scene/meshes/viewType";
 import { beginMeshTask, type MeshTask } from "../scene/meshTask";
 import { PluginChangeType } from "../scene/plugin/pluginEnums";
+import type { VectorInput } from "../scene/plugin/pluginTransform";
 import type { RenderCollector } from "../scene/sceneServices";
 import { decomposeTransform } from "./decomposeTransform";
 import type { Modifier } from "./modifier";
@@ -23,15 +24,22 @@ export function attachHandle<Handle extends Selectable>(modifier: Modifier, hand
 
 export function setHandleMatrix(handle: Selectable, matrix: Matrix4): void {
   const { position, orientation, scale } = decomposeTransform(matrix);
-  handle.setPosition(position);
-  handle.setOrientation(orientation);
-  handle.setScale(scale);
+  placeHandle(handle, position, orientation, scale);
 }
 
 export function copyHandle(handle: Selectable, other: Selectable): void {
-  handle.setPosition(other.position);
-  handle.setOrientation(other.orientation);
-  handle.setScale(other.scale);
+  placeHandle(handle, other.position, other.orientation, other.scale);
+}
+
+export function placeHandle(
+  handle: Selectable,
+  position: Readonly<Vector3>,
+  orientation: Readonly<Quaternion>,
+  scale: VectorInput,
+): void {
+  handle.setPosition(position);
+  handle.setOrientation(orientation);
+  handle.setScale(scale);
 }
 
 /** Moves and turns the handle along with the modifier's children. Its scale stays. */

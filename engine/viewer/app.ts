@@ -197,7 +197,7 @@ export class App {
     renderer.showAspectRatioBars = false;
     this.selector = new Selector(renderer.picking);
     renderer.picking.selector = this.selector;
-    this.gizmoController = this.own(new GizmoController(renderer, this.selection));
+    this.gizmoController = this.own(new GizmoController(renderer, this.selection, this.undoredo));
     this.gizmoController.setSnappingDependencies(this.selector, library);
     renderer.gizmo = this.gizmoController.gizmo;
     this.mouseController = this.own(new MouseController(renderer.canvas));

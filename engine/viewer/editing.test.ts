@@ -14,7 +14,7 @@ import { SpotLight } from "../scene/lights/spotLight";
 import { BoneObject } from "../scene/meshes/boneObject";
 import type { BufferObject } from "../scene/meshes/bufferObject";
 import { SkinJoint } from "../scene/meshes/skinJoint";
-import { EditedProject } from "./testing/editedProject";
+import { EditedProject } from "./testing/editing/editedProject";
 
 it("saves the formulas that follow a renamed variable", async () => {
   const source = new TestProject();

@@ -2,6 +2,7 @@ import type { ChangeRecord } from "../../core/model/changeRecord";
 import { LibraryObject } from "../../core/model/libraryObject";
 import { Signal } from "../../core/signal";
 import { type Recorder, runEdit, type UndoRedo } from "../../core/undoRedo";
+import { getNextKey, insertKey } from "../../core/values/mapOrder";
 import { mapValues } from "../../core/values/mapValues";
 import type { Expression } from "../../expressions/expression";
 import type { ExportObjectData } from "../../scene/plugin/exportObjectData";
@@ -233,12 +234,13 @@ export class Animation extends LibraryObject<AnimationChange> {
         for (const key of channel.getKeyframes()) if (predicate(key)) channel.deleteKeyframe(undoredo, key);
       }
       for (const [path, channel] of [...channels]) {
-        if (channel.isEmpty())
-          runEdit(
-            undoredo,
-            () => channels.delete(path),
-            () => channels.set(path, channel),
-          );
+        if (!channel.isEmpty()) continue;
+        const next = getNextKey(channels, path);
+        runEdit(
+          undoredo,
+          () => channels.delete(path),
+          () => insertKey(channels, path, channel, next),
+        );
       }
     }
     for (const [plugin, channels] of [...this.pChannels]) {

@@ -35,7 +35,6 @@ export class AnimationLibrary extends OrderedLibrary<Animation> {
 
   protected readonly sigAdded = this.sigAnimationAdded;
   protected readonly sigRemoved = this.sigAnimationRemoved;
-  protected override readonly keepsNameOnUndo = true;
   private readonly playing = new Map<Animation, Playback>();
   private readonly paused = new Map<Animation, Playback>();
 

@@ -144,6 +144,17 @@ export class InteractionAction extends InteractionElement {
     return type === "SELF" || type === "ALL" || type === "VOID" || (Boolean(data) && (test?.(data) ?? true));
   }
 
+  /** Returns a step that brings the present target and data back, with the same expressions, as other steps refer to them. */
+  remember(): () => void {
+    const { pType, pObject, pData } = this;
+    return () => {
+      this.pType = pType;
+      this.pObject = pObject;
+      this.holdData(pData);
+      this.emit();
+    };
+  }
+
   private getDefaultData(): ActionData {
     return getDefaultActionAdditionalData(this.pType, this.pObject);
   }
@@ -151,13 +162,17 @@ export class InteractionAction extends InteractionElement {
   /** The action owns its expressions, so one that comes from outside is cloned. */
   private storeData(data: ActionData): void {
     const held = this.pData;
-    held.expression?.sigChange.disconnect(this.emit, this);
-    this.pData = { ...data };
-    if (data.duration && data.duration !== held.duration) this.pData.duration = data.duration.clone();
-    if (data.expression && data.expression !== held.expression)
-      this.pData.expression = data.expression.clone();
+    const own = { ...data };
+    if (data.duration && data.duration !== held.duration) own.duration = data.duration.clone();
+    if (data.expression && data.expression !== held.expression) own.expression = data.expression.clone();
+    this.holdData(own);
+  }
+
+  private holdData(data: ActionData): void {
+    this.pData.expression?.sigChange.disconnect(this.emit, this);
+    this.pData = data;
     this.setContext(this.pDelay.context);
-    this.pData.expression?.sigChange.connect(this.emit, this);
+    data.expression?.sigChange.connect(this.emit, this);
   }
 
   private emit(): void {

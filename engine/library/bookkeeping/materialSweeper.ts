@@ -27,10 +27,11 @@ export class MaterialSweeper {
     const used = new Set(library.getAllUsedMaterials());
     for (const material of materials.getAll()) {
       if (used.has(material)) continue;
+      const next = materials.getNextObject(material);
       runEdit(
         undoredo,
         () => materials.remove(material),
-        () => materials.add(material),
+        () => materials.atomicAdd(material, next),
       );
       library.interactions.removeMaterialFromAll(material, null, materials, undoredo);
     }

@@ -3,6 +3,7 @@ import { type Recorder, runEdit, runFollowUp } from "../../core/undoRedo";
 import type { Plugin, PluginChange } from "../../scene/plugin/plugin";
 import { PluginChangeType } from "../../scene/plugin/pluginEnums";
 import type { BakedTransformation } from "../../scene/plugin/pluginPivot";
+import { recordTransform, restoreTransform } from "../../scene/plugin/pluginTransform";
 import type { SceneLibrary } from "../sceneLibrary";
 
 const UNIT_SCALE = new Vector3(1, 1, 1);
@@ -42,25 +43,14 @@ function followMovedPivot(
   const newPosition = translation.clone().applyMatrix4(object.getLocalMatrix());
   const newOrientation = object.getQuaternion().multiply(rotation);
   const newScale = object.getScale().multiply(scale);
-  const [position, quaternion, euler, size] = [
-    object.getPositionExpression(),
-    object.getQuaternion(),
-    object.getEulerExpression(),
-    object.getScaleExpression(),
-  ];
+  const transform = recordTransform(object);
   runEdit(
     undoredo,
-    () => object.setPosition(newPosition),
-    () => object.setPosition(position),
-  );
-  runEdit(
-    undoredo,
-    () => object.setOrientation(newOrientation),
-    () => object.setOrientation(quaternion, euler),
-  );
-  runEdit(
-    undoredo,
-    () => object.setScale(newScale),
-    () => object.setScale(size),
+    () => {
+      object.setPosition(newPosition);
+      object.setOrientation(newOrientation);
+      object.setScale(newScale);
+    },
+    () => restoreTransform(object, transform),
   );
 }

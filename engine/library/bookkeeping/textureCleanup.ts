@@ -1,4 +1,6 @@
+import { runEdit } from "../../core/undoRedo";
 import { type DisposedTexture, isDisposed, type MaterialInterface } from "../../materials/materialInterface";
+import { MaterialMatcap } from "../../materials/materialMatcap";
 import { AnimatedTexture } from "../../textures/animated/animatedTexture";
 import type { QeltTexture } from "../../textures/qeltTexture";
 import type { TextureConfig } from "../../textures/settings/textureConfig";
@@ -12,7 +14,7 @@ import type { SceneLibrary } from "../sceneLibrary";
 /** The references to textures outside of materials. */
 export interface TextureSources {
   readonly textureConfigs?: readonly TextureConfig[];
-  readonly backgroundImage?: { get(): QeltTexture | null; set(image: null): void };
+  readonly backgroundImage?: { get(): QeltTexture | null; set(image: QeltTexture | null): void };
 }
 
 /** Returns the ids of the materials that held the texture. */
@@ -53,11 +55,9 @@ function getTextureConfigs({ settings }: UserInterface): TextureConfig[] {
 export function releaseTexture(library: SceneLibrary, disposal: TextureDisposal): void {
   const { texture, undoredo } = disposal;
   const materials = [...library.materials.getAll(), ...library.groundPlane.getMaterialList()];
-  const changedMaterials = clearDisposedTextureFromMaterials(materials, disposal);
-
   const { imageOptions } = library.rendererSettings.background;
   const hotspots = library.getAllRecursive().filter(isHotspot);
-  const sources: TextureSources = {
+  const sources: Required<TextureSources> = {
     textureConfigs: [
       ...library.uiLibrary.getAllRecursive().flatMap(getTextureConfigs),
       ...hotspots.map(({ settings }) => settings.textureConfig),
@@ -69,9 +69,35 @@ export function releaseTexture(library: SceneLibrary, disposal: TextureDisposal)
       },
     },
   };
-  if (clearDisposedTextureReferences(sources, disposal) + changedMaterials.length > 0)
+  const restore = rememberReferences(materials, sources, disposal);
+  if (restore) {
+    const release = () => {
+      clearDisposedTextureFromMaterials(materials, disposal);
+      clearDisposedTextureReferences(sources, disposal);
+    };
+    runEdit(undoredo, release, restore);
     library.markSaveHealDirty();
-
+  }
   library.interactions.removeTextureFromAll(texture, library.textures, undoredo);
   if (texture instanceof AnimatedTexture) library.textures.textureAnimator.stopTextureAnimations([texture]);
+}
+
+/** Returns a step that brings the references to a texture back, or null when there are none. */
+function rememberReferences(
+  materials: readonly MaterialInterface[],
+  { textureConfigs, backgroundImage }: Required<TextureSources>,
+  { texture, id }: TextureDisposal,
+): (() => void) | null {
+  const slots: { texture: QeltTexture | null }[] = [...textureConfigs];
+  for (const material of materials) {
+    if (material instanceof MaterialMatcap) slots.push(material);
+    else material.forEachConfig((config) => slots.push(config));
+  }
+  const holders = slots.filter((slot) => isDisposed(slot.texture, { texture, id }));
+  const isBackground = isDisposed(backgroundImage.get(), { texture, id });
+  if (holders.length === 0 && !isBackground) return null;
+  return () => {
+    for (const slot of holders) slot.texture = texture;
+    if (isBackground) backgroundImage.set(texture);
+  };
 }

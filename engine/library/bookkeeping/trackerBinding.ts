@@ -20,8 +20,8 @@ const TRACKED_KINDS = ITEM_KIND_NAMES.filter(
 );
 
 /**
- * Binds a tracker for the library's life. The recorder takes the steps with which removed items are released. The panels
- * and what the scene has one of have their places between the items.
+ * Binds a tracker for the library's life. The recorder takes the steps with which removed items are released, also for
+ * trackers that come without one. The panels and what the scene has one of have their places between the items.
  */
 export function connectChangesTracker(
   library: SceneLibrary,
@@ -30,15 +30,18 @@ export function connectChangesTracker(
 ): void {
   if (library.trackers.includes(tracker)) return;
   library.trackers.push(tracker);
+  library.followUpRecorder = undoredo ?? library.followUpRecorder;
   for (const object of library.objects) tracker.bindLibraryObject(object, library.objects);
   for (const kind of TRACKED_KINDS) {
-    if (kind === "GeometryUV1Data") followUserInterfaces(library, tracker, undoredo);
+    if (kind === "GeometryUV1Data") followUserInterfaces(library, tracker);
     if (kind === "QeltEvent") bindGroundAndSettings(library, tracker);
-    followItems(library, kind, tracker, undoredo);
+    followItems(library, kind, tracker);
   }
   library.soundLibrary.sigSoundDisposed.connect(({ id, sound }) => {
     library.forgetPersistedNodeIds([id]);
-    runFollowUp(undoredo, (recorder) => library.interactions.removeSoundFromAll(sound, recorder));
+    runFollowUp(library.followUpRecorder, (recorder) =>
+      library.interactions.removeSoundFromAll(sound, recorder),
+    );
     library.markSaveHealDirty();
   });
 }
@@ -68,12 +71,7 @@ export function bindAllUIsToTracker({ trackers, uiLibrary }: SceneLibrary): void
   }
 }
 
-function followItems(
-  library: SceneLibrary,
-  kind: TrackedKind,
-  tracker: LibraryChangeListener,
-  undoredo: Recorder,
-): void {
+function followItems(library: SceneLibrary, kind: TrackedKind, tracker: LibraryChangeListener): void {
   const { getCollection, release }: ItemKindRow = ITEM_KINDS[kind];
   const [added, removed]: ItemSignals<StoredItem> = ITEM_KINDS[kind].getSignals(library);
   for (const item of getCollection(library).getAll()) tracker[`bind${kind}`](item as never);
@@ -84,16 +82,12 @@ function followItems(
   removed.connect((item) => {
     tracker[`unbind${kind}`](item as never);
     library.forgetPersistedNodeIds([item.databaseId]);
-    runFollowUp(undoredo, (recorder) => release?.(library, item, recorder));
+    runFollowUp(library.followUpRecorder, (recorder) => release?.(library, item, recorder));
     library.markSaveHealDirty();
   });
 }
 
-function followUserInterfaces(
-  library: SceneLibrary,
-  tracker: LibraryChangeListener,
-  undoredo: Recorder,
-): void {
+function followUserInterfaces(library: SceneLibrary, tracker: LibraryChangeListener): void {
   const { uiLibrary, interactions } = library;
   for (const element of uiLibrary.getAllRecursive()) tracker.bindUserInterface(element, uiLibrary.uis);
   uiLibrary.sigUIAdded.connect((element) => {
@@ -107,14 +101,14 @@ function followUserInterfaces(
     library.forgetPersistedNodeIds(elements.map(({ databaseId }) => databaseId));
     library.markSaveHealDirty();
     if (!removeUIFromAll) return;
-    runFollowUp(undoredo, (recorder) => {
+    runFollowUp(library.followUpRecorder, (recorder) => {
       for (const element of elements) interactions.removeUIFromAll(element, recorder);
     });
   });
   uiLibrary.sigUIReplaced.connect(({ oldUi, newUi }) => {
     tracker.unbindUserInterface(oldUi);
     tracker.bindUserInterface(newUi, uiLibrary.uis);
-    runFollowUp(undoredo, (recorder) => interactions.replaceUIForAll(oldUi, newUi, recorder));
+    runFollowUp(library.followUpRecorder, (recorder) => interactions.replaceUIForAll(oldUi, newUi, recorder));
     library.markSaveHealDirty();
   });
 }

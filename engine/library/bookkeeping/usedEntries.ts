@@ -13,7 +13,7 @@ import { PluginSelection } from "../../scene/selection/pluginSelection";
 import type { QeltTexture } from "../../textures/qeltTexture";
 import { userInterfaceObjects } from "../../ui/model/vocabulary";
 import type { GeometryUV1Data } from "../collections/geometryUV1Data";
-import { getShownTextures } from "../collections/userInterfaceLibrary";
+import { getElementTextures } from "../collections/userInterfaceLibrary";
 import { getClippingPlanes, isHotspot } from "../objectKinds";
 import type { SceneLibrary } from "../sceneLibrary";
 import { flattenTrees } from "../treeNodes";
@@ -58,7 +58,7 @@ export function getAllUsedTextures(library: SceneLibrary, visibleOnly: boolean):
   const { background } = library.rendererSettings;
   const textures = [
     ...getUsedMaterials(library, objects).flatMap((material) => material.getTextures()),
-    ...elements.flatMap(getShownTextures),
+    ...elements.flatMap(getElementTextures),
     ...getHotspotTextures(objects),
     background.type === BackgroundType.IMAGE ? background.imageOptions.image : null,
     library.getGroundPlaneOpacityTexture(),

@@ -22,16 +22,17 @@ export class DataSetLibrary extends KeyedLibrary<DataSet> {
 
   remove(dataSet: DataSet | null | undefined, undoredo?: Recorder): boolean {
     if (!dataSet || !this.contains(dataSet)) return false;
+    const next = this.getNextObject(dataSet);
     runEdit(
       undoredo,
       () => this.atomicRemove(dataSet),
-      () => this.atomicAdd(dataSet),
+      () => this.atomicAdd(dataSet, next),
     );
     return true;
   }
 
-  atomicAdd(dataSet: DataSet): void {
-    this.entries.set(dataSet.databaseId, dataSet);
+  atomicAdd(dataSet: DataSet, before: DataSet | null = null): void {
+    this.insert(dataSet, before);
     this.sigAdd.emit(dataSet);
   }
 

@@ -21,18 +21,19 @@ export class EventLibrary extends KeyedLibrary<QeltEvent> {
 
   remove(event: QeltEvent, undoredo?: Recorder): boolean {
     if (!this.contains(event)) return false;
+    const next = this.getNextObject(event);
     runEdit(
       undoredo,
       () => this.atomicRemove(event),
-      () => this.atomicAdd(event, true),
+      () => this.atomicAdd(event, true, next),
     );
     return true;
   }
 
-  atomicAdd(event: QeltEvent, keepName = false): void {
+  atomicAdd(event: QeltEvent, keepName = false, before: QeltEvent | null = null): void {
     if (!keepName) event.setName(this.getNextAvailableName(event.getName()));
     event.sigChange.connect(this.forwardTrigger, this);
-    this.entries.set(event.databaseId, event);
+    this.insert(event, before);
     this.sigEventAdded.emit(event);
   }
 

@@ -1,5 +1,6 @@
 import { LibraryBase, type Named } from "../../core/model/libraryBase";
 import type { LibraryObject } from "../../core/model/libraryObject";
+import { getNextKey, insertKey } from "../../core/values/mapOrder";
 import { nextAvailableName } from "../../core/values/nextAvailableName";
 
 /** A library whose entries are keyed by database id, in insertion order. */
@@ -37,6 +38,16 @@ export abstract class KeyedLibrary<Entry extends LibraryObject & Named> extends 
   /** Returns the form in which the library stores a name. */
   processName(name: string): string {
     return name;
+  }
+
+  /** The following entry. */
+  getNextObject(entry: Entry): Entry | null {
+    return this.getById(getNextKey(this.entries, entry.databaseId) ?? "");
+  }
+
+  /** Appends the entry unless `before` is in the library. Emits nothing. */
+  protected insert(entry: Entry, before: Entry | null = null): void {
+    insertKey(this.entries, entry.databaseId, entry, before?.databaseId);
   }
 
   /** Emits nothing. */

@@ -1,6 +1,7 @@
 import { LibraryBase } from "../../core/model/libraryBase";
 import { Signal } from "../../core/signal";
 import { type Recorder, runEdit } from "../../core/undoRedo";
+import { getNextKey, insertKey } from "../../core/values/mapOrder";
 import { MATCAP_WHITE_TEXTURE } from "../../materials/builtInTextures";
 import type { MaterialChange, MaterialInterface } from "../../materials/materialInterface";
 import { MaterialMatcap } from "../../materials/materialMatcap";
@@ -63,9 +64,14 @@ export class MaterialLibrary extends LibraryBase<MaterialInterface> {
     this.atomicRemove(material);
   }
 
-  atomicAdd(material: MaterialInterface): void {
+  /** The material that an undo puts a removed one in front of. */
+  getNextObject(material: MaterialInterface): MaterialInterface | null {
+    return getNextKey(this.materials, material);
+  }
+
+  atomicAdd(material: MaterialInterface, before: MaterialInterface | null = null): void {
     if (!this.contains(material)) {
-      this.materials.set(material, material.getName());
+      insertKey(this.materials, material, material.getName(), before);
       this.names.add(material.getName());
       if (!this.firstById.has(material.databaseId)) this.firstById.set(material.databaseId, material);
       material.sigChange?.connect(this.followName, this);

@@ -21,17 +21,18 @@ export class SelectionLibrary extends KeyedLibrary<PluginSelection> {
 
   remove(selection: PluginSelection, undoredo?: Recorder): boolean {
     if (!this.contains(selection)) return false;
+    const next = this.getNextObject(selection);
     runEdit(
       undoredo,
       () => this.atomicRemove(selection),
-      () => this.atomicAdd(selection, true),
+      () => this.atomicAdd(selection, true, next),
     );
     return true;
   }
 
-  atomicAdd(selection: PluginSelection, keepName = false): void {
+  atomicAdd(selection: PluginSelection, keepName = false, before: PluginSelection | null = null): void {
     if (!keepName) selection.setName(this.getNextAvailableName(selection.getName()));
-    this.entries.set(selection.databaseId, selection);
+    this.insert(selection, before);
     this.sigSelectionAdded.emit(selection);
   }
 
@@ -64,20 +65,22 @@ export class SelectionLibrary extends KeyedLibrary<PluginSelection> {
 
   replacePluginFromAll(oldObject: Plugin, newObject: Plugin, undoredo?: Recorder): void {
     for (const selection of this.getByPlugin(oldObject)) {
+      const members = selection.getObjects();
       runEdit(
         undoredo,
         () => selection.replaceObject(oldObject, newObject),
-        () => selection.replaceObject(newObject, oldObject),
+        () => selection.setObjects(members),
       );
     }
   }
 
   removePluginFromAll(object: Plugin, undoredo?: Recorder): void {
     for (const selection of this.getByPlugin(object)) {
+      const members = selection.getObjects();
       runEdit(
         undoredo,
         () => selection.removeObject(object),
-        () => selection.addObject(object),
+        () => selection.setObjects(members),
       );
     }
   }

@@ -61,10 +61,11 @@ export class TextureLibrary extends KeyedLibrary<QeltTexture> {
   }
 
   remove(texture: QeltTexture, undoredo: Recorder = null): void {
+    const next = this.getNextObject(texture);
     runEdit(
       undoredo,
       () => this.atomicRemove(texture, undoredo),
-      () => this.atomicAdd(texture),
+      () => this.atomicAdd(texture, next),
     );
   }
 
@@ -73,8 +74,8 @@ export class TextureLibrary extends KeyedLibrary<QeltTexture> {
     if (texture) this.remove(texture, undoredo);
   }
 
-  atomicAdd(texture: QeltTexture): void {
-    this.entries.set(texture.databaseId, texture);
+  atomicAdd(texture: QeltTexture, before: QeltTexture | null = null): void {
+    this.insert(texture, before);
     texture.joinBudget(this.pixels);
     this.texturesByTypeMap = null;
     this.sigTextureAdded.emit(texture);

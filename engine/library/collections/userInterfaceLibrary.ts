@@ -37,10 +37,10 @@ export interface UIRemoval {
   readonly removeUIFromAll: boolean;
 }
 
-/** The textures that one element shows. */
-export function getShownTextures({ settings }: UserInterface): QeltTexture[] {
+/** The textures of one element, also those of swatches that show as a list for now. */
+export function getElementTextures({ settings }: UserInterface): QeltTexture[] {
   if (settings instanceof ImageDataSettings) return settings.texture ? [settings.texture] : [];
-  return settings instanceof SwitcherSettings ? settings.getUsedTextures() : [];
+  return settings instanceof SwitcherSettings ? settings.getTextures() : [];
 }
 
 function ofType(elements: UserInterface[], type: TypeFilter): UserInterface[] {
@@ -88,7 +88,7 @@ export class UserInterfaceLibrary extends LibraryBase<UserInterface> {
 
   /** A texture that two elements show is listed twice. */
   getAllTextures(): QeltTexture[] {
-    return this.getAllRecursive().flatMap(getShownTextures);
+    return this.getAllRecursive().flatMap(getElementTextures);
   }
 
   getById(id: string): UserInterface | null {
@@ -186,7 +186,7 @@ export class UserInterfaceLibrary extends LibraryBase<UserInterface> {
     runEdit(
       undoredo,
       () => this.atomicRemove(element),
-      () => this.atomicAdd(element, false, ...place),
+      () => this.atomicAdd(element, true, ...place),
     );
     return true;
   }
@@ -199,10 +199,14 @@ export class UserInterfaceLibrary extends LibraryBase<UserInterface> {
   move(element: UserInterface, undoredo?: Recorder, next: Place = null, parent: Place = null): boolean {
     if (!this.contains(element) || isInSubtree(next?.parent ?? parent, element)) return false;
     const place = this.getPlace(element);
+    const name = element.getName();
     runEdit(
       undoredo,
       () => this.atomicMove(element, next, parent),
-      () => this.atomicMove(element, ...place),
+      () => {
+        this.atomicMove(element, ...place);
+        element.setName(name);
+      },
     );
     return true;
   }
@@ -223,10 +227,14 @@ export class UserInterfaceLibrary extends LibraryBase<UserInterface> {
   ): boolean {
     if (!this.contains(oldUi) || this.contains(newUi)) return false;
     const place = this.getPlace(oldUi);
+    const name = oldUi.getName();
     runEdit(
       undoredo,
       () => this.swap(oldUi, newUi, next, parent),
-      () => this.swap(newUi, oldUi, ...place),
+      () => {
+        this.swap(newUi, oldUi, ...place);
+        oldUi.setName(name);
+      },
     );
     return true;
   }
@@ -284,6 +292,12 @@ export class UserInterfaceLibrary extends LibraryBase<UserInterface> {
 
   removePluginReferenceFromAll(object: Plugin, undoredo?: Recorder): void {
     this.replacePluginReferenceForAll(object, null, undoredo);
+  }
+
+  /** Of an item that isn't an object, such as a variable. */
+  removeReference(item: LibraryObject, undoredo?: Recorder): void {
+    for (const element of this.getAllRecursive())
+      if (element.getReferenceObject() === item) element.setReferenceObject(null, undoredo);
   }
 
   removePluginParentFromAll(object: Plugin, undoredo?: Recorder): void {

@@ -33,13 +33,13 @@ export class VariableLibrary extends KeyedLibrary<Variable> {
     return true;
   }
 
-  /** Undo puts the variable at the end. */
   remove(variable: Variable | null | undefined, undoredo?: Recorder): boolean {
     if (!variable || !this.contains(variable)) return false;
+    const next = this.getNextObject(variable);
     runEdit(
       undoredo,
       () => this.atomicRemove(variable),
-      () => this.atomicAdd(variable),
+      () => this.atomicAdd(variable, next),
     );
     return true;
   }
@@ -66,12 +66,8 @@ export class VariableLibrary extends KeyedLibrary<Variable> {
   }
 
   atomicAdd(variable: Variable, before: Variable | null = null): void {
-    const all = before ? this.getAll() : [];
-    const place = all.findIndex(({ databaseId }) => databaseId === before?.databaseId);
-    for (const moved of [variable, ...(place < 0 ? [] : all.slice(place))]) {
-      this.entries.delete(moved.databaseId);
-      this.entries.set(moved.databaseId, moved);
-    }
+    this.entries.delete(variable.databaseId);
+    this.insert(variable, before);
     this.sigAdd.emit(variable);
   }
 
@@ -84,12 +80,6 @@ export class VariableLibrary extends KeyedLibrary<Variable> {
   /** By identity. */
   override contains(variable: Variable | null | undefined): boolean {
     return !!variable && this.getById(variable.databaseId) === variable;
-  }
-
-  getNextObject(variable: Variable): Variable | null {
-    const all = this.getAll();
-    const index = all.indexOf(variable);
-    return index < 0 ? null : (all[index + 1] ?? null);
   }
 
   override getNextAvailableName(name?: string): string {

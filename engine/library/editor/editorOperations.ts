@@ -297,10 +297,10 @@ export abstract class EditorOperations extends LibraryBase<Plugin> {
   duplicateMaterial(
     this: SceneLibrary,
     object: Plugin,
-    _undoredo: Recorder,
+    undoredo: Recorder,
     material: MaterialInterface,
   ): MaterialInterface {
-    return materialEdits.duplicateMaterial(this, object, material);
+    return materialEdits.duplicateMaterial(this, object, undoredo, material);
   }
 
   setActiveMaterial(

@@ -4,6 +4,7 @@ import { MaterialPBR } from "../../materials/materialPbr";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { ListAction } from "../../scene/plugin/pluginMaterials";
 import { GeometryUV1Data } from "../collections/geometryUV1Data";
+import { addMaterial } from "../edits/treeEdits";
 import type { SceneLibrary } from "../sceneLibrary";
 import { flattenTrees } from "../treeNodes";
 
@@ -20,14 +21,25 @@ const getMaterialHolders = (roots: readonly Plugin[]) =>
 export function duplicateMaterial(
   library: SceneLibrary,
   object: Plugin,
+  undoredo: Recorder,
   material: MaterialInterface,
 ): MaterialInterface {
+  const { uv1Library } = library;
   const clone = material.clone();
   const holders = new Set(getMaterialHolders([object]));
-  if (holders.size > 0) library.materials.add(clone);
-  for (const data of library.uv1Library.getAllUV1Data(material)) {
-    if (holders.has(data.originalPlugin))
-      library.uv1Library.add(new GeometryUV1Data(clone, data.originalPlugin, "", data.getUVs()));
+  if (holders.size > 0) addMaterial(library, clone, undoredo);
+  for (const data of uv1Library.getAllUV1Data(material)) {
+    if (!holders.has(data.originalPlugin)) continue;
+    const copy = new GeometryUV1Data(clone, data.originalPlugin, "", data.getUVs());
+    // The copy takes the place of the data in the object.
+    runEdit(
+      undoredo,
+      () => uv1Library.add(copy),
+      () => {
+        uv1Library.remove(copy);
+        uv1Library.add(data);
+      },
+    );
   }
   return clone;
 }
@@ -40,7 +52,7 @@ export function setActiveMaterial(
 ): void {
   library.materialSweeper.batch(() => {
     for (const object of getMaterialHolders(objects)) {
-      library.materials.add(material, undoredo);
+      addMaterial(library, material, undoredo);
       object.setActiveMaterial(undoredo, material, listAction, insertBefore);
     }
   });
@@ -61,25 +73,35 @@ export function replaceMaterial(
 
 /** Replaces a material on one object, and in the interactions and second UV sets that concern it. */
 export function replaceMaterialOn(
-  { materials, interactions, uv1Library }: SceneLibrary,
+  library: SceneLibrary,
   object: Plugin,
   undoredo: Recorder,
   newMaterial: MaterialInterface,
   oldMaterial: MaterialInterface,
 ): void {
+  const { materials, interactions, uv1Library } = library;
+  addMaterial(library, newMaterial, undoredo);
   // Whichever of the two is out of use may be swept before an undo or redo needs it.
-  const wasListed = materials.contains(oldMaterial);
-  runEdit(
-    undoredo,
-    () => materials.add(newMaterial),
-    () => wasListed && materials.add(oldMaterial),
-  );
+  if (materials.contains(oldMaterial))
+    runEdit(
+      undoredo,
+      () => materials.add(newMaterial),
+      () => materials.add(oldMaterial),
+    );
   object.replaceMaterialInList(undoredo, newMaterial, oldMaterial);
   if (!(newMaterial instanceof MaterialPBR && oldMaterial instanceof MaterialPBR)) return;
   interactions.replaceMaterialForAll(oldMaterial, newMaterial, object, materials, undoredo);
   for (const data of uv1Library.getAllUV1Data(oldMaterial)) {
     if (data.originalPlugin !== object) continue;
-    uv1Library.remove(data);
-    uv1Library.add(new GeometryUV1Data(newMaterial, object, "", data.getUVs()));
+    const copy = new GeometryUV1Data(newMaterial, object, "", data.getUVs());
+    const swap = (leaving: GeometryUV1Data, coming: GeometryUV1Data) => {
+      uv1Library.remove(leaving);
+      uv1Library.add(coming);
+    };
+    runEdit(
+      undoredo,
+      () => swap(data, copy),
+      () => swap(copy, data),
+    );
   }
 }

@@ -11,7 +11,7 @@ import type { Sound } from "../../textures/sound";
 import type { UserInterface } from "../../ui/model/userInterface";
 import { userInterfaceObjects } from "../../ui/model/vocabulary";
 import { getHotspotTextures } from "../bookkeeping/usedEntries";
-import { getShownTextures } from "../collections/userInterfaceLibrary";
+import { getElementTextures } from "../collections/userInterfaceLibrary";
 import { isEmptyBufferObject } from "../objectKinds";
 import type { SceneLibrary } from "../sceneLibrary";
 import { pruneTrees } from "../treeNodes";
@@ -54,7 +54,7 @@ export function getPreviewableObjects(library: SceneLibrary): PreviewableObjects
       material.getTextures(),
     ),
     ...getHotspotTextures(plugins),
-    ...uis.filter(({ type }) => type === userInterfaceObjects.IMAGE).flatMap(getShownTextures),
+    ...uis.filter(({ type }) => type === userInterfaceObjects.IMAGE).flatMap(getElementTextures),
   ];
   const items = {
     plugins: new Set(plugins),

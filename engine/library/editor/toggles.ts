@@ -16,19 +16,19 @@ export function toggleLock(
   undoredo: Recorder,
   value = objects.some((object) => !object.isLocked()),
 ): void {
-  const all = [...objects];
-  const lock = (locked: boolean) => {
-    for (const object of all) object.setLocked(locked);
+  const former = objects.map((object) => [object, object.isLocked()] as const);
+  const lock = (getValue: (wasLocked: boolean) => boolean) => {
+    for (const [object, wasLocked] of former) object.setLocked(getValue(wasLocked));
     library.highlightableObjectsNeedUpdate = true;
   };
   runEdit(
     undoredo,
-    () => lock(value),
-    () => lock(!value),
+    () => lock(() => value),
+    () => lock((wasLocked) => wasLocked),
   );
 }
 
-/** Without a value, all meshes go to the type after that of the first, and undo takes them all back to that. */
+/** Without a value, all meshes go to the type after that of the first. */
 export function toggleViewType(
   library: SceneLibrary,
   objects: readonly Plugin[],
@@ -37,12 +37,13 @@ export function toggleViewType(
 ): void {
   const meshes = objects.filter((object) => object instanceof MeshObject);
   if (meshes.length === 0) return;
-  const former = meshes[0].getCurrentViewType();
-  const viewType = value ?? getNextViewType(former, library.isInEditMode());
-  for (const mesh of meshes)
+  const viewType = value ?? getNextViewType(meshes[0].getCurrentViewType(), library.isInEditMode());
+  for (const mesh of meshes) {
+    const former = mesh.getCurrentViewType();
     runEdit(
       undoredo,
       () => mesh.setViewType(viewType),
       () => mesh.setViewType(former),
     );
+  }
 }

@@ -57,6 +57,15 @@ export function dropReferences(
   dropClippingTargets(library, objects, undoredo);
 }
 
+/** Drops the references to a named selection that leaves the scene. */
+export function dropSelection(library: SceneLibrary, selection: PluginSelection, undoredo: Recorder): void {
+  removeFromSsr(library, selection, undoredo);
+  replaceInAR(library, selection, "", undoredo);
+  library.interactions.removePluginSelectionFromAll(selection, undoredo);
+  library.uiLibrary.removeReference(selection, undoredo);
+  dropClippingTargets(library, new Set([selection]), undoredo);
+}
+
 /** A plane without a target cuts everything, so one that loses its target gets an empty selection instead. */
 function dropClippingTargets(library: SceneLibrary, objects: ReadonlySet<unknown>, undoredo: Recorder): void {
   for (const plane of getClippingPlanes(library.objects)) {

@@ -182,14 +182,14 @@ describe("tree edits", () => {
     expect([scene.outline(), action.object.data === old]).toEqual(["Old Other", true]);
   });
 
-  it("switches a mixed group on, and undo switches all off", () => {
+  it("switches a mixed group on, and undo mixes it again", () => {
     const objects = [mesh("A"), mesh("B")];
     objects[1].setVisible(false);
     const scene = new TestScene(...objects);
     scene.toggleObjectsVisibility(objects, scene.history);
     expect(names(scene.getVisibleObjects())).toEqual(["A", "B"]);
     scene.undo();
-    expect(scene.getVisibleObjects()).toEqual([]);
+    expect(names(scene.getVisibleObjects())).toEqual(["A"]);
   });
 });
 

@@ -1,8 +1,9 @@
 import { getTRSDecomposition } from "../../core/math/mathHelpers";
 import { type Recorder, runEdit } from "../../core/undoRedo";
+import type { MaterialInterface } from "../../materials/materialInterface";
 import { PrimitiveSquarePlane } from "../../objects/primitives/primitiveSquarePlane";
-import { ObjectSwitcher } from "../../scene/groups/objectSwitcher";
 import type { Plugin } from "../../scene/plugin/plugin";
+import { recordTransform, restoreTransform } from "../../scene/plugin/pluginTransform";
 import { getClippingPlanes, isHotspot } from "../objectKinds";
 import type { SceneLibrary } from "../sceneLibrary";
 import { flattenTrees, isInSubtree } from "../treeNodes";
@@ -18,13 +19,28 @@ export function getPlace(library: SceneLibrary, object: Plugin): Place {
   return { next: library.getNextObject(object), parent: object.parent };
 }
 
+/** Returns a step that puts an object back where it is, as it is: formulas and angles can't be computed again. */
+function rememberPlace(library: SceneLibrary, object: Plugin): () => void {
+  const place = getPlace(library, object);
+  const name = object.getName();
+  const transform = recordTransform(object);
+  const restoreRole = object.parent?.rememberRole(object);
+  return () => {
+    if (library.contains(object)) atomicMove(library, object, place, false);
+    else atomicAdd(library, object, true, place);
+    object.setName(name);
+    object.changeWithoutSkin(() => restoreTransform(object, transform));
+    restoreRole?.();
+  };
+}
+
 const getContainer = ({ next, parent }: Place) => next?.parent ?? parent;
 
 // The steps, which record nothing
 
 export function atomicAdd(library: SceneLibrary, object: Plugin, keepName: boolean, place: Place): void {
   library.sigBeforeChildChange.emit();
-  for (const member of flattenTrees([object])) addAssetsOf(library, member);
+  for (const member of flattenTrees([object])) addAssetsOf(library, member, null);
   if (!keepName) object.setName(library.getNextAvailableName(object.getName()));
 
   const container = getContainer(place);
@@ -85,22 +101,38 @@ export function completeMaterial({ materials }: SceneLibrary, object: Plugin): v
   object.setActiveMaterial(null, material);
 }
 
-function addAssetsOf(library: SceneLibrary, object: Plugin): void {
-  const { materials, fonts, textures } = library;
+/** The textures come along by themselves, but unrecorded. */
+export function addMaterial(
+  { materials, textures }: SceneLibrary,
+  material: MaterialInterface | null,
+  undoredo: Recorder,
+): void {
+  if (!material || materials.contains(material)) return;
+  if (undoredo) for (const texture of material.getTextures()) textures.add(texture, undoredo);
+  materials.add(material, undoredo);
+}
+
+function addAssetsOf(library: SceneLibrary, object: Plugin, undoredo: Recorder): void {
+  const { fonts, textures } = library;
   if (object.canHaveMaterial()) {
     completeMaterial(library, object);
-    materials.add(object.getActiveMaterial());
-    for (const material of object.getMaterialList()) materials.add(material);
+    for (const material of [object.getActiveMaterial(), ...object.getMaterialList()])
+      addMaterial(library, material, undoredo);
   }
   const font = object.getFont();
   if (font) fonts.addFont(font);
-  if (isHotspot(object)) textures.add(object.settings.textureConfig.texture);
+  if (isHotspot(object)) textures.add(object.settings.textureConfig.texture, undoredo);
 }
 
 /** Looks at the whole subtree: a loaded or pasted group brings its decals along. */
 function requestDecalSort(library: SceneLibrary, root: Plugin): void {
   const decal = root.findChildAndThis((object) => object instanceof PrimitiveSquarePlane && !!object.decal);
   if (decal) library.debouncedDecalsSort();
+}
+
+/** An object brings its materials along, which an undo has to take out again. */
+function recordAssets(library: SceneLibrary, object: Plugin, undoredo: Recorder): void {
+  if (undoredo) for (const member of flattenTrees([object])) addAssetsOf(library, member, undoredo);
 }
 
 // The edits
@@ -113,6 +145,7 @@ export function add(
   place: Place,
 ): boolean {
   if (library.contains(object)) return false;
+  recordAssets(library, object, undoredo);
   runEdit(
     undoredo,
     () => atomicAdd(library, object, keepName, place),
@@ -131,13 +164,7 @@ export function removeAll(library: SceneLibrary, objects: readonly Plugin[], und
 
   for (const object of present) {
     if (!library.contains(object)) continue; // it went with an ancestor
-    const place = getPlace(library, object);
-    recordActiveVariant(object, undoredo);
-    runEdit(
-      undoredo,
-      () => atomicRemove(library, object),
-      () => atomicAdd(library, object, false, place),
-    );
+    runEdit(undoredo, () => atomicRemove(library, object), rememberPlace(library, object));
   }
   library.deleteUnusedMaterials(undoredo);
   if (library.activeObject && removed.has(library.activeObject)) library.sigActiveLoDeleted.emit();
@@ -158,12 +185,10 @@ export function moveObjects(
   );
   if (movable.length === 0) return false;
   for (const object of movable) {
-    const former = getPlace(library, object);
-    recordActiveVariant(object, undoredo);
     runEdit(
       undoredo,
       () => atomicMove(library, object, place, keepWorldTransform),
-      () => atomicMove(library, object, former, keepWorldTransform),
+      rememberPlace(library, object),
     );
   }
   library.interactions.validateInteractions(undoredo, library);
@@ -179,16 +204,18 @@ export function replace(
   undoredo: Recorder,
 ): boolean {
   if (!library.contains(oldObject) || library.contains(newObject)) return false;
-  const former = getPlace(library, oldObject);
-  const swap = (leaving: Plugin, coming: Plugin, to: Place) => {
-    atomicRemove(library, leaving);
-    atomicAdd(library, coming, false, to);
-  };
-  recordActiveVariant(oldObject, undoredo);
+  const restore = rememberPlace(library, oldObject);
+  recordAssets(library, newObject, undoredo);
   runEdit(
     undoredo,
-    () => swap(oldObject, newObject, place),
-    () => swap(newObject, oldObject, former),
+    () => {
+      atomicRemove(library, oldObject);
+      atomicAdd(library, newObject, false, place);
+    },
+    () => {
+      atomicRemove(library, newObject);
+      restore();
+    },
   );
   library.animations.replacePluginFromAll(oldObject, newObject, undoredo);
   moveReferences(library, oldObject, newObject, undoredo);
@@ -196,16 +223,6 @@ export function replace(
   replaceClippingTargets(getClippingPlanes(library.objects), oldObject, newObject, undoredo);
   library.markSaveHealDirty();
   return true;
-}
-
-/** A switcher that loses its active variant shows another; undo has to switch back. */
-function recordActiveVariant({ parent, databaseId }: Plugin, undoredo: Recorder): void {
-  if (!(parent instanceof ObjectSwitcher) || parent.getActiveChildId() !== databaseId) return;
-  runEdit(
-    undoredo,
-    () => {},
-    () => parent.setActiveChildId(databaseId),
-  );
 }
 
 export function setActive(library: SceneLibrary, object: Plugin | null): void {

@@ -5,13 +5,20 @@ import {
   GeometryBake,
   groupGeometryBake,
 } from "../../core/model/geometryBake";
-import type { Recorder } from "../../core/undoRedo";
+import { type Recorder, runEdit } from "../../core/undoRedo";
 import type { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import { MeshObject } from "../../scene/meshes/meshObject";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { BakeSettings } from "../../scene/plugin/pluginBakes";
 import type { RenderCollector } from "../../scene/sceneServices";
-import { attachHandle, beginHandleTask, copyHandle, isHandleShown, setHandleMatrix } from "../handles";
+import {
+  attachHandle,
+  beginHandleTask,
+  copyHandle,
+  isHandleShown,
+  placeHandle,
+  setHandleMatrix,
+} from "../handles";
 import { Modifier } from "../modifier";
 import type { ModifierSettings } from "../modifierSettings";
 import { createPiece, getLeafGeometry, leafToPiece, type Piece } from "../piece";
@@ -50,7 +57,13 @@ export abstract class SimpleDeform<
   }
 
   override init(undoredo: Recorder): void {
-    this.resetBBox();
+    const { position, orientation, scale } = this.helperObject;
+    const former = [position.clone(), orientation.clone(), scale.clone()] as const;
+    runEdit(
+      undoredo,
+      () => this.resetBBox(),
+      () => placeHandle(this.helperObject, ...former),
+    );
     super.init(undoredo);
   }
 

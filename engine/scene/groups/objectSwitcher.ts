@@ -99,6 +99,15 @@ export class ObjectSwitcher extends EmptyObject {
     this.emitChange(OBJECT_SWITCHER);
   }
 
+  override rememberRole(child: Plugin): () => void {
+    const { activeChildId } = this;
+    const isVisible = child.isVisible();
+    return () => {
+      child.setVisible(isVisible);
+      this.setActiveChildId(activeChildId);
+    };
+  }
+
   // State fields
 
   override getCurrentStatePairs(isAnimationMode: boolean): StatePair[] {

@@ -393,6 +393,11 @@ export abstract class Plugin<
     tree.unsetChildren(this, children);
   }
 
+  /** Returns what gives a child its present role back when it returns to its place, as an undo does. */
+  rememberRole(_child: Plugin): () => void {
+    return () => {};
+  }
+
   /** Called for every change below the object. */
   childChangedCallback(change: PluginChange): void {
     this.sigChildChange.emit(change);

@@ -99,6 +99,7 @@ function bake(
     plugin.changeWithoutSkin(movePivot);
     for (const [child, world] of unscaled)
       setTransformFromMatrix(child, child.getParentMatrix().invert().multiply(world));
+    plugin.emitChange(PluginChangeType.BAKE_TRANSFORMATION, baked);
   };
   const steps = [
     new Command(plugin, plugin.applyMatrixOnSubObjects, [matrix], restoreContent, [
@@ -110,7 +111,6 @@ function bake(
   for (const step of steps) {
     runStep(undoredo, step);
   }
-  plugin.emitChange(PluginChangeType.BAKE_TRANSFORMATION, baked);
 }
 
 export function bakeScale(plugin: Plugin, undoredo: UndoRedo | null): void {

@@ -85,7 +85,7 @@ export type TransformInput = [
 export function changeTransform(this: Plugin, ...[position, quaternion, euler, scale]: TransformInput): void {
   const isChanged = [
     this.changePosition(position),
-    this.changeOrientation(quaternion, toAngles(euler)),
+    this.changeOrientation(quaternion, euler),
     this.changeScale(scale),
   ];
   if (isChanged.includes(true)) this.emitChange(PluginChangeType.TRANSFORM);

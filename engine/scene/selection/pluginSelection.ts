@@ -69,6 +69,13 @@ export class PluginSelection extends LibraryObject<PluginSelectionChange> implem
     return [...new Set(this.getObjects().flatMap((object) => object.getAllMaterialsRecursive()))];
   }
 
+  /** In this order. */
+  setObjects(objects: readonly Plugin[]): void {
+    this.plugins.clear();
+    for (const object of objects) this.plugins.add(object);
+    this.emitChange(PluginSelectionChangeType.OBJECT);
+  }
+
   addObject(object: Optional<Plugin>): void {
     this.addObjects([object]);
   }

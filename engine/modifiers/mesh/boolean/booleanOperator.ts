@@ -96,6 +96,14 @@ export class BooleanOperator extends Modifier<BooleanOperatorSettings, QeltBuffe
     this.invalidate();
   }
 
+  override rememberRole(child: Plugin): () => void {
+    const operation = this.getOperation(child);
+    return () => {
+      this.operatorTypeMap.set(child, operation);
+      this.invalidate();
+    };
+  }
+
   private findOperand(id: string): Plugin | undefined {
     return [...this.operatorTypeMap.keys()].find((child) => child.getDatabaseId() === id);
   }

@@ -1,11 +1,13 @@
-import { Listeners } from "../../core/listeners";
-import { UndoRedo } from "../../core/undoRedo";
-import { ITEM_KIND_NAMES } from "../../library/itemKinds";
-import { packProjectArchive } from "../../loading/archive/packProjectArchive";
-import type { RepoNode } from "../../loading/archive/repoNode";
-import { TestProject } from "../../loading/testing/testProject";
-import { ChangesTracker, type NodeIdsByKind } from "../../loading/tracking/changesTracker";
-import { bindExpressionTracker } from "../wiring/bindExpressionTracker";
+import { Listeners } from "../../../core/listeners";
+import { equalsFloat } from "../../../core/math/scalars";
+import { UndoRedo } from "../../../core/undoRedo";
+import { ITEM_KIND_NAMES, ITEM_KINDS, type ItemKind, type ItemKindRow } from "../../../library/itemKinds";
+import type { SceneLibrary } from "../../../library/sceneLibrary";
+import { packProjectArchive } from "../../../loading/archive/packProjectArchive";
+import type { RepoNode } from "../../../loading/archive/repoNode";
+import { TestProject } from "../../../loading/testing/testProject";
+import { ChangesTracker, type NodeIdsByKind } from "../../../loading/tracking/changesTracker";
+import { bindExpressionTracker } from "../../wiring/bindExpressionTracker";
 
 const ID_LISTS = [
   "libraryObjectIds",
@@ -48,10 +50,9 @@ export class EditedProject extends TestProject {
   }
 
   /** One action of the user. */
-  do<Result>(edit: (undoredo: UndoRedo) => Result): Result {
-    const result = edit(this.history);
+  do(edit: (undoredo: UndoRedo) => unknown): void {
+    edit(this.history);
     this.history.endBlock();
-    return result;
   }
 
   /** Saves as the platform does, which keeps the active nodes and the binaries. Returns the names of the sent nodes. */
@@ -69,9 +70,46 @@ export class EditedProject extends TestProject {
     return nodes.map(({ name }) => name);
   }
 
+  /** All that is stored of the scene and the order of its items, by readable names. */
+  async describe(): Promise<Record<string, unknown>> {
+    const { nodes } = await this.save();
+    const orders = ITEM_KIND_NAMES.map((kind) => [`order of ${kind}`, listIds(this.library, kind)]);
+    return { ...describeNodes(nodes), ...Object.fromEntries(orders) };
+  }
+
   /** Opens what the platform has. */
   async reopen(): Promise<TestProject> {
     const binaries = [...this.binaries].map(([name, blob]) => ({ name, blob }));
     return TestProject.open(await packProjectArchive({ nodes: [...this.nodes.values()], binaries } as never));
   }
+}
+
+function listIds(library: SceneLibrary, kind: ItemKind): string[] {
+  const { getCollection }: ItemKindRow = ITEM_KINDS[kind];
+  return getCollection(library)
+    .getAll()
+    .map(({ databaseId }) => databaseId);
+}
+
+export function describeNodes(nodes: Iterable<RepoNode>): Record<string, unknown> {
+  return Object.fromEntries(
+    Array.from(nodes, (node) => [
+      `${node.name} ${node.category} ${node.id}`,
+      JSON.parse(JSON.stringify(node)),
+    ]),
+  );
+}
+
+/** Where two descriptions differ by more than a rounding error, such as "Box.data.translation.0: 1 became 2". */
+export function listDifferences(before: unknown, after: unknown, path = ""): string[] {
+  if (Object.is(before, after)) return [];
+  if (typeof before === "number" && typeof after === "number" && equalsFloat(before, after, 1e-9)) return [];
+  const isBranch = (value: unknown): value is object => typeof value === "object" && value !== null;
+  if (!isBranch(before) || !isBranch(after))
+    return [
+      `${path}: ${JSON.stringify(before)?.slice(0, 200)} became ${JSON.stringify(after)?.slice(0, 200)}`,
+    ];
+  return [...new Set([...Object.keys(before), ...Object.keys(after)])].flatMap((key) =>
+    listDifferences(Reflect.get(before, key), Reflect.get(after, key), path ? `${path}.${key}` : key),
+  );
 }

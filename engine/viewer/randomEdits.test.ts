@@ -1,0 +1,94 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { MersenneTwister } from "../core/math/mersenneTwister";
+import { LEFT_OUT, NothingToPick, runAtRandom } from "./testing/editing/editArguments";
+import { describeNodes, type EditedProject, listDifferences } from "./testing/editing/editedProject";
+import { listRecordedOperations } from "./testing/editing/recordedOperations";
+import { editRichScene } from "./testing/editing/richScene";
+
+/** `VITE_EDIT_RUNS=1000` makes the long run, and `VITE_EDIT_SEED` names its first seed. */
+const { VITE_EDIT_RUNS = 6, VITE_EDIT_SEED = 0 } = import.meta.env;
+const OPERATIONS_PER_RUN = 28;
+
+function shuffle<T>(items: readonly T[], random: MersenneTwister): T[] {
+  const places = items.map((item) => [random.random(), item] as const);
+  return places.sort(([a], [b]) => a - b).map(([, item]) => item);
+}
+
+/** Successive seeds go through all operations, again and again in another order. */
+function pickOperations(project: EditedProject, seed: number): string[] {
+  const all = [...listRecordedOperations(project.library).keys()].filter((name) => !(name in LEFT_OUT));
+  const runsPerRound = Math.ceil(all.length / OPERATIONS_PER_RUN);
+  const start = (seed % runsPerRound) * OPERATIONS_PER_RUN;
+  const round = new MersenneTwister(Math.floor(seed / runsPerRound));
+  return shuffle(all, round).slice(start, start + OPERATIONS_PER_RUN);
+}
+
+/** The indices of other nodes follow from the first differences. */
+function expectSame(expected: object, actual: object): void {
+  const differences = listDifferences(expected, actual);
+  const causes = differences.filter((text) => !/Id[xs]|Indices|nodeDependencies/.test(text));
+  expect((causes.length > 0 ? causes : differences).slice(0, 5)).toEqual([]);
+}
+
+async function expectScene(project: EditedProject, expected: object, isSaved = true): Promise<void> {
+  const scene = await project.describe();
+  expectSame(expected, scene);
+  if (!isSaved) return;
+  await project.store();
+  expectSame(scene, { ...scene, ...describeNodes(project.nodes.values()) });
+}
+
+beforeEach(() => {
+  for (const method of ["warn", "error", "log"] as const)
+    vi.spyOn(console, method).mockImplementation(() => {});
+});
+afterEach(() => vi.restoreAllMocks());
+
+test.for(Array.from({ length: Number(VITE_EDIT_RUNS) }, (_, i) => Number(VITE_EDIT_SEED) + i))(
+  "seed %i: every edit can be undone, redone and saved",
+  { timeout: 60_000 },
+  async (seed) => {
+    const random = new MersenneTwister(seed);
+    vi.spyOn(Math, "random").mockImplementation(() => random.random());
+    const project = await editRichScene();
+    const { history } = project;
+    const scenes: object[] = [await project.describe()];
+    const done: string[] = [];
+    try {
+      for (const name of pickOperations(project, seed)) {
+        const operation = listRecordedOperations(project.library).get(name);
+        if (!operation) continue;
+        const { currentIndex } = history;
+        done.push(name);
+        try {
+          await runAtRandom(operation, project, random);
+          history.endBlock();
+        } catch (error) {
+          if (error instanceof NothingToPick) continue;
+          throw error;
+        }
+        if (history.currentIndex === currentIndex) {
+          await expectScene(project, scenes[scenes.length - 1], false);
+          continue;
+        }
+        const after = await project.describe();
+        history.undo();
+        await expectScene(project, scenes[scenes.length - 1], random.random() < 0.5);
+        history.redo();
+        await expectScene(project, after, random.random() < 0.5);
+        scenes.push(after);
+      }
+      done.push("undo all");
+      for (const _ of scenes.slice(1)) history.undo();
+      await expectScene(project, scenes[0]);
+      done.push("redo all");
+      for (const _ of scenes.slice(1)) history.redo();
+      await expectScene(project, scenes[scenes.length - 1]);
+      done.push("reopen");
+      const reopened = await project.reopen();
+      expect([reopened.outline(), reopened.problems]).toEqual([project.outline(), []]);
+    } catch (cause) {
+      throw new Error(`Seed ${seed} fails at step ${done.length}: ${done[done.length - 1]}`, { cause });
+    }
+  },
+);
