@@ -21,7 +21,7 @@ function createGltf(...uris: string[]): TestGltf {
   json.textures = uris.map((_, source) => ({ source }));
   json.materials = uris.map((_, index) => ({
     pbrMetallicRoughness: { baseColorTexture: { index } },
-    alphaMode: index === 1 ? undefined : "BLEND",
+    alphaMode: (["BLEND", "OPAQUE"] as const)[index], // the others have none
   }));
   json.meshes[0].primitives = uris.map((_, material) => ({ ...primitive, material }));
   return gltf;
@@ -57,7 +57,7 @@ test("an HDR file becomes the environment", async () => {
 test("glTF: equal images share a texture, transparent ones drive the opacity, missing ones leave the slot empty", async () => {
   const images = await Promise.all([png("b.png", 128), png("a.png", 128), png("c.png", 255)]);
   const { meshes } = await TestImport.of(
-    createGltf("b.png", "a.png", "c.png", "gone.png").toGlb(),
+    createGltf("b.png", "a.png", "c.png", "gone.png", "a.png").toGlb(),
     ...images,
   );
   const slots = meshes
@@ -66,7 +66,7 @@ test("glTF: equal images share a texture, transparent ones drive the opacity, mi
       ({ colorConfig, opacityConfig }) =>
         `${colorConfig.texture?.getName()} ${opacityConfig.texture?.getName()}`,
     );
-  expect(slots).toEqual(["a a", "a undefined", "c undefined", "undefined undefined"]);
+  expect(slots).toEqual(["a a", "a undefined", "c undefined", "undefined undefined", "a a"]);
 });
 
 test("glTF: texture transforms, wrapping and specular-glossiness images", async () => {

@@ -89,6 +89,24 @@ test("factors and extensions of a material", async () => {
   expect(material.opacityExp.value).toBe(0.5);
 });
 
+test("glass without an attenuation distance absorbs nothing, and an opaque material has no opacity", async () => {
+  const gltf = new TestGltf();
+  const attenuationColor = [0.5, 0, 0];
+  gltf.json.materials = [{ attenuationColor }, { attenuationColor, attenuationDistance: 0.01 }].map(
+    (KHR_materials_volume, i) => ({
+      pbrMetallicRoughness: { baseColorFactor: [1, 1, 1, 0.5] },
+      alphaMode: i === 0 ? "OPAQUE" : undefined,
+      extensions: { KHR_materials_volume, KHR_materials_transmission: { transmissionFactor: 1 } },
+    }),
+  );
+  const { primitive } = gltf;
+  gltf.json.meshes[0].primitives = [0, 1].map((material) => ({ ...primitive, material }));
+  const materials = (await TestImport.of(gltf.toGlb())).meshes.map(materialOf);
+  expect(materials.map(({ refractAbsorptionDepth }) => refractAbsorptionDepth)).toEqual([0, 10]);
+  expect(materials.map(({ refractAbsorptionColor }) => refractAbsorptionColor.y)).toEqual([1, 0]);
+  expect(materials.map(({ opacity }) => opacity)).toEqual([1, 0.5]);
+});
+
 test("an unlit material shows its colour alone, whatever else the file gives it", async () => {
   const gltf = new TestGltf();
   gltf.primitive.material = 0;

@@ -22,8 +22,8 @@ const WRAP_MODES = new Map<number | undefined, WrapMode>([
   [SamplerWrap.MIRRORED_REPEAT, WrapMode.MIRRORED_REPEAT],
 ]);
 
-/** Without a mode a material is opaque, even if it shares an image that has transparent parts. */
-const usesAlpha = (alphaMode: GltfMaterial["alphaMode"]) => alphaMode === "BLEND" || alphaMode === "MASK";
+/** Many files leave out the mode of a material that is meant to be seen through. */
+const usesAlpha = (alphaMode: GltfMaterial["alphaMode"]) => alphaMode !== "OPAQUE";
 /** The factors of a file are linear, and may be rounded to just below 0. */
 export const toDisplayColor = (linear: readonly number[]) =>
   new Vector3().fromArray([0, 1, 2].map((i) => Math.max(numberOr(linear[i], 1), 0) ** (1 / GAMMA)));
@@ -77,7 +77,7 @@ export class GltfMaterials {
   ): void {
     const { baseColorFactor = WHITE } = pbr;
     material.baseColor = toDisplayColor(baseColorFactor);
-    material.opacityExp.cachedValue = baseColorFactor[3];
+    material.opacityExp.cachedValue = usesAlpha(alphaMode) ? baseColorFactor[3] : 1;
     material.metalnessValueExp.cachedValue = pbr.metallicFactor ?? 1;
     material.roughnessValueExp.cachedValue = pbr.roughnessFactor ?? 1;
     if (pbr.baseColorTexture) material.colorConfig.colorValue = material.baseColor;
@@ -95,7 +95,9 @@ export class GltfMaterials {
     material.IOR = numberOr(extensions.KHR_materials_ior?.ior, 1.5);
     material.thicknessValue = numberOr(volume?.thicknessFactor, 0) * MILLIMETERS_PER_UNIT;
     material.refractAbsorptionDepth = numberOr(volume?.attenuationDistance, 0) * MILLIMETERS_PER_UNIT;
-    material.refractAbsorptionColor = toDisplayColor(volume?.attenuationColor ?? WHITE);
+    // A missing distance is infinite.
+    const isAbsorbing = material.refractAbsorptionDepth > 0;
+    material.refractAbsorptionColor = toDisplayColor((isAbsorbing && volume?.attenuationColor) || WHITE);
     this.fillSlot(material.thicknessConfig, volume?.thicknessTexture);
     material.refract = numberOr(extensions.KHR_materials_transmission?.transmissionFactor, 0);
     material.clearcoat = numberOr(clearcoat?.clearcoatFactor, 0);
@@ -113,7 +115,7 @@ export class GltfMaterials {
       source.glossinessFactor,
     );
     material.baseColor = toDisplayColor(factors.baseColor.toArray());
-    material.opacityExp.cachedValue = factors.opacity;
+    material.opacityExp.cachedValue = usesAlpha(alphaMode) ? factors.opacity : 1;
     material.metalnessValueExp.cachedValue = factors.metallic;
     material.roughnessValueExp.cachedValue = factors.roughness;
 
