@@ -286,6 +286,16 @@ test("OBJ keeps quads, counts on from mesh to mesh and makes material names uniq
   expect(await mtl.blob.text()).toContain("newmtl Metal 1\nKd 1.000 1.000 1.000\nd 1.000\n");
 });
 
+test.for([
+  [0.03, "v -0.015000 -0.015000 -0.015000"],
+  [9, "v -4.5000 -4.5000 -4.5000"],
+  [10, "v -5.000 -5.000 -5.000"],
+] as const)("OBJ keeps the shape of a box of %d mm", async ([size, corner]) => {
+  addMesh(project, "Box", { geometry: box(size) });
+  const [obj] = await exportScene(project, FORMATS.OBJ);
+  expect(await obj.blob.text()).toContain(`\n${corner}\n`);
+});
+
 test.for(["glTF", "OBJ", "DAE", "text FBX"] as const)(
   "%s survives names that are paths or syntax",
   async (format) => {

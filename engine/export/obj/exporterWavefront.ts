@@ -1,4 +1,5 @@
 import { NamedBlob } from "../../core/files/files";
+import { Box3, Vector3 } from "../../core/math";
 import { ExportMeshData, ExportObjectData } from "../../scene/plugin/exportObjectData";
 import { bakeTexturePlaces, bakeTransformations } from "../model/bakeRecords";
 import { type ExportData, type Exporter, getTexture, PLAIN_TEXT, toTextureFile } from "../model/exportData";
@@ -14,10 +15,21 @@ export interface ExportWavefrontOptions {
 }
 
 const FLOAT_DIGITS = 3;
+/** Models below this size get further decimals, so that all keep their shape. */
+const SMALL_SIZE = 10;
+const MAX_DIGITS = 9;
 const NORMAL_AND_UV_DIGITS = 5;
 
 /** Readers trim a name, and take a backslash at its end to continue the line. */
 const toStatementName = (name: string) => name.trim().replace(/\\$/, "_");
+
+function getPositionDigits(objects: readonly ExportObjectData[]): number {
+  const box = new Box3();
+  for (const { geometry } of ExportMeshData.getMeshData(objects)) geometry.getBoundaryBox(box);
+  const size = Math.max(...box.getSize(new Vector3()).toArray());
+  if (size === 0 || size >= SMALL_SIZE) return FLOAT_DIGITS;
+  return Math.min(FLOAT_DIGITS + Math.ceil(Math.log10(SMALL_SIZE / size)), MAX_DIGITS);
+}
 
 /** Writes polygons as OBJ, in scene units with y up, and their colours and images as MTL. */
 export class ExporterWavefront implements Exporter {
@@ -38,6 +50,7 @@ export class ExporterWavefront implements Exporter {
     bakeTexturePlaces({ objects, materials });
     bakeTransformations(objects);
 
+    const positionDigits = getPositionDigits(objects);
     const materialsById = new Map(materials.map((material) => [material.id, material]));
     const used = new Set<ExportMaterialData>();
     for (const [index, mesh] of ExportMeshData.getMeshData(objects).entries()) {
@@ -48,7 +61,7 @@ export class ExporterWavefront implements Exporter {
         obj.writeLine(`usemtl ${material.name}`);
         used.add(material);
       }
-      this.writeGeometry(getIndexedGeometryData(mesh));
+      this.writeGeometry(getIndexedGeometryData(mesh), positionDigits);
     }
 
     const colorMaps = [...used].flatMap((material) => getColorMapId(material) || []);
@@ -61,12 +74,12 @@ export class ExporterWavefront implements Exporter {
     ];
   }
 
-  private writeGeometry(data: ExportGeometryData): void {
+  private writeGeometry(data: ExportGeometryData, positionDigits: number): void {
     const { obj, options, next } = this;
     const { faceData, faceUVData, faceNormalData } = data;
     const hasUVs = options.uv && faceUVData.length > 0;
     const hasNormals = options.normals && faceNormalData.length > 0;
-    this.writeVectors("v", data.vertexData, 3, FLOAT_DIGITS);
+    this.writeVectors("v", data.vertexData, 3, positionDigits);
     if (hasUVs) this.writeVectors("vt", data.uvData, 2, NORMAL_AND_UV_DIGITS);
     if (hasNormals) this.writeVectors("vn", data.normalData, 3, NORMAL_AND_UV_DIGITS);
 
