@@ -6,11 +6,13 @@ import { Box3, Quaternion, Vector3 } from "../../core/math";
 import { roundToDecimals } from "../../core/math/scalars";
 import { getUuidV4String } from "../../core/uuid";
 import type { SceneLibrary } from "../../library/sceneLibrary";
+import { MaterialPBR } from "../../materials/materialPbr";
 import { NurbsObject } from "../../objects/cad/nurbsObject";
 import { type CadShape, WebAssemblyModuleOcct } from "../../objects/cad/occtModule";
 import { EmptyObject } from "../../scene/groups/emptyObject";
 import type { Plugin } from "../../scene/plugin/plugin";
 import { readImportFile } from "../model/importFiles";
+import { isOpenSurface } from "../model/openSurfaces";
 
 /** MIN is for a vanishingly small shape, MAX for one as large as the model. Lengths are the model's shortest side over these. */
 export const CAD_AUTO_TOLERANCES = {
@@ -61,8 +63,10 @@ export class StepImporter {
     const root = new EmptyObject();
     root.setDatabaseId(jobId);
     root.setName(file.name);
-    setTolerances(createObjects(shapes, root));
+    const objects = createObjects(shapes, root);
+    setTolerances(objects);
     library.add(root, null);
+    for (const object of objects.keys()) void showOpenSurface(object);
   }
 }
 
@@ -86,6 +90,13 @@ function createObjects(shapes: readonly CadShape[], root: Plugin): Map<NurbsObje
     bounds.set(object, new Box3().setFromArray(shape.bbox).applyMatrix4(object.getMatrix()));
   }
   return bounds;
+}
+
+/** Whether a shape is open shows in its mesh. */
+async function showOpenSurface(object: NurbsObject): Promise<void> {
+  await object.waitForFirstMesh();
+  const [geometry, material] = [object.getGeometryForSerializer(), object.getActiveMaterial()];
+  if (geometry && material instanceof MaterialPBR && isOpenSurface(geometry)) material.doubleSided = true;
 }
 
 /** Larger shapes get finer angles and edges. A flat model keeps the defaults. */
