@@ -33,6 +33,13 @@ it("forgives what HTML allows and XML doesn't", async () => {
   ]);
 });
 
+it("reads elements that have the prefix of their namespace", async () => {
+  const svg = await read(
+    '<svg:svg xmlns:svg="http://www.w3.org/2000/svg" width="9"><svg:g><svg:path d="M0 0"/></svg:g></svg:svg>',
+  );
+  expect([svg.width.baseVal.value, svg.querySelector("g > path")?.getAttribute("d")]).toEqual([9, "M0 0"]);
+});
+
 it("reads any number of links whose prefix is declared through an entity, wrongly or not at all", async () => {
   const [space, entity] = ["http://www.w3.org/1999/xlink", "<!DOCTYPE svg [<!ENTITY ns_xlink"];
   const links = '<use xlink:href="#a"/>'.repeat(200);

@@ -9,12 +9,18 @@ const XLINK = "http://www.w3.org/1999/xlink";
  * The document it is read into runs no scripts and loads nothing.
  */
 export async function readSvgFileAsSVGElement(file: Blob): Promise<SVGSVGElement | null> {
-  const text = await file.text().catch(() => "");
+  const text = removePrefixOfElements(await file.text().catch(() => ""));
   // Read as HTML, which forgives mistakes, and then as the browser will read it to draw it.
   const svg = new DOMParser().parseFromString(text, "text/html").querySelector("svg");
   if (svg === null) return null;
   conformToXml(svg);
   return parseDrawing(new XMLSerializer().serializeToString(svg));
+}
+
+/** XML may name a drawing's elements with the prefix of their namespace, as in `<svg:svg>`, which HTML doesn't know. */
+function removePrefixOfElements(text: string): string {
+  const [, prefix] = /<([\w-]+):svg[\s>]/.exec(text) ?? [];
+  return prefix ? text.replace(new RegExp(`(</?)${prefix}:`, "g"), "$1") : text;
 }
 
 /**
