@@ -448,7 +448,8 @@ it("paints the option that the arrow keys have reached like one under the pointe
 });
 
 it("gives a panel no hover colours on a tap, but those of a mouse that comes next, also when it is rebuilt", async () => {
-  const media = vi.spyOn(window, "matchMedia").mockReturnValue({ matches: false } as MediaQueryList);
+  const noMatch = Object.assign(new EventTarget(), { matches: false }) as MediaQueryList;
+  const media = vi.spyOn(window, "matchMedia").mockReturnValue(noMatch);
   onTestFinished(() => media.mockRestore());
   await open();
   const { settings } = element<ButtonData>("button");
