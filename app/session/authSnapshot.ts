@@ -36,14 +36,16 @@ export async function openKnownUsers({ knownUsers }: PlatformBridge): Promise<vo
   write = writePageStorage;
   if (!knownUsers) return;
   const stored = await knownUsers.read().catch((): KnownUsers => ({}));
-  if (stored !== null) await writePageStorage({});
-  let users = stored ?? { signedIn: readPageStorage().signedIn };
+  const { signedIn, downloadsOwner } = readPageStorage();
+  let users = stored ?? { signedIn };
   read = () => users;
   write = async (changed) => {
     users = changed;
+    await writePageStorage({ signedIn: changed.signedIn }); // for earlier versions
     await knownUsers.write(changed).catch(() => {});
-    await writePageStorage({});
   };
+  // An earlier version has run since, or its storage is back after a power cut: either owner may be the right one.
+  if (stored && downloadsOwner && downloadsOwner !== stored.downloadsOwner) await writeDownloadsOwner(null);
 }
 
 /**

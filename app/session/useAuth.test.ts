@@ -283,13 +283,15 @@ it.each<[string, KnownUsers | null, string | null, string[], number]>([
   ["another session than the page's outdated storage names", null, "u2", ["u2"], 0],
   ["another user after an earlier version's session has ended", null, null, ["u2"], 1],
   ["the owner, whatever an outdated page storage says", { downloadsOwner: "u2" }, null, ["u2", "u1"], 1],
+  ["the user whom an earlier version has signed in since", { downloadsOwner: "u2" }, "u1", ["u1"], 0],
   ["anybody when the stored users are damaged", {}, null, ["u2", "u1"], 1],
 ])("keeps the downloads for %s", async (_, known, atStart, later, cleared) => {
   const platform = fakePlatform();
   users = known;
   const auth = authOn({ ...platform, knownUsers });
-  stored.set(SNAPSHOT, snapshot);
+  if (atStart) stored.set(SNAPSHOT, snapshot);
   stored.set("orbiden_downloads_owner", "u1");
+  await auth.initSession({ isOnline: false });
   if (atStart) session = { ...ada, id: atStart };
   await auth.initSession({ isOnline: true });
   for (const id of later) {
@@ -299,7 +301,20 @@ it.each<[string, KnownUsers | null, string | null, string[], number]>([
   expect(calls.filter((call) => call === "clear downloads")).toHaveLength(cleared);
   const last = later.at(-1);
   expect(users).toMatchObject({ signedIn: { id: last }, downloadsOwner: last });
-  expect(stored.size).toBe(0);
+  expect([...stored]).toEqual([[SNAPSHOT, snapshot.replace("u1", String(last))]]);
+});
+
+it("gives the downloads to the last of two users who sign in at once", async () => {
+  const platform = fakePlatform();
+  const auth = authOn({ ...platform, knownUsers });
+  users = { downloadsOwner: "u3" };
+  await auth.initSession({ isOnline: false });
+  const signIn = (id: string) => {
+    session = { ...ada, id };
+    return auth.checkSession();
+  };
+  await Promise.all([signIn("u1"), signIn("u2")]);
+  expect(users).toMatchObject({ signedIn: { id: "u2" }, downloadsOwner: "u2" });
 });
 
 it("signs out completely, despite failures and pending requests", async () => {

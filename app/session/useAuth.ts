@@ -84,17 +84,20 @@ export function createAuth(
   /** An expired session leaves its downloads for the user who signs in again, not for somebody else. */
   async function claimDownloads(userId: string): Promise<void> {
     const owner = readDownloadsOwner();
-    if (owner !== null && owner !== userId) await clearLocalData();
-    if (readDownloadsOwner() === null) await writeDownloadsOwner(userId);
+    if (owner === userId) return;
+    if (owner === null || (await clearLocalData())) await writeDownloadsOwner(userId);
   }
 
-  async function clearLocalData(): Promise<void> {
+  /** Resolves to false if the downloads could not be removed: the next check or sign-in tries again. */
+  async function clearLocalData(): Promise<boolean> {
     cancelDownloads(queryClient);
-    await platform.clearAllLocalProjectDownloads().then(
-      () => writeDownloadsOwner(null),
-      () => {}, // the next check or sign-in tries again
+    const isCleared = await platform.clearAllLocalProjectDownloads().then(
+      () => true,
+      () => false,
     );
+    if (isCleared) await writeDownloadsOwner(null);
     queryClient.removeQueries(); // the platform may tell the next user something else
+    return isCleared;
   }
 
   async function revalidateSession({ isOnline }: Connection): Promise<SessionVerdict> {
@@ -124,7 +127,10 @@ export function createAuth(
     async initSession(connection: Connection): Promise<AuthUser | null> {
       await openKnownUsers(platform);
       const verdict = await revalidateSession(connection);
-      if (verdict === "deferred" && bootstrapOfflineAuth() === null) clearAuth();
+      if (verdict === "deferred" && bootstrapOfflineAuth() === null) {
+        adoptFormerOwner();
+        clearAuth();
+      }
       setLoading(false);
       return useAuthStore.getState().user;
     },

@@ -38,9 +38,11 @@ it("forgets the last owner when the next one can't be stored", () => {
   file.write({ downloadsOwner: "u1" });
   mkdirSync(`${path}.new`); // makes the write fail
   file.write({ downloadsOwner: "u1" });
+  expect(warn).not.toHaveBeenCalled();
+  file.write({ downloadsOwner: "u1", signedIn: { id: "u1" } });
   expect(file.read()).toEqual({ downloadsOwner: "u1" });
   file.write({ downloadsOwner: "u2" });
   expect(existsSync(path)).toBe(false);
-  expect(warn).toHaveBeenCalledOnce();
+  expect(warn).toHaveBeenCalledTimes(2);
   warn.mockRestore();
 });

@@ -17,13 +17,15 @@ export class KnownUsersFile {
   }
 
   write(users: KnownUsers): void {
+    const stored = this.read();
     const text = JSON.stringify(readKnownUsers(users));
-    if (text === JSON.stringify(this.read())) return;
+    if (text === JSON.stringify(stored)) return;
     try {
       replaceFileSync(this.path, text);
     } catch (error) {
-      rmSync(this.path, { force: true }); // better no owner than a wrong one, whose successor would lose the downloads
       console.warn("[session] the signed-in user could not be stored", error);
+      // Better no owner than a wrong one, whose successor would lose the downloads.
+      if (stored?.downloadsOwner !== users.downloadsOwner) rmSync(this.path, { force: true });
     }
   }
 }
