@@ -1,4 +1,5 @@
-// Fast approximate anti-aliasing (Lottes 2011). The image must be filtered bilinearly.
+// Fast approximate anti-aliasing (Lottes 2011). The image must be filtered bilinearly. `texels` is the same image, for the
+// reads that need no filter if the texels fall on the pixels.
 
 #include <luminance>
 
@@ -9,13 +10,13 @@
 #define QUALITY(i) (i < 5 ? 1.0 : i == 5 ? 1.5 : i < 10 ? 2.0 : i == 10 ? 4.0 : 8.0)
 
 #if __VERSION__ == 100
-#define NEIGHBOR_LUMA(x, y) luminance(texture2D(image, uv + vec2(x, y) * texel).rgb)
+#define NEIGHBOR_LUMA(x, y) luminance(texture2D(texels, uv + vec2(x, y) * texel).rgb)
 #else
-#define NEIGHBOR_LUMA(x, y) luminance(textureLodOffset(image, uv, 0.0, ivec2(x, y)).rgb)
+#define NEIGHBOR_LUMA(x, y) luminance(textureLodOffset(texels, uv, 0.0, ivec2(x, y)).rgb)
 #endif
 
-vec4 fxaa(sampler2D image, vec2 uv, vec2 texel) {
-  vec4 color = texture2DLod(image, uv, 0.0);
+vec4 fxaa(sampler2D image, sampler2D texels, vec2 uv, vec2 texel) {
+  vec4 color = texture2DLod(texels, uv, 0.0);
   float center = luminance(color.rgb);
   float down = NEIGHBOR_LUMA(0, -1);
   float up = NEIGHBOR_LUMA(0, 1);

@@ -7,7 +7,7 @@ export interface LiftGammaGain {
   readonly gain: Readonly<Vector3>;
 }
 
-const NEUTRAL: LiftGammaGain = {
+export const NEUTRAL: LiftGammaGain = {
   lift: new Vector3(),
   gamma: new Vector3(1, 1, 1),
   gain: new Vector3(1, 1, 1),

@@ -7,9 +7,11 @@
 #define CONTRAST_PIVOT 0.18 // in stops
 
 uniform sampler2D sSourceTexture;
+uniform sampler2D sSourceTexels; // the same image, unfiltered if its texels fall on the pixels
 uniform sampler2D sBloomTexture;
 uniform vec2 uInverseScreenSize;
 uniform float uExposure;
+uniform bool uIsNeutral; // grading changes nothing
 uniform vec3 uColorFilter;
 uniform float uSaturation; // 0 changes nothing
 uniform float uContrast;
@@ -25,6 +27,7 @@ varying vec2 vUV;
 DECL_OUTPUT_COLOR
 
 vec3 grade(vec3 c) {
+  if (uIsNeutral) return clamp(c, 0.0, 1.0);
   c = max(c * uColorFilter, 0.0); // a tone curve can dip below zero
   c = max(exp2(CONTRAST_PIVOT + (log2(c + 0.00001) - CONTRAST_PIVOT) * uContrast) - 0.00001, 0.0);
   c = mix(uLift, uGain, min(pow(c, 1.0 / uGamma), 1.0));
@@ -52,9 +55,9 @@ vec4 finish(vec4 color) {
 
 void main() {
 #ifdef FXAA
-  vec4 color = fxaa(sSourceTexture, vUV, uInverseScreenSize);
+  vec4 color = fxaa(sSourceTexture, sSourceTexels, vUV, uInverseScreenSize);
 #else
-  vec4 color = texture2D(sSourceTexture, vUV);
+  vec4 color = texture2D(sSourceTexels, vUV);
 #endif
 #if defined(BLOOM) && !defined(PREPASS)
   color.rgb += texture2D(sBloomTexture, vUV).rgb;

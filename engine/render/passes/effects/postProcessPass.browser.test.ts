@@ -103,6 +103,13 @@ describe("on WebGL 2", () => {
     expectNear(pixelAt(image), [0, 0, 0, 1]);
   });
 
+  it("limits light to white with any grading, so that still frames add up alike", () => {
+    for (const contrast of [1, 1.000001]) {
+      const groups = { colorGrading: {}, adjustments: { contrast } };
+      expectNear(pixelAt(composite("vec4(3.0, 1.0, 0.25, 0.0)", groups)), [...display(1, 1, 0.25), 1]);
+    }
+  });
+
   const contrast = (c: number) => 2 ** (0.18 + (Math.log2(c) - 0.18) * 1.5);
   const saturated = new Color(0.5, 0.25, 0.125).getHSL({ h: 0, s: 0, l: 0 });
   it.each<[string, Groups, number[]]>([

@@ -14,7 +14,7 @@ import type { Uniforms } from "../../gl/shaderProgram";
 import { ShaderVariants } from "../../gl/shaderVariants";
 import type { WebGLContext } from "../../gl/webglContext";
 import { fillTarget } from "../fillTarget";
-import { getRawLiftGammaGain } from "./liftGammaGain";
+import { getRawLiftGammaGain, NEUTRAL } from "./liftGammaGain";
 import POST_PROCESS_FRAGMENT_SHADER from "./postProcess.frag.glsl?raw";
 import POST_PROCESS_PREPASS_FRAGMENT_SHADER from "./postProcessPrepass.frag.glsl?raw";
 
@@ -29,7 +29,9 @@ export function tonemapNumber(operator: TonemappingOperator): number {
 const PREPASS_UNIFORMS = ["sSourceTexture", "sBloomTexture", "uExposure"] as const;
 const UNIFORMS = [
   ...PREPASS_UNIFORMS,
+  "sSourceTexels",
   "uInverseScreenSize",
+  "uIsNeutral",
   "uColorFilter",
   "uSaturation",
   "uContrast",
@@ -109,7 +111,13 @@ export class PostProcessPass {
     }
 
     const uniforms = this.shader.use(defines);
-    this.bindImage(uniforms, defines.PREPASS ? request.prepassTarget : request.source, request);
+    const image = defines.PREPASS ? request.prepassTarget : request.source;
+    this.bindImage(uniforms, image, request);
+    const { samplerNearestClampNoMips, samplerBilinearClampNoMips } = webGL.samplers;
+    uniforms.sSourceTexels.bind(
+      image,
+      fallsOnPixels(image, request) ? samplerNearestClampNoMips : samplerBilinearClampNoMips,
+    );
     uniforms.uInverseScreenSize.set(1 / request.resolution.x, 1 / request.resolution.y);
     setLook(uniforms, request.options);
     if (request.output !== null && !request.external) bindRenderTarget(request.output);
@@ -152,14 +160,33 @@ export class PostProcessPass {
   }
 }
 
+/** Whether the image is drawn in its own size. */
+function fallsOnPixels(
+  { width, height }: RenderTarget2D,
+  { output, external, canvasSize }: Readonly<PostProcessRequest>,
+): boolean {
+  if (external) return width === external.viewport.width && height === external.viewport.height;
+  if (output !== null) return width === output.width && height === output.height;
+  return width === canvasSize.x && height === canvasSize.y;
+}
+
 function setLook(u: Uniforms<Name>, options: PostprocessOptions): void {
   const { adjustments, colorFilter, noise, vignette } = options;
   const { lift, gamma, gain } = getRawLiftGammaGain(options);
-  u.uColorFilter.setVector(
-    colorFilter.isUsed() ? colorFilter.getIntensityScaledColor() : DEFAULT_COLOR_FILTER,
+  const filter = colorFilter.isUsed() ? colorFilter.getIntensityScaledColor() : DEFAULT_COLOR_FILTER;
+  const saturation = adjustments.isUsed() ? adjustments.saturation : DEFAULT_SATURATION;
+  const contrast = adjustments.isUsed() ? adjustments.contrast : DEFAULT_CONTRAST;
+  u.uIsNeutral.set(
+    saturation === DEFAULT_SATURATION &&
+      contrast === DEFAULT_CONTRAST &&
+      filter.equals(DEFAULT_COLOR_FILTER) &&
+      lift.equals(NEUTRAL.lift) &&
+      gamma.equals(NEUTRAL.gamma) &&
+      gain.equals(NEUTRAL.gain),
   );
-  u.uSaturation.set((adjustments.isUsed() ? adjustments.saturation : DEFAULT_SATURATION) - 1);
-  u.uContrast.set(adjustments.isUsed() ? adjustments.contrast : DEFAULT_CONTRAST);
+  u.uColorFilter.setVector(filter);
+  u.uSaturation.set(saturation - 1);
+  u.uContrast.set(contrast);
   u.uLift.setVector(lift);
   u.uGamma.setVector(gamma);
   u.uGain.setVector(gain);
