@@ -30,7 +30,7 @@ export function ViewerNavBar({ onBack, onFullscreen, ...project }: ViewerNavBarP
       <IconButton label="Go back" onClick={onBack}>
         <ArrowLeft />
       </IconButton>
-      <h1>{project.title}</h1>
+      <h1 dir="auto">{project.title}</h1>
       {!isWeb() && <DownloadButton {...project} />}
       <HoverTooltip label="Enter full screen" side="below">
         <IconButton label="Enter full screen" onClick={onFullscreen}>

@@ -100,7 +100,7 @@ function OpenDialog({
           value={typed}
           onChange={(event) => setTyped(event.target.value)}
           onKeyDown={(event) => {
-            if (event.key === "Enter") void confirm();
+            if (event.key === "Enter" && !event.nativeEvent.isComposing) void confirm();
           }}
         />
       )}

@@ -20,6 +20,7 @@ export function BrowseRow({ icon, name, to }: BrowseRowProps) {
         <span className={styles.icon}>{icon}</span>
         <span
           className={styles.name}
+          dir="auto"
           onPointerEnter={({ currentTarget }) => revealCutText(currentTarget, currentTarget)}
         >
           {name}

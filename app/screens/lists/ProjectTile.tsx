@@ -51,7 +51,7 @@ export function ProjectTile(props: ProjectTileProps) {
         )}
       </button>
       <div className={styles.line}>
-        <p ref={nameText} className={styles.name} onPointerEnter={reveal}>
+        <p ref={nameText} className={styles.name} dir="auto" onPointerEnter={reveal}>
           {name}
         </p>
         {actions && <div className={styles.actions}>{actions}</div>}

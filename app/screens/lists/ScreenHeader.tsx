@@ -31,7 +31,9 @@ export function ScreenHeader({ title, parents = [], searchPlaceholder, onBack }:
             <span aria-hidden="true">/</span>
           </span>
         ))}
-        <h1 tabIndex={-1}>{title}</h1>
+        <h1 tabIndex={-1} dir="auto">
+          {title}
+        </h1>
       </div>
       {searchPlaceholder ? (
         <SearchBar placeholder={searchPlaceholder} fullWidth={isNarrowLayout} />

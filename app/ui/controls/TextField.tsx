@@ -27,6 +27,7 @@ export function TextField(props: TextFieldProps) {
         {leading}
         <input
           id={inputId}
+          dir="auto"
           {...rest}
           aria-invalid={error ? true : undefined}
           aria-describedby={error ? `${inputId}-error` : undefined}

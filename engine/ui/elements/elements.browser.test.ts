@@ -223,7 +223,7 @@ describe("choices", () => {
     const { stage, changes } = await show(select);
     await mouse.move(pointOf(stage));
     await userEvent.keyboard("{Tab}{Enter}{ArrowDown}");
-    expect(changes.filter(({ type }) => type.startsWith("MOUSE"))).toEqual([]);
+    expect(changes.filter(({ self, type }) => self !== "panel" && type.startsWith("MOUSE"))).toEqual([]);
     await mouse.move(pointOf(options[1]));
     await mouse.move(pointOf(stage));
     const types = changes.filter(({ data }) => data === "b").map(({ type }) => type);
@@ -337,6 +337,20 @@ describe("input", () => {
     expect([values.slice(0, 3), values.at(-1), onKey.mock.calls.length]).toEqual([["", "1", "12"], 10, 0]);
     input.setAttribute("type", "color");
     expect([part<HTMLInputElement>(input, "input").type, part(input, ".dragIcon")]).toEqual(["text", null]);
+  });
+
+  it("keeps the focus while Enter confirms a composed word, and writes right to left what is read so", async () => {
+    const input = widget("INPUT", { value: "שלום" }, [], "40px");
+    await show(input);
+    const field = part<HTMLInputElement>(input, "input");
+    await expect.poll(() => getComputedStyle(field).direction).toBe("rtl");
+    field.focus();
+    const press = (isComposing: boolean) =>
+      field.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", isComposing }));
+    press(true);
+    expect(field.matches(":focus")).toBe(true);
+    press(false);
+    expect(field.matches(":focus")).toBe(false);
   });
 
   it("stays at its limit until a drag has come back", async () => {

@@ -23,8 +23,11 @@ const TEMPLATES: Record<WebCompType, { readonly style: string; readonly markup: 
     markup: `<div id="selection_rect-wrapper"></div><slot></slot>`,
   },
   CONTAINER: { style: container, markup: "<slot></slot>" },
-  TEXT: { style: text, markup: `<span class="qelt-text_label"></span>` },
-  BUTTON: { style: button, markup: `<button type="button" class="qelt-button" ${CONTROL}></button>` },
+  TEXT: { style: text, markup: `<span class="qelt-text_label" dir="auto"></span>` },
+  BUTTON: {
+    style: button,
+    markup: `<button type="button" class="qelt-button" dir="auto" ${CONTROL}></button>`,
+  },
   DIVIDER: {
     style: divider,
     markup: `<div class="qelt-divider" ${DIMENSIONS} ${BACKGROUND} ${BORDER_RADIUS}></div>`,
@@ -42,7 +45,7 @@ const TEMPLATES: Record<WebCompType, { readonly style: string; readonly markup: 
     markup: `
       <div class="qelt-select">
         <button type="button" class="qelt-select_button" role="combobox" aria-controls="list" aria-expanded="false" ${CONTROL}>
-          <span class="qelt-select_button-text"></span>
+          <span class="qelt-select_button-text" dir="auto"></span>
           <svg class="qelt-select_arrow" width="24" height="24" viewBox="0 0 24 24">
             <path d="M8.5 10.5 12 14l3.5-3.5" ${UNIQUE_SETTINGS}/>
           </svg>
@@ -56,7 +59,7 @@ const TEMPLATES: Record<WebCompType, { readonly style: string; readonly markup: 
       <ul class="qelt-swatch" role="listbox" aria-orientation="horizontal" tabindex="0" ${DIMENSIONS} ${BACKGROUND} ${UNIQUE_SETTINGS}>
         <slot name="option"></slot>
       </ul>
-      <span class="qelt-swatch_display-name" ${FONT}></span>`,
+      <span class="qelt-swatch_display-name" dir="auto" ${FONT}></span>`,
   },
   SLIDER: {
     style: slider,
@@ -70,7 +73,7 @@ const TEMPLATES: Record<WebCompType, { readonly style: string; readonly markup: 
     style: input,
     markup: `
       <div class="qelt-input" ${DIMENSIONS}>
-        <input spellcheck="false" ${FONT} ${BACKGROUND} ${BORDER} ${BORDER_RADIUS} ${UNIQUE_SETTINGS}>
+        <input spellcheck="false" dir="auto" ${FONT} ${BACKGROUND} ${BORDER} ${BORDER_RADIUS} ${UNIQUE_SETTINGS}>
         <div class="dragIcon">
           <svg width="16" height="16" viewBox="0 0 16 16"><path d="M5.5 6.5 8 4l2.5 2.5M5.5 9.5 8 12l2.5-2.5"/></svg>
         </div>

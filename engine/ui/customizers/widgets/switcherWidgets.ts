@@ -47,6 +47,7 @@ export function styleSwitcher(widget: WebComp, element: SwitcherElement, { fonts
 function createSelectOption(option: SwitcherOption, { height, paddingY = 0 }: SwitcherSettings): HTMLElement {
   const item = createElement("li", "", toShownText(option.getName()));
   item.setAttribute("uuid", option.getDatabaseId());
+  item.dir = "auto";
   item.style.height = toRem(height - 2 * paddingY);
   return markAsTarget(item, WebCompData.FONT, WebCompData.BACKGROUND);
 }

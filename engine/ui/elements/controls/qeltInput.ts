@@ -98,7 +98,8 @@ export class QeltInput extends QeltTargetedWebComponent {
     connections.on(field, "keydown", (event) => {
       event.stopPropagation();
       this.data.value = field.value;
-      if (getKeyFromKeyboardEvent(event) === "Enter") field.blur();
+      // An Enter while composing only confirms a word.
+      if (getKeyFromKeyboardEvent(event) === "Enter" && !event.isComposing) field.blur();
     });
     connections.on(field, "input", (event) => {
       event.stopPropagation();

@@ -164,7 +164,8 @@ export class Input<Value = unknown> extends Component {
     connections.on(input, "keydown", (event) => {
       const key = getKeyFromKeyboardEvent(event);
       this.emit({ action: "keyDown", data: event });
-      if ((key === "Enter" || key === "Escape") && this.props.type !== "textarea") input.blur();
+      const isEnd = (key === "Enter" || key === "Escape") && !event.isComposing;
+      if (isEnd && this.props.type !== "textarea") input.blur();
     });
   }
 

@@ -181,6 +181,7 @@ export class NumberField extends Input<number> {
   }
 
   private onKeyDown(event: KeyboardEvent): void {
+    if (event.isComposing) return;
     const key = getKeyFromKeyboardEvent(event);
     const fine = event.ctrlKey || event.metaKey ? 0.1 : 1;
     const steps = event.shiftKey ? 10 : fine;
