@@ -91,7 +91,7 @@ export abstract class MeshObject<
 
   /** Their rest pose belongs to where the object is now. */
   set skinJoints(joints: readonly SkinJoint[]) {
-    const isChanged = joints !== this.ownSkinJoints;
+    const isChanged = joints !== this.ownSkinJoints && joints.length + this.ownSkinJoints.length > 0;
     this.ownSkinJoints = joints;
     this.skinnedAt = joints.length > 0 ? this.getLocalMatrix() : null;
     if (isChanged) this.emitChange(PluginChangeType.DEFAULT);
