@@ -214,6 +214,13 @@ it("leads back to a model that isn't shared yet", async () => {
   await page.getByRole("menuitem", { name: "Rename" }).dblclick();
   expect(await page.locator("#project-name:focus").count()).toBe(1);
   await page.keyboard.press("Escape");
+
+  await button("Chair.v2").click();
+  const fullScreen = page.getByRole("menuitem", { name: "Full screen (new tab)" });
+  const [tab] = await Promise.all([page.context().waitForEvent("page"), fullScreen.click()]);
+  await tab.locator("[data-scene-shown=true]").waitFor({ timeout: 60_000 });
+  await shot(tab, "preview-unshared-full-screen");
+  await tab.close();
 });
 
 it("shows visitors in AR what the link shows, whatever the owner has chosen since", async () => {

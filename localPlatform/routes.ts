@@ -20,7 +20,7 @@ import { uploadProfileImage } from "./services/accounts/profileImage";
 import { deactivate, exchangeCode, logout, logoutInBrowser, openLogout } from "./services/accounts/session";
 import { resendVerification, sendFromPage, showVerifyEmail, verify } from "./services/accounts/verification";
 import { showArFiles } from "./services/arViewer";
-import { receiveBinary, serveBinary } from "./services/binaries";
+import { deliverBinary, receiveBinary, serveBinary } from "./services/binaries";
 import { executeGraphql } from "./services/graphql/executeGraphql";
 import { showPreview, showSharingHelp } from "./services/preview";
 import * as shared from "./services/sharedProjects";
@@ -92,7 +92,7 @@ const ROUTES: readonly Route[] = [
   [WEB, "GET", "/geoip", locateVisitor],
 
   [["cloudfront"], "PUT", "/upload/:hash", receiveBinary],
-  [["cloudfront"], "GET", "/:a/:b/:c/:name", serveBinary],
+  [["cloudfront"], "GET", "/:a/:b/:c/:name", deliverBinary],
   [WEB, "GET", "/api/qelt-repo/v2/binary/:owner/:name", serveBinary],
   [SHARED, "GET", "/viewer-ar/v1/", showArFiles],
   [SHARED, "GET", "/ar/data/:name", serveBinary],

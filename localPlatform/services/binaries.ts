@@ -2,6 +2,7 @@ import { timingSafeEqual } from "node:crypto";
 import { type PlatformRequest, type PlatformResponse, text } from "../http";
 import type { Platform } from "../platform";
 import { findBinary } from "../sample/binaries";
+import { isHash } from "../state/binaryStore";
 
 const UPLOAD_LINK_MS = 3_600_000;
 
@@ -25,6 +26,12 @@ export function serveBinary({ binaries }: Platform, request: PlatformRequest): P
     // Every save checks each of its binaries with HEAD, so that must not read them.
     body: request.method === "HEAD" ? undefined : binaries.find(request.params.name)?.bytes,
   };
+}
+
+/** The delivery host has each binary under its hash alone, in folders named after the first six digits. */
+export function deliverBinary(platform: Platform, request: PlatformRequest): PlatformResponse {
+  const { a, b, c, name } = request.params;
+  return isHash(name) && name.startsWith(a + b + c) ? serveBinary(platform, request) : text("Not Found", 404);
 }
 
 /** A link with which the bytes of one hash can be stored, without a session. */
