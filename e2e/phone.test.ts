@@ -26,12 +26,9 @@ describe.each(["ios", "android"] as const)("on %s", (system) => {
   const scene = () => app.page.locator("[data-scene-shown=true]");
   const expectNoErrors = () => expect(app.errors).toEqual([]);
 
-  async function leaveViewer(): Promise<void> {
-    await button("Go back").click();
-    await app.page.locator("[data-qelt-viewer-root]").waitFor({ state: "detached" });
-  }
+  const isLeft = () => app.page.locator("[data-qelt-viewer-root]").waitFor({ state: "detached" });
 
-  it("signs in, browses, and opens and leaves a project", async () => {
+  it("signs in, browses, and opens, downloads and leaves a project", async () => {
     await button("Use email").waitFor();
     await shot(app.page, `${system}-sign-in`);
     await signIn(app.page, "ada");
@@ -43,42 +40,32 @@ describe.each(["ios", "android"] as const)("on %s", (system) => {
     await button("Halden lounge chair").click();
     await scene().waitFor();
     await shot(app.page, `${system}-viewer`);
+    await button("Download project").click();
+    await expect.poll(() => [...phone.files.keys()].join()).toMatch(/projects\/[\w-]+\.qelt3(,|$)/);
     await button("Enter full screen").click();
     await app.page.locator("[data-qelt-navbar]").waitFor({ state: "detached" });
-    await shot(app.page, `${system}-full-screen`);
     const { y = 0, height = 0 } = (await scene().boundingBox()) ?? {};
     expect([y, y + height]).toEqual(system === "ios" ? [59, 852 - 34] : [0, 915]);
-    await app.page.keyboard.press("Escape");
-    await leaveViewer();
+    const popup = app.page.getByText("Woven wool");
+    await app.page.getByRole("button", { name: "Woven wool" }).click();
+    await popup.waitFor();
+    await shot(app.page, `${system}-full-screen`);
+    if (system === "android") {
+      await app.pressBack();
+      await popup.waitFor({ state: "hidden" });
+      await app.pressBack();
+      await button("Go back").waitFor();
+      await app.pressBack();
+    } else {
+      await app.page.keyboard.press("Escape");
+      await button("Go back").click();
+    }
+    await isLeft();
     await shot(app.page, `${system}-projects`);
     expectNoErrors();
   });
 
-  it("downloads a project and shows it in AR", async () => {
-    await app.page
-      .getByRole("listitem")
-      .filter({ hasText: "Halden lounge chair" })
-      .first()
-      .getByRole("button", { name: "Download project" })
-      .click();
-    await app.page.getByText("Downloaded", { exact: true }).waitFor();
-    expect([...phone.files.keys()][0]).toMatch(/^projects\/[\w-]+\.qelt3$/);
-    await button("Halden lounge chair").click();
-    await scene().waitFor();
-    await button(system === "ios" ? "View in AR" : "Enter XR").click();
-    await shot(app.page, `${system}-ar`);
-    await expect
-      .poll(() => phone.calls.join())
-      .toMatch(system === "ios" ? /open AR usdz/ : /open \/ar\.html/);
-    if (system === "android") {
-      for (const isActive of [false, true]) phone.emit("appStateChange", { isActive });
-    } else phone.emit("arSessionEnded");
-    await scene().waitFor();
-    await leaveViewer();
-    expectNoErrors();
-  });
-
-  it("starts without a network, and opens what is downloaded", async () => {
+  it("starts without a network, and shows what is downloaded, also in AR", async () => {
     env.platform.setOnline(false);
     app.setOnline(false);
     await app.restart();
@@ -86,7 +73,16 @@ describe.each(["ios", "android"] as const)("on %s", (system) => {
     await button("Halden lounge chair").click();
     await scene().waitFor();
     await shot(app.page, `${system}-offline`);
-    await leaveViewer();
+    await button(system === "ios" ? "View in AR" : "Enter XR").click();
+    await expect
+      .poll(() => phone.calls.join())
+      .toMatch(system === "ios" ? /open AR usdz/ : /open \/ar\.html/);
+    if (system === "android") {
+      for (const isActive of [false, true]) phone.emit("appStateChange", { isActive });
+    } else phone.emit("arSessionEnded");
+    await scene().waitFor();
+    await button("Go back").click();
+    await isLeft();
     env.platform.setOnline(true);
     app.setOnline(true);
     expectNoErrors();

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useState } from "react";
 import { useStore } from "zustand";
+import { useBackButton } from "../platform/phone/useBackButton";
 import { usePlatform } from "../platform/usePlatform";
 import { AuthLayout } from "./AuthLayout";
 import { useApplyOccupation } from "./accountRequests";
@@ -41,6 +42,9 @@ function NextCard({ flow }: { readonly flow: SignInFlow }) {
   const error = state.error && errorCopy(state.error);
   const { signup } = state;
   const { isThrough, switchAccount } = flow;
+  useBackButton(() => {
+    if (!state.isSigningIn) flow.leaveForm();
+  });
 
   if (session && hostedGateUrl) {
     return (

@@ -3,6 +3,7 @@ import { type RefObject, useEffect, useRef, useState } from "react";
 import { useLocation, useParams } from "react-router";
 import { useDownloads } from "../downloads/useDownloads";
 import { useOnlineStatus } from "../platform/connection";
+import { useBackButton } from "../platform/phone/useBackButton";
 import { isWeb } from "../platform/shellKind";
 import { usePlatform } from "../platform/usePlatform";
 import { mapApiProjectToProject } from "../screens/data/folderProjects";
@@ -109,7 +110,13 @@ function ProjectView({ projectId, fullscreen, lastPreparedId }: ProjectViewProps
     return () => window.removeEventListener("popstate", haltWhenLeft);
   }, []);
 
-  const swipe = useEdgeSwipeBack(isFullscreen ? fullscreen.exitViewerFullscreen : goBack);
+  const leave = isFullscreen ? fullscreen.exitViewerFullscreen : goBack;
+  const swipe = useEdgeSwipeBack(leave);
+  useBackButton(() => {
+    // A scene closes its popups at this key, and prevents the default if there were any.
+    const press = new KeyboardEvent("keydown", { key: "Escape", cancelable: true });
+    if (window.dispatchEvent(press)) leave();
+  });
   const sceneProps = {
     ...{ projectId, sharedUrl, setLoaded },
     ref(handle: { halt(): void } | null) {

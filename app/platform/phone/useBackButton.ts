@@ -1,13 +1,24 @@
 import { useEffect, useEffectEvent } from "react";
 import { isPhoneShell } from "../shellKind";
-import { removeListeners } from "./phoneShell";
+import { type PluginListener, removeListeners } from "./phoneShell";
 
-/** Takes over Android's back button, which otherwise goes back to the last page. For whatever covers the page. */
+/** What the button does, for each part of the page that wants it; the topmost last. */
+const handlers: (() => void)[] = [];
+let registration: PluginListener;
+
+/** Handles Android's back button until something else that does so opens on top. */
 export function useBackButton(onBack: () => void): void {
   const press = useEffectEvent(onBack);
   useEffect(() => {
     if (!window.Capacitor || !isPhoneShell()) return;
-    const registration = window.Capacitor.Plugins.App.addListener("backButton", () => press());
-    return () => removeListeners([registration]);
+    const handler = () => press();
+    handlers.push(handler);
+    if (handlers.length === 1) {
+      registration = window.Capacitor.Plugins.App.addListener("backButton", () => handlers.at(-1)?.());
+    }
+    return () => {
+      handlers.splice(handlers.indexOf(handler), 1);
+      if (handlers.length === 0) removeListeners([registration]);
+    };
   }, []);
 }

@@ -169,3 +169,28 @@ it.each<[string, [number, number][], number, boolean]>([
   await frames(3);
   await app.isAt(goesBack ? "/workspace/studio" : "/workspace/studio/folder/chairs");
 });
+
+it("closes what is on top at Android's back button, and else goes up to the menu", async () => {
+  const phone = new FakePhone("android");
+  vi.stubGlobal("Capacitor", phone.shell);
+  sessionStorage.setItem(MENU_KEY, "false");
+  await app.start("/workspace/studio/folder/chairs", NARROW);
+  await app.sees("Stool");
+  for (const path of ["/workspace/studio", "/"]) {
+    phone.emit("backButton");
+    await app.isAt(path);
+    await frames(3);
+  }
+  expect(main().inert).toBe(false);
+  phone.emit("backButton");
+  await expect.poll(() => main().inert).toBe(true);
+
+  await app.press("Ada Lind");
+  await page.getByRole("menuitem", { name: "Sign Out" }).click();
+  phone.emit("backButton");
+  await expect.poll(() => page.getByRole("alertdialog").query()).toBeNull();
+  phone.emit("backButton");
+  await frames(3);
+  expect(main().inert).toBe(true);
+  await app.isAt("/");
+});

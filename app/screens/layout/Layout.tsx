@@ -1,5 +1,6 @@
 import { type CSSProperties, type ReactNode, useMemo, useRef, useState } from "react";
 import { useLocation, useNavigate } from "react-router";
+import { useBackButton } from "../../platform/phone/useBackButton";
 import { useAuth } from "../../session/useAuth";
 import { DeleteAccountDialog, SignOutConfirmDialog } from "../account/accountDialogs";
 import { ProfileSettingsDialog } from "../account/ProfileSettingsDialog";
@@ -22,6 +23,10 @@ export function Layout() {
     () => ({ isNarrowLayout, showMenu, showContentPanel, showMenuPanel }),
     [isNarrowLayout, showMenu, showContentPanel, showMenuPanel],
   );
+  const goUp = useWayUp(showMenuPanel);
+  useBackButton(() => {
+    if (!showMenu) goUp();
+  });
   const [dialog, setDialog] = useState<"settings" | "signOut" | "deleteAccount" | null>(null);
   const { logout, deleteAccount } = useAuth();
   const navigate = useNavigate();
@@ -42,7 +47,7 @@ export function Layout() {
   return (
     <div className={styles.layout}>
       <TitleBar />
-      <Body sidebar={sidebar} context={context} />
+      <Body sidebar={sidebar} context={context} goUp={goUp} />
       <ProfileSettingsDialog
         open={dialog === "settings"}
         onClose={closeDialog}
@@ -65,24 +70,25 @@ export function Layout() {
 interface BodyProps {
   readonly sidebar: ReactNode;
   readonly context: LayoutOutletContext;
+  goUp(): void;
 }
 
-/** A swipe from the edge goes one level up, and from the top level to the menu. */
-function useSwipeUp({ showMenuPanel }: LayoutOutletContext) {
+/** A phone's ways back, by button and by gesture, lead one level up, and from the top level to the menu. */
+function useWayUp(showMenuPanel: () => void) {
   const { pathname } = useLocation();
   const { navigateBack } = useNavigationDirection();
-  return useEdgeSwipeBack(() => {
+  return () => {
     const [, root, workspaceId, below] = pathname.split("/");
     if (root !== "workspace") showMenuPanel();
     else navigateBack(below === "folder" ? `/workspace/${workspaceId}` : "/");
-  });
+  };
 }
 
-function WideBody({ sidebar, context }: BodyProps) {
+function WideBody({ sidebar, context, goUp }: BodyProps) {
   const content = useRef<HTMLElement>(null);
   const [positions] = useState(readStoredContentScrollPositions);
   const { pathname, search } = useLocation();
-  const { touchHandlers } = useSwipeUp(context);
+  const { touchHandlers } = useEdgeSwipeBack(goUp);
   const location = pathname + search;
   return (
     <div className={styles.wide}>
@@ -97,9 +103,9 @@ function WideBody({ sidebar, context }: BodyProps) {
 
 const shiftedBy = (widths: number): CSSProperties => ({ translate: `${widths * 100}%` });
 
-function NarrowBody({ sidebar, context }: BodyProps) {
+function NarrowBody({ sidebar, context, goUp }: BodyProps) {
   const { showMenu } = context;
-  const { touchHandlers, dragProgress, isDragging } = useSwipeUp(context);
+  const { touchHandlers, dragProgress, isDragging } = useEdgeSwipeBack(goUp);
   const isRevealing = isDragging && !showMenu;
   // The menu slides in; it leaves at once.
   const isSliding = showMenu && !isDragging ? "" : undefined;

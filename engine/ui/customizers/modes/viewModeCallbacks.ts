@@ -41,8 +41,8 @@ export class ViewModeCallbacks extends ModeCallbacks {
       if (concerns(event, popup?.getElement() ?? null)) this.onEventTriggered(event.detail);
     });
     connections.connect(dispatcher.sigClickAnywhere, (hit) => this.autohideCustomizersOnCanvasClick(hit));
-    connections.on(window, "keydown", ({ key }) => {
-      if (key === "Escape") this.autohideCustomizersOnCanvasClick(null);
+    connections.on(window, "keydown", (event) => {
+      if (event.key === "Escape" && this.autohideCustomizersOnCanvasClick(null)) event.preventDefault();
     });
     connections.connect(dispatcher.sigMouseMove, (position) => this.updateMousePosition(position));
     this.customizersController.forEachFloatingUi((popup) => popup.setAttribute("selectedchild", ""));
@@ -73,8 +73,9 @@ export class ViewModeCallbacks extends ModeCallbacks {
       this.updateMousePosition(mouseCoordinates, true);
   }
 
-  /** Brings the clicked panel to the front, and closes the others that were opened to close so. */
-  autohideCustomizersOnCanvasClick(clicked: Hit): void {
+  /** Brings the clicked panel to the front, and closes the others that were opened to close so. Returns whether there were any. */
+  autohideCustomizersOnCanvasClick(clicked: Hit): boolean {
+    let hasClosed = false;
     for (const element of this.library.uiLibrary.getAll()) {
       const isInside = element.findChildAndThis((each) => each === clicked) !== null;
       const popup = this.fuiBuilder.getPopupById(element.getDatabaseId());
@@ -83,7 +84,9 @@ export class ViewModeCallbacks extends ModeCallbacks {
       this.library.interactions.sigUiActionRequest.emit({ object: element, key: VISIBILITY, value: false });
       element.setStateField(VISIBILITY, false);
       popup?.setEditing(false);
+      hasClosed = true;
     }
+    return hasClosed;
   }
 
   updateMousePosition(position: Vector2Like, normalize = false): void {
