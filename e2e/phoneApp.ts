@@ -69,7 +69,7 @@ export class PhoneApp {
     });
     const context = await browser.newContext({
       ...DEVICES[phone.system],
-      deviceScaleFactor: 1, // WebGL runs in software
+      deviceScaleFactor: Number(process.env.VITE_SHOT_SCALE ?? 1) / 2, // WebGL runs in software
     });
     const app = new PhoneApp(browser, context, phone, environment);
     await context.route(`${ORIGIN}/**`, (route) => app.serveFile(route));
