@@ -4,7 +4,8 @@ import { mergeDownloadedProject } from "../../shared/mergeDownloadedProject";
 import { normalizeError } from "../lib/normalizeError";
 import { isWeb } from "../platform/shellKind";
 import { usePlatform } from "../platform/usePlatform";
-import { cancelDownloads, DOWNLOAD_MUTATION_KEY } from "./cancelDownloads";
+import { announce } from "../ui/feedback/Announcer";
+import { cancelDownloads, DOWNLOAD_MUTATION_KEY, isCancellation } from "./cancelDownloads";
 import { type DownloadRequest, downloadProject } from "./downloadProject";
 import { useVersionStore } from "./versions/versionStore";
 
@@ -34,7 +35,12 @@ export function useDownloads() {
   const download = useMutation({
     mutationKey: DOWNLOAD_MUTATION_KEY,
     mutationFn: (request: DownloadRequest) => downloadProject(request, platform, queryClient),
+    onMutate: ({ project }) => announce(`Downloading ${project.name}`),
+    onError(error, { project }) {
+      if (!isCancellation(error)) announce(`${project.name} was not downloaded`);
+    },
     onSuccess(record) {
+      announce(`Downloaded ${record.name}`);
       queryClient.setQueryData<DownloadedProject[]>(DOWNLOADS_KEY, (list) =>
         mergeDownloadedProject(list, record),
       );

@@ -288,11 +288,13 @@ it("shows each card's download state and action", async () => {
   await app.start("/workspace/studio/folder/chairs");
   await app.sees("Update Available");
   await app.press("Download project");
-  await expect.element(page.getByRole("button", { name: "Downloading…" })).toBeDisabled();
+  await expect.element(page.getByRole("button", { name: "Downloading…", disabled: true })).toBeVisible();
   await app.isAt("/workspace/studio/folder/chairs");
   finish("projects/c2.qelt3");
   await app.sees("Downloaded");
-  await expect.element(page.getByRole("button", { name: "Already downloaded" })).toBeDisabled();
+  await expect
+    .element(page.getByRole("button", { name: "Already downloaded", disabled: true }))
+    .toBeVisible();
 
   const logged = vi.spyOn(console, "error").mockImplementation(() => {});
   vi.spyOn(console, "warn").mockImplementation(() => {});
@@ -300,6 +302,30 @@ it("shows each card's download state and action", async () => {
   await app.press("Update download");
   await expect.poll(() => logged.mock.lastCall?.[0]).toBe("[ProjectCard] download failed");
   await expect.element(page.getByRole("button", { name: "Update download" })).toBeEnabled();
+});
+
+it("tells screen readers where the user is, what a search finds and how a download goes", async () => {
+  const says = (text: string) =>
+    expect.poll(() => document.querySelector(".visually-hidden[role=status]")?.textContent).toBe(text);
+  let finish = (_path: string) => {};
+  app.downloadProject = () => new Promise((resolve) => (finish = resolve));
+  await app.start("/workspace/studio");
+  await app.press("Chairs");
+  await expect.element(page.getByRole("heading", { name: "Chairs" })).toHaveFocus();
+
+  const search = page.getByPlaceholder("Search in this folder");
+  await search.fill("stool");
+  await says("1 result");
+  await search.fill("nothing like it");
+  await says("0 results");
+  await search.fill("stool");
+
+  const download = page.getByRole("button", { name: /^(Download project|Downloading…|Already downloaded)$/ });
+  await download.click();
+  await says("Downloading Stool");
+  finish("projects/c2.qelt3");
+  await says("Downloaded Stool");
+  await expect.element(download).toHaveFocus();
 });
 
 it("marks downloads that are outdated or too new, and updates them", async () => {

@@ -7,6 +7,7 @@ import { AuthScreen } from "../session/AuthScreen";
 import { useAuthStore } from "../session/authStore";
 import { useAuth } from "../session/useAuth";
 import { guardDoubleClicks } from "../ui/doubleClicks";
+import { Announcer } from "../ui/feedback/Announcer";
 import { AppShellLoading } from "../ui/feedback/AppShellLoading";
 import styles from "./App.module.css";
 import { TitleBar } from "./layout/TitleBar";
@@ -71,6 +72,7 @@ export function App() {
   return (
     <>
       <Screens />
+      <Announcer />
       {/* The address of a step of the sign-in is of no use afterwards. */}
       <BrowserMissingDialog key={String(isAuthenticated)} />
     </>

@@ -1,8 +1,9 @@
 import { CircleAlert, Lock, SearchX } from "lucide-react";
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect } from "react";
 import { errorMessage } from "../../../shared/errorMessage";
 import { ForbiddenError } from "../../lib/responseError";
 import { Button } from "../../ui/controls/Button";
+import { announce } from "../../ui/feedback/Announcer";
 import { EmptyState } from "../../ui/feedback/EmptyState";
 import { ItemList, ItemSkeletons } from "../lists/ItemList";
 import { BrowseOfflineNotice } from "./BrowseOfflineNotice";
@@ -17,6 +18,8 @@ interface BrowseListShellProps {
   readonly loadingCount: number;
   readonly emptyMessage: string;
   readonly errorPrefix: string;
+  /** The list is the result of a search. */
+  readonly isSearching?: boolean;
   onRetry(): void;
   readonly children: ReactNode;
 }
@@ -24,6 +27,11 @@ interface BrowseListShellProps {
 /** A list from the platform, or its offline, loading, error or empty state. */
 export function BrowseListShell(props: BrowseListShellProps) {
   const { look, isOnline, isLoading, error, itemsCount, loadingCount, emptyMessage, errorPrefix } = props;
+  const isFound = props.isSearching && isOnline && !isLoading && !error;
+  useEffect(() => {
+    if (isFound) announce(itemsCount === 1 ? "1 result" : `${itemsCount} results`);
+  }, [isFound, itemsCount]);
+
   if (!isOnline) return <BrowseOfflineNotice />;
   if (isLoading) return <ItemSkeletons look={look} count={loadingCount} />;
   if (error instanceof ForbiddenError) {

@@ -29,6 +29,7 @@ export function FolderList() {
       {search.isSearching ? (
         <BrowseListShell
           look="tiles"
+          isSearching
           isOnline={isOnline}
           isLoading={search.isLoading}
           error={search.error}

@@ -32,6 +32,7 @@ export function ProjectList() {
       />
       <BrowseListShell
         look="tiles"
+        isSearching={isSearching}
         isOnline={useOnlineStatus()}
         isLoading={isPending}
         error={error}

@@ -4,6 +4,7 @@ import { RouteLink } from "../../ui/controls/RouteLink";
 import { useLayoutContext } from "../layout/layoutContext";
 import styles from "./ScreenHeader.module.css";
 import { SearchBar } from "./SearchBar";
+import { useHeadingFocus } from "./tileFocus";
 
 interface ScreenHeaderProps {
   readonly title: string;
@@ -17,6 +18,7 @@ interface ScreenHeaderProps {
 /** A list's sticky header, equally tall on every screen. */
 export function ScreenHeader({ title, parents = [], searchPlaceholder, onBack }: ScreenHeaderProps) {
   const { isNarrowLayout } = useLayoutContext();
+  const heading = useHeadingFocus();
   return (
     <header className={isNarrowLayout ? styles.narrow : styles.wide}>
       <div className={styles.place}>
@@ -31,7 +33,7 @@ export function ScreenHeader({ title, parents = [], searchPlaceholder, onBack }:
             <span aria-hidden="true">/</span>
           </span>
         ))}
-        <h1 tabIndex={-1} dir="auto">
+        <h1 ref={heading} tabIndex={-1} dir="auto">
           {title}
         </h1>
       </div>

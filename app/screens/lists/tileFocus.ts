@@ -1,11 +1,22 @@
 import { useEffect, useRef } from "react";
+import { useLocation } from "react-router";
 
 /** The project that was opened from a tile; that tile takes the focus back when it is shown again. */
 let openedProjectId: string | null = null;
 
 function isFocusLost(): boolean {
   const { activeElement, body } = document;
-  return activeElement === body || Boolean(activeElement?.closest("[inert]"));
+  return activeElement === body || Boolean(activeElement?.closest("[inert], main h1"));
+}
+
+/** Moves the focus that was on the last screen to this one's heading, so that screen readers say where the user is. */
+export function useHeadingFocus() {
+  const heading = useRef<HTMLHeadingElement>(null);
+  const isFirstScreen = useLocation().key === "default";
+  useEffect(() => {
+    if (!isFirstScreen && isFocusLost()) heading.current?.focus({ preventScroll: true });
+  }, [isFirstScreen]);
+  return heading;
 }
 
 /** Returns the keyboard focus to a project's tile when the user comes back from the project. */

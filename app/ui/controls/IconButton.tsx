@@ -7,6 +7,16 @@ interface IconButtonProps extends ComponentProps<"button"> {
   readonly label: string;
 }
 
-export function IconButton({ label, className, ...rest }: IconButtonProps) {
-  return <button type="button" aria-label={label} {...rest} className={classes(styles.button, className)} />;
+/** A disabled one keeps the focus, since many are disabled by their own press. */
+export function IconButton({ label, className, disabled = false, onClick, ...rest }: IconButtonProps) {
+  return (
+    <button
+      type="button"
+      aria-label={label}
+      aria-disabled={disabled || undefined}
+      onClick={disabled ? undefined : onClick}
+      {...rest}
+      className={classes(styles.button, className)}
+    />
+  );
 }
