@@ -120,8 +120,7 @@ it("removes a download after asking", async () => {
 
 it("fits a narrow window", async () => {
   const { page } = app;
-  await page.setViewportSize({ width: 420, height: 800 }); // the list stays
-  await button("Go back").click();
+  await page.setViewportSize({ width: 420, height: 800 });
   await shot(page, "narrow-menu");
   await link("Browse").click();
   await button("Fjell Goods").click();

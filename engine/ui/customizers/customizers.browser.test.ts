@@ -231,6 +231,8 @@ it("moves hotspots with the camera, fades the covered ones, and opens panels at 
     return isShown(find("card")) && [left - x, top - y];
   };
   await expect.poll(cardOffset).toEqual([20, 20]);
+  const announced = app.ui.getPopupWrapper().element().querySelector("[role=status]");
+  expect(announced?.textContent).toBe("Solid oak");
   await rest();
   await shot("hotspot");
   // A panel that one can't see doesn't push it away.

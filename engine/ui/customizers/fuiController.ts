@@ -9,6 +9,7 @@ import type { MaterialThumbnailer } from "../../render/thumbnails/materialThumbn
 import type { Viewport } from "../../render/viewport";
 import { Plugin } from "../../scene/plugin/plugin";
 import type { Container } from "../framework/container";
+import { createElement } from "../framework/markup";
 import type { UserInterface } from "../model/userInterface";
 import { Customizer } from "../model/widgets/customizer";
 import { DOCKING_REGION, type DockedUIsWrapper } from "../panels/dockedUisWrapper";
@@ -45,6 +46,11 @@ export function getDockingRegionByPosition(position: string): DOCKING_REGION {
   return Object.values(DOCKING_REGION).find((region) => region === position) ?? DOCKING_REGION.LEFT;
 }
 
+const readTexts = (popup: WebCompPopup): string =>
+  [...popup.element().querySelectorAll("*")]
+    .flatMap(({ shadowRoot }) => shadowRoot?.querySelector(".qelt-text_label")?.textContent ?? [])
+    .join("\n");
+
 /** Owns the popups of the customizers: builds, docks, stacks, shows and places them. */
 export class FuiController {
   /** The customizers that close at a click elsewhere. */
@@ -67,10 +73,15 @@ export class FuiController {
     this.resizeFrame = requestAnimationFrame(() => this.placer.place([...this.panels.values()]));
   });
   private resizeFrame = 0;
+  /** Has screen readers read a card that opens elsewhere than at the focus. */
+  private readonly openedText = Object.assign(createElement("p"), { role: "status" });
   private lastPaintScale: number | null = null;
 
   constructor(private readonly options: FuiControllerOptions) {
     const { library, dockedWrapper, canvas, viewport, getOperationMode } = options;
+    this.openedText.style.cssText =
+      "position: absolute; width: 1px; height: 1px; overflow: hidden; clip-path: inset(50%)";
+    options.popupWrapper.element().append(this.openedText);
     const createCanvas = (material: MaterialInterface) => this.createMaterialCanvas(material);
     this.fonts = new PanelFonts(options.fontPrefix);
     this.builder = new CustomizerBuilder(createCanvas, dockedWrapper.element(), getOperationMode, this.fonts);
@@ -182,7 +193,9 @@ export class FuiController {
       else if (relativeTo?.data instanceof Plugin) targets.set(customizer, relativeTo.data);
       else targets.delete(customizer);
     } else this.forgetRequest(customizer);
-    this.getPopupById(customizer.getDatabaseId())?.setVisible(value);
+    const popup = this.getPopupById(customizer.getDatabaseId())?.setVisible(value);
+    this.openedText.textContent =
+      value && popup && targets.get(customizer) instanceof Plugin ? readTexts(popup) : "";
     this.placeCustomizers([customizer]);
   }
 
@@ -283,6 +296,7 @@ export class FuiController {
   /** Removes the popups and all that they have put into the page. */
   release(): void {
     for (const customizer of this.getCustomizers()) this.removePopup(customizer);
+    this.openedText.remove();
     this.connections.removeAll();
     this.sizeObserver.disconnect();
     cancelAnimationFrame(this.resizeFrame);
