@@ -10,11 +10,13 @@ import { makeMesh } from "../loading/testing/everyKind";
 import { TestProject } from "../loading/testing/testProject";
 import { Text3D } from "../objects/text/text3D";
 import { Camera } from "../scene/cameras/camera";
+import { EmptyObject } from "../scene/groups/emptyObject";
 import { SpotLight } from "../scene/lights/spotLight";
 import { BoneObject } from "../scene/meshes/boneObject";
 import type { BufferObject } from "../scene/meshes/bufferObject";
 import { SkinJoint } from "../scene/meshes/skinJoint";
-import { EditedProject } from "./testing/editing/editedProject";
+import { EditedProject, listDifferences } from "./testing/editing/editedProject";
+import { editRichScene } from "./testing/editing/richScene";
 
 it("saves the formulas that follow a renamed variable", async () => {
   const source = new TestProject();
@@ -124,4 +126,76 @@ it("saves animations without keys, which actions may play", async () => {
     .map(({ object }) => object.data);
   expect(played).toEqual(reopened.library.animations.getAll());
   expect(reopened.problems).toEqual([]);
+});
+
+it("keeps deleted variants out of a project, although a widget has images for them", async () => {
+  const project = await editRichScene();
+  const switcher = project.get("Variants");
+  const before = project.outline();
+  project.do((undoredo) => project.library.remove(switcher, undoredo));
+  await project.store();
+  expect((await project.reopen()).outline()).toBe(project.outline());
+  project.history.undo();
+  expect(project.outline()).toBe(before);
+});
+
+it.each<[string, (project: EditedProject) => unknown]>([
+  [
+    "a panel that an action hides",
+    ({ library, history }) => library.uiLibrary.remove(library.uiLibrary.getAll()[0], history),
+  ],
+  [
+    "an animation that an action plays",
+    ({ library, history }) => library.animations.remove(library.animations.getAll()[0], history),
+  ],
+  [
+    "an event that a trigger waits for",
+    ({ library, history }) => library.qeltEventLibrary.remove(library.qeltEventLibrary.getAll()[0], history),
+  ],
+  [
+    "a variable in formulas",
+    ({ library, history }) => library.variableLibrary.remove(library.variableLibrary.getAll()[0], history),
+  ],
+  [
+    "a selection that a trigger watches",
+    ({ library, history }) => library.pluginSelections.remove(library.pluginSelections.getAll()[0], history),
+  ],
+  [
+    "a texture in use",
+    ({ library, history }) => library.textures.remove(library.textures.getAll()[0], history),
+  ],
+  ["an operand of a boolean", (project) => project.library.remove(project.get("Union"), project.history)],
+  [
+    "the pivot of a shared mesh",
+    (project) => project.get("Chair").bakePosition(project.history, new Vector3(1, 2, 3)),
+  ],
+  [
+    "a material with a second UV set",
+    (project) => project.library.unlinkMaterial([project.get("Chair")], project.history),
+  ],
+  [
+    "the group of a hidden variant",
+    (project) => project.library.addPlugin(new EmptyObject(), project.history, [project.get("Green")]),
+  ],
+  [
+    "the group of a turned object with formulas",
+    (project) => project.library.addPlugin(new EmptyObject(), project.history, [project.get("Group")]),
+  ],
+])("gives back %s", async (_, edit) => {
+  const project = await editRichScene();
+  const before = await project.describe();
+  project.do(() => edit(project));
+  const after = await project.describe();
+  expect(listDifferences(before, after)).not.toEqual([]);
+  project.history.undo();
+  expect(listDifferences(before, await project.describe())).toEqual([]);
+  project.history.redo();
+  expect(listDifferences(after, await project.describe())).toEqual([]);
+});
+
+it("keeps the images of swatches that show as a list", async () => {
+  const { library } = await editRichScene();
+  const count = library.textures.getSize();
+  library.deleteUnusedMaterials();
+  expect(library.textures.getSize()).toBe(count);
 });

@@ -1,7 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { MersenneTwister } from "../core/math/mersenneTwister";
+import { TestProject } from "../loading/testing/testProject";
 import { LEFT_OUT, NothingToPick, runAtRandom } from "./testing/editing/editArguments";
-import { describeNodes, type EditedProject, listDifferences } from "./testing/editing/editedProject";
+import {
+  describeKeys,
+  describeNodes,
+  type EditedProject,
+  listDifferences,
+  type SceneDescription,
+} from "./testing/editing/editedProject";
 import { listRecordedOperations } from "./testing/editing/recordedOperations";
 import { editRichScene } from "./testing/editing/richScene";
 
@@ -30,12 +37,17 @@ function expectSame(expected: object, actual: object): void {
   expect((causes.length > 0 ? causes : differences).slice(0, 5)).toEqual([]);
 }
 
-async function expectScene(project: EditedProject, expected: object, isSaved = true): Promise<void> {
+async function expectScene(
+  project: EditedProject,
+  expected: SceneDescription,
+  isSaved = true,
+): Promise<void> {
   const scene = await project.describe();
   expectSame(expected, scene);
   if (!isSaved) return;
   await project.store();
-  expectSame(scene, { ...scene, ...describeNodes(project.nodes.values()) });
+  const stored = describeNodes(project.nodes.values());
+  expectSame(scene.nodes, Object.fromEntries(Object.keys(scene.nodes).map((name) => [name, stored[name]])));
 }
 
 beforeEach(() => {
@@ -49,10 +61,11 @@ test.for(Array.from({ length: Number(VITE_EDIT_RUNS) }, (_, i) => Number(VITE_ED
   { timeout: 60_000 },
   async (seed) => {
     const random = new MersenneTwister(seed);
-    vi.spyOn(Math, "random").mockImplementation(() => random.random());
+    const names = new MersenneTwister(seed);
+    vi.spyOn(Math, "random").mockImplementation(() => names.random());
     const project = await editRichScene();
     const { history } = project;
-    const scenes: object[] = [await project.describe()];
+    const scenes: SceneDescription[] = [await project.describe()];
     const done: string[] = [];
     try {
       for (const name of pickOperations(project, seed)) {
@@ -85,10 +98,12 @@ test.for(Array.from({ length: Number(VITE_EDIT_RUNS) }, (_, i) => Number(VITE_ED
       for (const _ of scenes.slice(1)) history.redo();
       await expectScene(project, scenes[scenes.length - 1]);
       done.push("reopen");
-      const reopened = await project.reopen();
-      expect([reopened.outline(), reopened.problems]).toEqual([project.outline(), []]);
+      const [incremental, whole] = [await project.reopen(), await TestProject.open(await project.pack())];
+      expect([incremental.problems, whole.problems]).toEqual([[], []]);
+      expectSame(describeNodes((await whole.save()).nodes), describeNodes((await incremental.save()).nodes));
+      expectSame(describeKeys(whole.library), describeKeys(incremental.library));
     } catch (cause) {
-      throw new Error(`Seed ${seed} fails at step ${done.length}: ${done[done.length - 1]}`, { cause });
+      throw new Error(`Seed ${seed} fails at step ${done.length}: ${done.slice(-4).join(", ")}`, { cause });
     }
   },
 );

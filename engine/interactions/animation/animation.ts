@@ -219,10 +219,14 @@ export class Animation extends LibraryObject<AnimationChange> {
     const key = channel.getKeyframeByTime(time);
     if (key === null) return channel.addKeyframe(undoredo, new Keyframe(edit));
     const former = key.getFields();
+    const restoreTangents = channel.rememberTangents(time);
     runEdit(
       undoredo,
       () => key.set(edit),
-      () => key.set(former),
+      () => {
+        key.set(former);
+        restoreTangents();
+      },
     );
     return key;
   }

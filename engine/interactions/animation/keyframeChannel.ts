@@ -140,20 +140,43 @@ export class KeyframeChannel implements PackedKeyframes {
   }
 
   addKeyframe(undoredo: Recorder, key: Keyframe): Keyframe {
+    const restoreTangents = this.rememberTangents(key.time);
     runEdit(
       undoredo,
       () => this.atomicAdd(key),
-      () => this.atomicDelete(key),
+      () => {
+        this.atomicDelete(key);
+        restoreTangents();
+      },
     );
     return key;
   }
 
   deleteKeyframe(undoredo: Recorder, key: Keyframe): void {
+    const restoreTangents = this.rememberTangents(key.time);
     runEdit(
       undoredo,
       () => this.atomicDelete(key),
-      () => this.atomicAdd(key),
+      () => {
+        this.atomicAdd(key);
+        restoreTangents();
+      },
     );
+  }
+
+  /** Returns a step for undos: an edit of a key at this time makes new tangents for it and its neighbours. */
+  rememberTangents(time: number): () => void {
+    const { keys } = this;
+    const first = keys.findIndex((key) => key.time >= time);
+    const last = keys.findIndex((key) => key.time > time);
+    const near = keys.slice(
+      Math.max((first < 0 ? keys.length : first) - 1, 0),
+      last < 0 ? undefined : last + 1,
+    );
+    const tangents = near.map((key) => [key, key.tangentIn, key.tangentOut] as const);
+    return () => {
+      for (const [key, tangentIn, tangentOut] of tangents) Object.assign(key, { tangentIn, tangentOut });
+    };
   }
 
   /** The key is inserted after those with the same time. */

@@ -32,16 +32,16 @@ export function invertKeyframes(animation: Animation, undoredo: UndoRedo, emitIn
     animation.start = start + offset;
     animation.end = end + offset;
   };
+  const tangents = keys.map(({ tangentIn, tangentOut }) => ({ tangentIn, tangentOut }));
   const times = keys.map(({ time }) => time);
   const types = keys.map(({ interpolationType }) => interpolationType);
   const mirroredTimes = times.map((time) => end + shift + start - time);
 
   runEdit(undoredo, () => {}, emitInvert);
-  runEdit(
-    undoredo,
-    writeKeys(mirroredTimes, channels.flatMap(invertInterpolationTypes)),
-    writeKeys(times, types),
-  );
+  runEdit(undoredo, writeKeys(mirroredTimes, channels.flatMap(invertInterpolationTypes)), () => {
+    writeKeys(times, types)();
+    keys.forEach((key, i) => void Object.assign(key, tangents[i]));
+  });
   runEdit(undoredo, writeRange(shift), writeRange(0));
   runEdit(undoredo, emitInvert, () => {});
 }

@@ -122,12 +122,13 @@ export function unlinkGeometry(library: SceneLibrary, objects: readonly Plugin[]
   const holders = mapGeometries(library.objects);
   for (const mesh of getMeshes(objects)) {
     const { geometry } = mesh;
-    if (release(holders, geometry, mesh))
-      runEdit(
-        undoredo,
-        () => mesh.unlinkGeometry(),
-        () => mesh.setGeometry(geometry),
-      );
+    if (!release(holders, geometry, mesh)) continue;
+    const own = geometry.clone(); // made once, as later steps refer to it
+    runEdit(
+      undoredo,
+      () => mesh.setGeometry(own),
+      () => mesh.setGeometry(geometry),
+    );
   }
 }
 
@@ -143,9 +144,10 @@ export function unlinkSettings(
       const { settings } = object;
       const isWanted = object === root || unlinkAllChildren || unlinkChildren?.has(object);
       if (!isWanted || !settings || !release(holders, settings, object)) continue;
+      const own = settings.clone();
       runEdit(
         undoredo,
-        () => object.unlinkSettings(),
+        () => object.linkSettings(own),
         () => object.linkSettings(settings),
       );
     }

@@ -5,6 +5,7 @@ import type { ClippingPlane } from "../../objects/clipping/clippingPlane";
 import { BufferObject } from "../../scene/meshes/bufferObject";
 import type { SkinJoint } from "../../scene/meshes/skinJoint";
 import type { Plugin } from "../../scene/plugin/plugin";
+import { PluginChangeType } from "../../scene/plugin/pluginEnums";
 import { PluginSelection } from "../../scene/selection/pluginSelection";
 import { getClippingPlanes } from "../objectKinds";
 import type { SceneLibrary } from "../sceneLibrary";
@@ -162,17 +163,20 @@ export function replaceBone(
   newBone: Plugin,
   undoredo: Recorder,
 ): void {
-  const meshes = library.getAllRecursive().filter((object) => object instanceof BufferObject);
-  const joints = meshes.flatMap(({ skinJoints }) => skinJoints).filter(({ joint }) => joint === oldBone);
-  const bind = (bone: Plugin) => {
-    for (const skinJoint of joints) skinJoint.joint = bone;
-  };
-  if (joints.length > 0)
+  for (const mesh of library.getAllRecursive()) {
+    const joints =
+      mesh instanceof BufferObject ? mesh.skinJoints.filter(({ joint }) => joint === oldBone) : [];
+    if (joints.length === 0) continue;
+    const bind = (bone: Plugin) => {
+      for (const skinJoint of joints) skinJoint.joint = bone;
+      mesh.emitChange(PluginChangeType.DEFAULT);
+    };
     runEdit(
       undoredo,
       () => bind(newBone),
       () => bind(oldBone),
     );
+  }
 }
 
 export function replaceClippingTargets(

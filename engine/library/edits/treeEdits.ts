@@ -116,7 +116,7 @@ function addAssetsOf(library: SceneLibrary, object: Plugin, undoredo: Recorder):
   const { fonts, textures } = library;
   if (object.canHaveMaterial()) {
     completeMaterial(library, object);
-    for (const material of [object.getActiveMaterial(), ...object.getMaterialList()])
+    for (const material of [object.getActiveMaterial(false), ...object.getMaterialList()])
       addMaterial(library, material, undoredo);
   }
   const font = object.getFont();
@@ -221,6 +221,9 @@ export function replace(
   moveReferences(library, oldObject, newObject, undoredo);
   replaceBone(library, oldObject, newObject, undoredo);
   replaceClippingTargets(getClippingPlanes(library.objects), oldObject, newObject, undoredo);
+  // What is below the old object is lost, unless the new one brings objects of the same ids.
+  const lost = flattenTrees(oldObject.children).filter(({ databaseId }) => !library.getById(databaseId));
+  if (lost.length > 0) dropReferences(library, new Set(lost), undoredo);
   library.markSaveHealDirty();
   return true;
 }

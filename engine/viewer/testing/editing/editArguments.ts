@@ -2,6 +2,7 @@ import { Euler, Quaternion, Vector3 } from "../../../core/math";
 import type { MersenneTwister } from "../../../core/math/mersenneTwister";
 import type { LibraryBase, Named } from "../../../core/model/libraryBase";
 import { QeltEvent } from "../../../core/model/qeltEvent";
+import { sceneObjects } from "../../../core/model/sceneObjects";
 import type { UndoRedo } from "../../../core/undoRedo";
 import { DataSet } from "../../../expressions/dataSet";
 import { Variable } from "../../../expressions/variable";
@@ -48,6 +49,9 @@ export const LEFT_OUT: Readonly<Record<string, string>> = {
   preprocess: "is a step of subdivide",
   postprocess: "is a step of subdivide",
 };
+
+const { BUFFER_OBJECT, GAUSSIAN_SPLAT, NURBS_OBJECT } = sceneObjects;
+const HOLDERS_OF_MESHES: ReadonlySet<string> = new Set([BUFFER_OBJECT, GAUSSIAN_SPLAT, NURBS_OBJECT]);
 
 /** Thrown when the scene has nothing that an operation could be called with. */
 export class NothingToPick extends Error {}
@@ -163,8 +167,16 @@ const newEntry: Pick = ({ receiver, library }) => {
   return receiver === library.interactions ? new Interaction("New") : new TransformationState("New");
 };
 
+/** A moved pivot is moved back by the inverse matrix, which rounds the numbers of a mesh. */
+const holdsNoMesh = (object: Plugin) =>
+  object.findChildAndThis((one) => HOLDERS_OF_MESHES.has(one.getType())) === null;
+
 /** The operations that only some of their class's objects have a use for. */
 const RECEIVERS: Readonly<Record<string, (receiver: never) => boolean>> = {
+  "Plugin.init": holdsNoMesh,
+  "Plugin.bakeScale": holdsNoMesh,
+  "Plugin.bakePosition": holdsNoMesh,
+  "Plugin.bakeOrientation": holdsNoMesh,
   "Plugin.setActiveMaterial": (object: Plugin) => object.canHaveMaterial(),
   "Plugin.replaceMaterialInList": (object: Plugin) => object.canHaveMaterial(),
   "Plugin.addMaterialToList": (object: Plugin) => object.canHaveMaterial(),
@@ -232,11 +244,10 @@ const PICKS: Readonly<Record<string, Pick>> = {
   // Materials and textures
   material,
   "EditorOperations.setActiveMaterial.material": anyMaterial,
-  "Plugin.setActiveMaterial.material": anyMaterial,
-  "Plugin.addMaterialToList.material": anyMaterial,
   "Plugin.removeMaterialFromList.material": ownMaterial,
   "MaterialLibrary.add.material": () => makeMaterial("New"),
-  newMaterial: anyMaterial,
+  newMaterial: material,
+  "EditorOperations.replaceMaterial.newMaterial": anyMaterial,
   oldMaterial: material,
   materialToChange: ownMaterial,
   materialToInsertBefore: or(ownMaterial, null),

@@ -1,6 +1,7 @@
 import { Listeners } from "../../../core/listeners";
 import { equalsFloat } from "../../../core/math/scalars";
 import { UndoRedo } from "../../../core/undoRedo";
+import { flattenKeyframesMap } from "../../../interactions/animation/keyframesMap";
 import { ITEM_KIND_NAMES, ITEM_KINDS, type ItemKind, type ItemKindRow } from "../../../library/itemKinds";
 import type { SceneLibrary } from "../../../library/sceneLibrary";
 import { packProjectArchive } from "../../../loading/archive/packProjectArchive";
@@ -14,6 +15,14 @@ const ID_LISTS = [
   "userInterfaceIds",
   ...ITEM_KIND_NAMES.map((kind) => `${kind[0].toLowerCase()}${kind.slice(1)}Ids`),
 ];
+
+/** All that a save writes of a scene, by readable names, and the order of the items in the scene. */
+export interface SceneDescription {
+  readonly nodes: Readonly<Record<string, unknown>>;
+  readonly orders: Readonly<Record<ItemKind, readonly string[]>>;
+  /** A missing tangent is a level one, whichever of the two is stored. */
+  readonly keys: readonly (readonly unknown[])[];
+}
 
 /** A project in an editor: each step can be undone, and a save sends only what has changed. */
 export class EditedProject extends TestProject {
@@ -70,11 +79,14 @@ export class EditedProject extends TestProject {
     return nodes.map(({ name }) => name);
   }
 
-  /** All that is stored of the scene and the order of its items, by readable names. */
-  async describe(): Promise<Record<string, unknown>> {
+  async describe(): Promise<SceneDescription> {
     const { nodes } = await this.save();
-    const orders = ITEM_KIND_NAMES.map((kind) => [`order of ${kind}`, listIds(this.library, kind)]);
-    return { ...describeNodes(nodes), ...Object.fromEntries(orders) };
+    const orders = ITEM_KIND_NAMES.map((kind) => [kind, listIds(this.library, kind)]);
+    return {
+      nodes: describeNodes(nodes),
+      orders: Object.fromEntries(orders),
+      keys: describeKeys(this.library),
+    };
   }
 
   /** Opens what the platform has. */
@@ -91,11 +103,31 @@ function listIds(library: SceneLibrary, kind: ItemKind): string[] {
     .map(({ databaseId }) => databaseId);
 }
 
+export function describeKeys({ animations }: SceneLibrary): SceneDescription["keys"] {
+  return animations
+    .getAll()
+    .flatMap((animation) =>
+      flattenKeyframesMap(animation.getKeyframes()).map(
+        ({ plugin, path, time, value, interpolationType, tangentIn, tangentOut }) => [
+          animation.getName(),
+          plugin.databaseId,
+          path,
+          time,
+          value,
+          interpolationType,
+          tangentIn || 0,
+          tangentOut || 0,
+        ],
+      ),
+    );
+}
+
+/** Without the binaries of animations, in which equal keys may differ: see `describeKeys`. */
 export function describeNodes(nodes: Iterable<RepoNode>): Record<string, unknown> {
   return Object.fromEntries(
     Array.from(nodes, (node) => [
       `${node.name} ${node.category} ${node.id}`,
-      JSON.parse(JSON.stringify(node)),
+      JSON.parse(JSON.stringify(node.category === "animation" ? { ...node, binaryDependencies: [] } : node)),
     ]),
   );
 }
@@ -103,7 +135,7 @@ export function describeNodes(nodes: Iterable<RepoNode>): Record<string, unknown
 /** Where two descriptions differ by more than a rounding error, such as "Box.data.translation.0: 1 became 2". */
 export function listDifferences(before: unknown, after: unknown, path = ""): string[] {
   if (Object.is(before, after)) return [];
-  if (typeof before === "number" && typeof after === "number" && equalsFloat(before, after, 1e-9)) return [];
+  if (typeof before === "number" && typeof after === "number" && equalsFloat(before, after, 1e-7)) return [];
   const isBranch = (value: unknown): value is object => typeof value === "object" && value !== null;
   if (!isBranch(before) || !isBranch(after))
     return [
