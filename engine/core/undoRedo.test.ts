@@ -106,3 +106,25 @@ it("returns to its flag, across blocks when asked", () => {
   recorder.redo().redo().undoToFlag(true);
   expect([applied(), recorder.currentIndex]).toEqual(["p", 1]);
 });
+
+it("records what follows from an edit behind it, and replays it without letting it follow again", () => {
+  const follow = () => recorder.followUp((own) => own && record("follower"));
+  const edit = new Command(
+    steps,
+    (name) => {
+      steps.add(name);
+      follow();
+    },
+    ["edit"],
+    steps.remove,
+    ["edit"],
+  );
+  recorder.do(edit).endBlock();
+  expect(applied()).toBe("edit follower");
+  recorder.undo();
+  expect(applied()).toBe("");
+  recorder.redo();
+  expect(applied()).toBe("edit follower");
+  follow(); // from no recorded edit
+  expect(recorder.commands).toHaveLength(3);
+});

@@ -3,6 +3,8 @@ import { sleep } from "../../shared/sleep";
 import { resourceViewToOldView } from "../api/records/shareView";
 import { Color, Vector3 } from "../core/math";
 import { QeltTime } from "../core/qeltTime";
+import { UndoRedo } from "../core/undoRedo";
+import { Variable } from "../expressions/variable";
 import { Interaction } from "../interactions/model/interaction";
 import { InteractionAction } from "../interactions/model/interactionAction";
 import { InteractionTrigger } from "../interactions/model/interactionTrigger";
@@ -19,6 +21,7 @@ import { glowing } from "../render/testing/testModels";
 import { createEnvironment } from "../render/testing/testRenderer";
 import { ObjectSwitcher } from "../scene/groups/objectSwitcher";
 import { Sound } from "../textures/sound";
+import { Customizer } from "../ui/model/widgets/customizer";
 import { nextFrame, TestApp, toArchive } from "./testing/testApp";
 import { sendCommand } from "./testing/testInput";
 import { colorName, TestScene } from "./testing/testScene";
@@ -410,4 +413,24 @@ it("leaves the page around it to the user, whatever the project opens on loading
   app.interactionsController.applyInteractionsOnClick();
   interactions.applyPendingActions(0);
   await expect.poll(() => open.mock.calls.length).toBe(2);
+});
+
+it("records for an editor what follows from its edits", () => {
+  const history = new UndoRedo();
+  const { library } = new TestApp({ undoredo: history }).app;
+  const [panel, width, box] = [new Customizer(), new Variable({ name: "width", input: "7" }), cubeAt(1)];
+  const action = new InteractionAction("VISIBILITY_HIDE", ref("UI", panel));
+  library.uiLibrary.add(panel);
+  library.variableLibrary.add(width);
+  library.add(box);
+  library.interactions.add(new Interaction("Hide", { actions: [action] }));
+  box.position.x.input = "width * 2";
+  const read = () => [action.object.data, box.position.x.input];
+
+  library.uiLibrary.remove(panel, history);
+  library.variableLibrary.remove(width, history);
+  history.endBlock();
+  expect(read()).toEqual([null, "7 * 2"]);
+  history.undo();
+  expect(read()).toEqual([panel, "width * 2"]);
 });
