@@ -193,4 +193,12 @@ it("closes what is on top at Android's back button, and else goes up to the menu
   await frames(3);
   expect(main().inert).toBe(true);
   await app.isAt("/");
+
+  await page.viewport(1280, 700);
+  await frames(3);
+  phone.emit("backButton");
+  await app.press("Studio");
+  await app.sees("Chairs");
+  phone.emit("backButton");
+  await app.isAt("/");
 });

@@ -25,7 +25,7 @@ export function Layout() {
   );
   const goUp = useWayUp(showMenuPanel);
   useBackButton(() => {
-    if (!showMenu) goUp();
+    if (!(isNarrowLayout && showMenu)) goUp(); // nothing lies above the menu
   });
   const [dialog, setDialog] = useState<"settings" | "signOut" | "deleteAccount" | null>(null);
   const { logout, deleteAccount } = useAuth();
