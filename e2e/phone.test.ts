@@ -46,7 +46,7 @@ describe.each(["ios", "android"] as const)("on %s", (system) => {
     await app.page.locator("[data-qelt-navbar]").waitFor({ state: "detached" });
     const { y = 0, height = 0 } = (await scene().boundingBox()) ?? {};
     expect([y, y + height]).toEqual(system === "ios" ? [59, 852 - 34] : [0, 915]);
-    const popup = app.page.getByText("Woven wool");
+    const popup = app.page.getByText("Woven wool", { exact: true });
     await app.page.getByRole("button", { name: "Woven wool" }).click();
     await popup.waitFor();
     await shot(app.page, `${system}-full-screen`);
