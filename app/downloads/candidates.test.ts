@@ -1,10 +1,11 @@
 import { expect, it, vi } from "vitest";
+import { parseArchiveDownloadHttpStatus } from "../../shared/downloadErrors";
 import {
   getDownloadCandidates,
   getSharedProjectSnapshotCandidates,
   publicCdnSharedProjectUrl,
 } from "./candidates";
-import { downloadFirstSuccessfulCandidate, parseArchiveDownloadHttpStatus } from "./tryCandidates";
+import { downloadFirstSuccessfulCandidate } from "./tryCandidates";
 
 const www = "https://www.orbiden.example/api/qelt-resources/v1";
 const app = "https://app.orbiden.example/api/qelt-resources/v1";

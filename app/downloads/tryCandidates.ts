@@ -1,13 +1,6 @@
-import { errorMessage } from "../../shared/errorMessage";
+import { failsAnywhere, parseArchiveDownloadHttpStatus } from "../../shared/downloadErrors";
 import { PLATFORM_DOMAIN } from "../../shared/platformDomain";
 import { isCancellation } from "./cancelDownloads";
-
-/** The HTTP status in a download's error message, which the bridge may have prefixed. */
-export function parseArchiveDownloadHttpStatus(error: unknown): number | null {
-  const message = errorMessage(error);
-  const match = /\b(?:Download failed|Failed to fetch binary):\s*(\d{3})\b/i.exec(message);
-  return match ? Number(match[1]) : null;
-}
 
 /** The path of a platform URL; all platform hosts respond to a path alike. */
 function orbidenApiPathname(url: string): string | null {
@@ -15,10 +8,6 @@ function orbidenApiPathname(url: string): string | null {
   const { hostname, pathname } = new URL(url);
   return hostname.endsWith(`.${PLATFORM_DOMAIN}`) ? pathname : null;
 }
-
-/** Whether the disk is full, or the project itself goes beyond what a download may take. */
-const failsAnywhere = (error: unknown): boolean =>
-  /\b(?:ENOSPC|EDQUOT)\b|no space left|too large to download|due to timeout/i.test(String(error));
 
 /**
  * Tries the URLs in order until one yields an archive. A path that failed with a server error is skipped on the

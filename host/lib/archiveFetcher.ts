@@ -1,4 +1,5 @@
 import { createHash } from "node:crypto";
+import { BINARY_FAILED, DOWNLOAD_FAILED } from "../../shared/downloadErrors";
 import {
   archiveFetchCredentials,
   listSharedProjectArchiveEntries,
@@ -117,7 +118,7 @@ export class ArchiveFetcher {
       const bodyPreview = await previewOf(response, 400);
       const details = { status, statusText, depth, host, path, contentType, bodyPreview };
       console.error("[download:qelt3] archive HTTP error", details);
-      throw new Error(`Download failed: ${status} ${host}${path}`);
+      throw new Error(`${DOWNLOAD_FAILED}: ${status} ${host}${path}`);
     }
 
     const chunks = this.chunksOf(response);
@@ -179,7 +180,7 @@ export class ArchiveFetcher {
     const { host, path } = summarizeDownloadUrl(url);
     const bodyPreview = await previewOf(response, 240);
     console.error("[download:qelt3] binary HTTP error", { status, host, path, bodyPreview });
-    throw new Error(`Failed to fetch binary: ${status} ${host}${path}`);
+    throw new Error(`${BINARY_FAILED}: ${status} ${host}${path}`);
   }
 
   /** Follows redirects manually, so that every URL is checked and gets only its own cookies. */

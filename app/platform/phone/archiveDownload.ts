@@ -1,5 +1,6 @@
 import { type Zippable, zipSync } from "fflate";
 import { fromBase64 } from "../../../shared/base64";
+import { BINARY_FAILED, DOWNLOAD_FAILED, TOO_LARGE } from "../../../shared/downloadErrors";
 import { isOrbidenHost } from "../../../shared/platformDomain";
 import {
   archiveFetchCredentials,
@@ -86,14 +87,14 @@ export class ArchiveDownloader {
     } catch (error) {
       signal.throwIfAborted();
       const { message } = error as Error;
-      throw new Error(`Download failed: ${message} (${summarizeUrl(url)})`, { cause: error });
+      throw new Error(`${DOWNLOAD_FAILED}: ${message} (${summarizeUrl(url)})`, { cause: error });
     }
   }
 
   async fetchArchiveBytes(url: string, depth = 0): Promise<ArchiveDownload> {
     if (depth > MAX_INDIRECTIONS) throw new Error("Download redirection depth exceeded");
     const { status, bytes } = await this.nativeFetchBytes(url);
-    if (!isSuccess(status)) throw new Error(`Download failed: ${status}`);
+    if (!isSuccess(status)) throw new Error(`${DOWNLOAD_FAILED}: ${status}`);
     if (isZip(bytes)) return { bytes, fromSharedProject: false };
     return this.archiveFromTextPayload(new TextDecoder().decode(bytes).trim(), url, depth);
   }
@@ -117,9 +118,9 @@ export class ArchiveDownloader {
     let size = 0;
     for (const [id, url] of binaryUrls) {
       const { status, bytes } = await this.nativeFetchBytes(url);
-      if (!isSuccess(status)) throw new Error(`Failed to fetch binary: ${status}`);
+      if (!isSuccess(status)) throw new Error(`${BINARY_FAILED}: ${status}`);
       size += bytes.length;
-      if (size > MAX_BYTES) throw new Error("The project is too large to download");
+      if (size > MAX_BYTES) throw new Error(`The project is ${TOO_LARGE}`);
       entries[`binaries/${id}`] = bytes;
     }
     return zipSync(entries, { level: 0 });
