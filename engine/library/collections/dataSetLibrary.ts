@@ -1,5 +1,5 @@
 import { Signal } from "../../core/signal";
-import { type Recorder, runEdit } from "../../core/undoRedo";
+import type { Recorder } from "../../core/undoRedo";
 import type { DataSet } from "../../expressions/dataSet";
 import { KeyedLibrary } from "./keyedLibrary";
 
@@ -12,23 +12,12 @@ export class DataSetLibrary extends KeyedLibrary<DataSet> {
   add(dataSet: DataSet | null | undefined, undoredo?: Recorder): boolean {
     if (!dataSet || this.contains(dataSet)) return false;
     dataSet.setName(this.getNextAvailableName(dataSet.getName()));
-    runEdit(
-      undoredo,
-      () => this.atomicAdd(dataSet),
-      () => this.atomicRemove(dataSet),
-    );
-    return true;
+    return this.addUndoably(dataSet, undoredo, () => this.atomicAdd(dataSet));
   }
 
   remove(dataSet: DataSet | null | undefined, undoredo?: Recorder): boolean {
-    if (!dataSet || !this.contains(dataSet)) return false;
-    const next = this.getNextObject(dataSet);
-    runEdit(
-      undoredo,
-      () => this.atomicRemove(dataSet),
-      () => this.atomicAdd(dataSet, next),
-    );
-    return true;
+    if (!dataSet) return false;
+    return this.removeUndoably(dataSet, undoredo, (next) => this.atomicAdd(dataSet, next));
   }
 
   atomicAdd(dataSet: DataSet, before: DataSet | null = null): void {

@@ -1,6 +1,6 @@
 import { type QeltEvent, type QeltEventChange, QeltEventChangeType } from "../../core/model/qeltEvent";
 import { Signal } from "../../core/signal";
-import { type Recorder, runEdit } from "../../core/undoRedo";
+import type { Recorder } from "../../core/undoRedo";
 import { KeyedLibrary } from "./keyedLibrary";
 
 /** The named events of a scene. */
@@ -10,24 +10,11 @@ export class EventLibrary extends KeyedLibrary<QeltEvent> {
   readonly sigTriggeredEvent = new Signal<QeltEventChange>();
 
   add(event: QeltEvent, undoredo?: Recorder, keepName = false): boolean {
-    if (this.contains(event)) return false;
-    runEdit(
-      undoredo,
-      () => this.atomicAdd(event, keepName),
-      () => this.atomicRemove(event),
-    );
-    return true;
+    return this.addUndoably(event, undoredo, () => this.atomicAdd(event, keepName));
   }
 
   remove(event: QeltEvent, undoredo?: Recorder): boolean {
-    if (!this.contains(event)) return false;
-    const next = this.getNextObject(event);
-    runEdit(
-      undoredo,
-      () => this.atomicRemove(event),
-      () => this.atomicAdd(event, true, next),
-    );
-    return true;
+    return this.removeUndoably(event, undoredo, (next) => this.atomicAdd(event, true, next));
   }
 
   atomicAdd(event: QeltEvent, keepName = false, before: QeltEvent | null = null): void {

@@ -1,5 +1,6 @@
 import { LibraryBase, type Named } from "../../core/model/libraryBase";
 import type { LibraryObject } from "../../core/model/libraryObject";
+import { type Recorder, runEdit } from "../../core/undoRedo";
 import { getNextKey, insertKey } from "../../core/values/mapOrder";
 import { nextAvailableName } from "../../core/values/nextAvailableName";
 
@@ -48,6 +49,31 @@ export abstract class KeyedLibrary<Entry extends LibraryObject & Named> extends 
   /** Appends the entry unless `before` is in the library. Emits nothing. */
   protected insert(entry: Entry, before: Entry | null = null): void {
     insertKey(this.entries, entry.databaseId, entry, before?.databaseId);
+  }
+
+  abstract atomicRemove(entry: Entry): void;
+
+  /** Runs `add` for a new entry. Returns false for one that is there already. */
+  protected addUndoably(entry: Entry, recorder: Recorder | undefined, add: () => void): boolean {
+    if (this.contains(entry)) return false;
+    runEdit(recorder, add, () => this.atomicRemove(entry));
+    return true;
+  }
+
+  /** Undoing it calls `restore` with the entry that followed. Returns false for an entry that isn't there. */
+  protected removeUndoably(
+    entry: Entry,
+    recorder: Recorder | undefined,
+    restore: (next: Entry | null) => void,
+  ): boolean {
+    if (!this.contains(entry)) return false;
+    const next = this.getNextObject(entry);
+    runEdit(
+      recorder,
+      () => this.atomicRemove(entry),
+      () => restore(next),
+    );
+    return true;
   }
 
   /** Emits nothing. */

@@ -10,24 +10,11 @@ export class SelectionLibrary extends KeyedLibrary<PluginSelection> {
   readonly sigSelectionRemoved = new Signal<PluginSelection>();
 
   add(selection: PluginSelection, undoredo?: Recorder, keepName = false): boolean {
-    if (this.contains(selection)) return false;
-    runEdit(
-      undoredo,
-      () => this.atomicAdd(selection, keepName),
-      () => this.atomicRemove(selection),
-    );
-    return true;
+    return this.addUndoably(selection, undoredo, () => this.atomicAdd(selection, keepName));
   }
 
   remove(selection: PluginSelection, undoredo?: Recorder): boolean {
-    if (!this.contains(selection)) return false;
-    const next = this.getNextObject(selection);
-    runEdit(
-      undoredo,
-      () => this.atomicRemove(selection),
-      () => this.atomicAdd(selection, true, next),
-    );
-    return true;
+    return this.removeUndoably(selection, undoredo, (next) => this.atomicAdd(selection, true, next));
   }
 
   atomicAdd(selection: PluginSelection, keepName = false, before: PluginSelection | null = null): void {

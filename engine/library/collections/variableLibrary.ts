@@ -25,23 +25,12 @@ export class VariableLibrary extends KeyedLibrary<Variable> {
     variable.setName(this.getNextAvailableName(variable.getName()));
     variable.expression.interpreter = this.interpreter;
     variable.interpret();
-    runEdit(
-      undoredo,
-      () => this.atomicAdd(variable),
-      () => this.atomicRemove(variable),
-    );
-    return true;
+    return this.addUndoably(variable, undoredo, () => this.atomicAdd(variable));
   }
 
   remove(variable: Variable | null | undefined, undoredo?: Recorder): boolean {
-    if (!variable || !this.contains(variable)) return false;
-    const next = this.getNextObject(variable);
-    runEdit(
-      undoredo,
-      () => this.atomicRemove(variable),
-      () => this.atomicAdd(variable, next),
-    );
-    return true;
+    if (!variable) return false;
+    return this.removeUndoably(variable, undoredo, (next) => this.atomicAdd(variable, next));
   }
 
   move(variable: Variable, before: Variable | null, undoredo?: Recorder): boolean {
