@@ -42,7 +42,7 @@ function direction(azimuth: number, elevation: number): Vector3 {
   return new Vector3(Math.sin(around) * Math.cos(up), -Math.cos(around) * Math.cos(up), Math.sin(up));
 }
 
-/** Orbits freely, but stays above the ground and near the product. */
+/** Orbits freely, but stays above the ground and near the product, which keeps its place. */
 export function createCamera({ target, height, azimuth, elevation }: View): Camera {
   const distance = height / 2 / Math.tan((FIELD_OF_VIEW / 2) * DEGREES);
   const camera = new Camera();
@@ -65,6 +65,7 @@ export function createCamera({ target, height, azimuth, elevation }: View): Came
     inLimit: 0.6,
     outLimit: (0.6 * distance) / (MAX_CAMERA_DISTANCE - distance),
   });
+  limits.panLimits.enabled = true; // a panned product has no way back
   return camera;
 }
 
