@@ -22,6 +22,17 @@ export class InteractionCollection extends OrderedLibrary<Interaction> {
 
   // Interactions
 
+  override add(
+    interaction: Interaction,
+    undoredo: Recorder = null,
+    keepName = false,
+    before: Interaction | null = null,
+  ): boolean {
+    if (this.contains(interaction)) return false;
+    this.rememberGroups(undoredo);
+    return super.add(interaction, undoredo, keepName, before);
+  }
+
   /** The other interactions lose their references to it. Its pending actions still run. */
   override remove(interaction: Interaction, undoredo: Recorder = null): boolean {
     if (!this.contains(interaction)) return false;

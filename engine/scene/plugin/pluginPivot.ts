@@ -95,11 +95,13 @@ function bake(
   const unscaled = plugin.children
     .filter((child) => !child.canBeScaled())
     .map((child) => [child, child.getMatrix()] as const);
+  let hasEmitted = false; // a redo replays what followed from the change
   const movePivotOnly = () => {
     plugin.changeWithoutSkin(movePivot);
     for (const [child, world] of unscaled)
       setTransformFromMatrix(child, child.getParentMatrix().invert().multiply(world));
-    plugin.emitChange(PluginChangeType.BAKE_TRANSFORMATION, baked);
+    if (!hasEmitted) plugin.emitChange(PluginChangeType.BAKE_TRANSFORMATION, baked);
+    hasEmitted = true;
   };
   const steps = [
     new Command(plugin, plugin.applyMatrixOnSubObjects, [matrix], restoreContent, [

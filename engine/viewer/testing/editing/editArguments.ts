@@ -162,10 +162,8 @@ const elements: Pick<Selection> = (picker) => {
   picked.addFaces(picker.some(mesh.facesSet));
   return picked;
 };
-const newEntry: Pick = ({ receiver, library }) => {
-  if (receiver === library.animations) return new Animation("New");
-  return receiver === library.interactions ? new Interaction("New") : new TransformationState("New");
-};
+const newEntry: Pick = ({ receiver, library }) =>
+  receiver === library.animations ? new Animation("New") : new TransformationState("New");
 
 /** A moved pivot is moved back by the inverse matrix, which rounds the numbers of a mesh. */
 const holdsNoMesh = (object: Plugin) =>
@@ -269,6 +267,7 @@ const PICKS: Readonly<Record<string, Pick>> = {
   entry,
   "OrderedLibrary.add.entry": newEntry,
   interaction,
+  "InteractionCollection.add.interaction": () => new Interaction("New"),
   removed: interaction,
   "InteractionCollection.move.group": () => null,
   "InteractionCollection.addGroup.group": () => new InteractionGroup("New"),
