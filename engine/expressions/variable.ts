@@ -51,10 +51,8 @@ export class Variable extends LibraryObject<ChangeRecord<Variable, VariableChang
     return this.expression.input;
   }
 
-  /** A formula that reads the variable itself, as a counter does, counts once. */
   set input(value: ExpressionValue) {
     this.expression.input = value;
-    if (!this.expression.hasErrors && this.readsItself()) this.expression.settle();
     this.emitChange(VariableChangeType.INPUT, value);
   }
 
@@ -107,7 +105,9 @@ export class Variable extends LibraryObject<ChangeRecord<Variable, VariableChang
     return field === STATE_VARIABLE_FIELDS.INPUT ? this.input : null;
   }
 
+  /** A formula that reads the variable itself, as a counter does, counts once, whatever the listeners change. */
   private emitValueChange(): void {
+    if (!this.expression.hasErrors && this.readsItself()) this.expression.settle();
     this.emitChange(VariableChangeType.VALUE_CHANGE, this.value);
   }
 

@@ -69,6 +69,13 @@ it.each(["total + quantity", "GET(VAR('total'), 'value') + quantity"])(
   },
 );
 
+it("counts once where another variable follows the total", () => {
+  const total = addVariable("total", "10");
+  const tax = addVariable("tax", "total * 0.5");
+  total.input = "total + tax";
+  expect([total.value, tax.value]).toEqual([15, 7.5]);
+});
+
 it.each([
   ["3", "speed*2", "3*2", 6],
   ["-3", "10-speed", "10-(-3)", 13],
