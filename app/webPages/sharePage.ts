@@ -2,11 +2,15 @@
 
 import { findApiId } from "../../engine/embed/apiMessages";
 import { postLoadFailure } from "../../engine/embed/messageServer";
+import { showNotice } from "../../engine/ui/overlay/notice";
 import { App, bindAll } from "../../engine/viewer";
 import { errorMessage } from "../../shared/errorMessage";
 import { CONTEXT_LOST_MESSAGE, LOAD_FAILED_MESSAGE } from "../viewer/viewerMessages";
 import { adoptPageHosts } from "./adoptPageHosts";
 import { showProblem } from "./showProblem";
+
+const ENVIRONMENT_MESSAGE =
+  "This project's environment image can't be read. The default one lights it instead.";
 
 function openViewer(): App {
   try {
@@ -26,6 +30,7 @@ async function showProject(): Promise<void> {
   const app = openViewer();
   app.renderer.sigContextLost.connect((isLost) => showProblem(isLost ? CONTEXT_LOST_MESSAGE : null));
   bindAll(app);
+  app.loader.sigEnvironmentFailed.connect(() => showNotice(app.ui.element(), ENVIRONMENT_MESSAGE));
   await app.loadProject();
   document.body.classList.remove("waiting");
   document.body.dataset.sceneShown = "true";

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { resourcesNodeToNodeInfo } from "../api/records/conversions";
 import type { NodeInfo } from "../api/records/nodeInfo";
 import { fakeFetch } from "../api/testing/fakeFetch";
+import { HDRImage } from "../materials/environment/hdrImage";
 import type { MaterialPBR } from "../materials/materialPbr";
 import { EmptyObject } from "../scene/groups/emptyObject";
 import { fetchBinaryWithRetry } from "./load/fetchProjectBinaries";
@@ -311,14 +312,15 @@ it("turns the link of an older button into an interaction, and drops retired lig
 });
 
 describe("the default environment", () => {
-  async function openTable({ hasBackground = true } = {}) {
+  async function openTable({ hasBackground = true, source = buildTable() } = {}) {
     const { getNodes } = publish(await buildEveryKind().save());
-    const source = buildTable();
     source.library.rendererSettings.background.setColorFromString("#123456");
     const archive = await source.pack((payload) => {
       if (!hasBackground) payload.nodes = payload.nodes.filter(({ category }) => category !== "environment");
     });
     const project = new TestProject();
+    const onFailed = vi.fn();
+    project.loader.sigEnvironmentFailed.connect(onFailed);
     let arrive = () => {};
     const environment = getNodes().find(({ type }) => type === "environment") ?? null;
     project.fetchDefaultEnv = () =>
@@ -326,7 +328,7 @@ describe("the default environment", () => {
         arrive = () => resolve(environment);
       });
     await project.import(archive);
-    return { project, arrive, background: project.library.rendererSettings.background };
+    return { project, arrive, onFailed, background: project.library.rendererSettings.background };
   }
 
   it("lights a scene that has none, and leaves its background", async () => {
@@ -334,6 +336,15 @@ describe("the default environment", () => {
     arrive();
     await expect.poll(() => background.hdrOptions.hdrImage).not.toBeNull();
     expect(background.getColorAsHexString()).toBe("#123456");
+  });
+
+  it("takes the place of an image that can't be read", async () => {
+    const source = buildTable();
+    source.library.rendererSettings.background.hdrOptions.hdrImage = new HDRImage(new Uint8Array(8));
+    const { arrive, background, onFailed } = await openTable({ source });
+    await expect.poll(() => onFailed.mock.calls).toHaveLength(1);
+    arrive();
+    await expect.poll(() => background.hdrOptions.hdrImage?.isLoaded()).toBe(true);
   });
 
   it("leaves the background that was chosen while it loaded", async () => {

@@ -49,6 +49,8 @@ export class ProjectLoader {
   /** Emits the images of the viewer's controls that a project names, when its parts are returned. */
   readonly sigProjectRef = new Signal<ProjectFile>();
   readonly sigLoaded = new Signal();
+  /** The project's environment image can't be read, so that the default one is loaded. */
+  readonly sigEnvironmentFailed = new Signal();
   /** The binaries of these nodes are fetched once for all loads. */
   readonly nodeTypesToCache = new Set<NodeType>([NodeType.TEXTURE]);
   /** Finds missing nodes in the project's history. */
@@ -256,22 +258,30 @@ export class ProjectLoader {
     load.options.signal?.throwIfAborted();
     this.library.deleteUnusedMaterials();
     this.installedProjects++;
-    if (this.library.rendererSettings.background.hdrOptions.hdrImage) {
+    if (this.library.rendererSettings.background.hdrOptions.hdrImage)
       this.library.sigUpdateMaterialThumbnailer.emit();
-    } else {
-      const hasOwnBackground = dependencies.some((dependency) => dependency instanceof BGOptions);
-      // Offline this always fails, and the scene does without.
-      this.loadDefaultEnvironment(load, hasOwnBackground).catch((error) => {
-        if (!isAbort(error)) console.warn("The default environment did not load:", error);
-      });
-    }
+    const hasOwnBackground = dependencies.some((dependency) => dependency instanceof BGOptions);
+    // Offline this always fails, and the scene does without.
+    this.loadDefaultEnvironment(load, hasOwnBackground).catch((error) => {
+      if (!isAbort(error)) console.warn("The default environment did not load:", error);
+    });
     return undefined;
   }
 
-  /** Lights a scene that has no environment image. What the project has chosen stays, and what was chosen meanwhile. */
+  /** Lights a scene that has no readable environment image. What the project has chosen stays, and what was chosen meanwhile. */
   private async loadDefaultEnvironment(load: GraphLoad, hasOwnBackground: boolean): Promise<void> {
     const project = this.installedProjects;
     const { background } = this.library.rendererSettings;
+    const { hdrImage } = background.hdrOptions;
+    if (hdrImage !== null) {
+      const isReadable = await hdrImage.load().then(
+        () => true,
+        () => false,
+      );
+      if (isReadable || background.hdrOptions.hdrImage !== hdrImage) return;
+      background.hdrOptions.hdrImage = null;
+      this.sigEnvironmentFailed.emit();
+    }
     const former = background.clone();
     const node = await this.fetchDefaultEnv();
     if (!node || project !== this.installedProjects) return;

@@ -32,7 +32,7 @@ export function PreviewApp({ app, params, sigOutput, sigInput, onClientError }: 
 
   useEffect(() => useAppStore.setState({ onClientError }), [onClientError]);
   useEffect(() => {
-    useAppStore.setState({ app, folderId: params.folderId });
+    useAppStore.setState({ app, folderId: params.folderId, isUploaded: false });
     setMode(params.mode ?? "preview");
     if (params.mode === "upload") setPopupOpen("upload");
   }, [app, params]);

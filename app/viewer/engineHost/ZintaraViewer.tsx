@@ -45,8 +45,7 @@ const isKnownRuntimeIssue = ({ message, error }: ErrorEvent): boolean =>
 
 /** Images are decoded after the project is read, so the loader can't report them. Rejects when one is unreadable. */
 function loadImages({ library }: App): Promise<unknown> {
-  const { hdrImage } = library.rendererSettings.background.hdrOptions;
-  return Promise.all([hdrImage, ...library.textures.getAll()].map((image) => image?.load()));
+  return Promise.all(library.textures.getAll().map((image) => image.load()));
 }
 
 interface ZintaraViewerProps {
@@ -137,6 +136,7 @@ export default function ZintaraViewer(props: ZintaraViewerProps) {
       app.library.sigThrowSentryError.connect(({ message, data }) => {
         if (data && "failedNodeIds" in data) latest().onDamage(message);
       });
+      app.loader.sigEnvironmentFailed.connect(() => latest().onDamage(DAMAGE_MESSAGE));
       // A mesh that can't be read leaves an empty object, and only this warning.
       app.library.sigImportWarning.connect(() => {
         if (app.isImporting) latest().onDamage(DAMAGE_MESSAGE);

@@ -150,11 +150,11 @@ it.each([
   vi.advanceTimersByTime(50);
   vi.useRealTimers();
   ui.canvas?.dispatchEvent(new Event("webglcontextlost"));
-  expect(isShown(".context_lost")).toBe(isExpected);
+  expect(isShown(".notice")).toBe(isExpected);
   if (isExpected) {
     await shot("context-lost");
-    await userEvent.click(find(".context_lost button"));
-    expect(find(".context_lost")).toBeNull();
+    await userEvent.click(find(".notice button"));
+    expect(find(".notice")).toBeNull();
   }
   uninstall();
 });
