@@ -447,6 +447,11 @@ it("paints the option that the arrow keys have reached like one under the pointe
 
   await Promise.all(app.customizersController.renderAllCustomizers());
   expect(marked()).toEqual(options().map((_, i) => i === 1));
+
+  await new TestInput(options()[0]).hover({ x: 5, y: 5 });
+  expect(marked()).toEqual(options().map((_, i) => i === 0));
+  await new TestInput(options()[0]).hover({ x: -40, y: 5 });
+  expect(marked()).toEqual(options().map((_, i) => i === 0)); // Enter still chooses it
 });
 
 it("gives a panel no hover colours on a tap, but those of a mouse that comes next, also when it is rebuilt", async () => {

@@ -30,6 +30,8 @@ import { getSwitchedObjects, type SwitcherOption } from "./switcherChoices";
 import type { SwitcherElement } from "./switcherWidgets";
 import { getBoundVariable, getVariableInput } from "./variableValues";
 
+const LIST_OPTION = ".qelt-select_list-item";
+
 export type LoggerGetter = () => AnalyticsLogger | null | undefined;
 
 const hasBackground = (settings: WidgetSettings): settings is BackgroundSettings =>
@@ -67,10 +69,10 @@ export class CustomizerEventBinder {
       if (event.type === "UPDATE") this.sigRequestPositionUpdate.emit({ customizer, floatingUi: popup });
     }, "change");
 
-    // The keyboard's option in an open list looks like one under the pointer, but nothing has entered it.
+    // In an open list the focus marks one option. The pointer takes it along, and leaves it behind for the keyboard.
     const paintFocus = (type: "MOUSE_ENTER" | "MOUSE_LEAVE", { target }: FocusEvent) => {
       const option = target as HTMLElement;
-      if (!option.matches(".qelt-select_list-item")) return;
+      if (!option.matches(LIST_OPTION)) return;
       const self = getUuid(option.parentElement);
       const element = findElement(self);
       const widget = findCustomizerItem(popup, self ?? "");
@@ -155,7 +157,8 @@ export class CustomizerEventBinder {
       if (element.settings.isSwatch() && event.data === event.self) return;
       this.onMaterialSwitcherChange(element, event);
     }
-    this.paintHover(widget, element, event);
+    const hasMarkedOption = widget.element().querySelector(`:scope > ${LIST_OPTION}:focus`) !== null;
+    if (!hasMarkedOption) this.paintHover(widget, element, event);
     this.onInput(element, event);
   }
 
