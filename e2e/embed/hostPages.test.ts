@@ -46,12 +46,17 @@ it.each([
 });
 
 it("shows projects on a shop's own site, which serves a copy of the script, in a frame and in an element", async () => {
-  const script = `<script type="module">import * as embed from "/embed.js"; Object.assign(window, embed);</script>`;
+  const [, policy = ""] = /```\n(script-src .*?)```/s.exec(DOCUMENTATION) ?? [];
+  const sources = `default-src 'none'; frame-src *; ${policy.replace("script-src", "$& 'self' 'unsafe-inline'")}`;
+  const script = `<meta http-equiv="Content-Security-Policy" content="${sources}">
+<script type="module">import * as embed from "/embed.js"; Object.assign(window, embed);</script>`;
   const markup =
     FRAME.replace("PLATFORM", "https://app.orbiden.example") + ELEMENT.replace("viewer", "element");
-  const shops = new Map([["shop.example", (markup + script).replaceAll("PROJECT", LAMP.shortId)]]);
+  const shops = new Map([["shop.example", (script + markup).replaceAll("PROJECT", LAMP.shortId)]]);
   const browser = await launchWithNamedHosts(site.platformUrl, shops);
   page = await browser.newPage();
+  const log: string[] = [];
+  page.on("console", (message) => log.push(message.text()));
   await page.goto("https://shop.example/");
   const found = await page.evaluate(async ({ folderId, name }) => {
     const viewers = [new QeltModelApi("viewer"), new QeltModelApi("element")];
@@ -60,6 +65,7 @@ it("shows projects on a shop's own site, which serves a copy of the script, in a
     return [...names, await viewers[0].getProjectUUID(folderId, name)];
   }, LAMP);
   expect(found).toEqual([LAMP.name, LAMP.name, LAMP.shortId]);
+  expect(log.filter((text) => text.includes("Content Security Policy"))).toEqual([]);
   await browser.close();
 });
 
