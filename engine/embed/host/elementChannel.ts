@@ -9,20 +9,28 @@ import type { ViewerChannel } from "./viewerChannel";
 
 const POLL_INTERVAL_MS = 50;
 
+interface Subscription {
+  readonly eventType: string;
+  readonly callback: EventCallback;
+  /** The viewer that knows of it, or null after a failure; missing while it is being told. */
+  api?: unknown;
+}
+
 /** Calls the viewer of a model element directly. A failed request rejects with an `Error`. */
 export class ElementChannel implements ViewerChannel {
-  private listeners: { readonly eventType: string; readonly callback: EventCallback }[] = [];
+  private subscriptions: Subscription[] = [];
   private uploadHandler: UploadImageHandler | null = null;
-  private api: unknown;
 
   /** The element has no methods of its own until its class is defined. */
   constructor(readonly element: Element & Partial<Pick<QeltModel, "getApi" | "getFailure">>) {}
 
   async connect(): Promise<ApiReadyInfo> {
     const info = await this.request("isReady");
-    const former = this.api;
-    this.api = this.element.getApi?.();
-    if (former && former !== this.api) await this.subscribeAgain();
+    // The element may have got another viewer, which knows of no listener.
+    const api = this.element.getApi?.();
+    for (const subscription of this.subscriptions)
+      if (subscription.api !== undefined && subscription.api !== api) await this.subscribe(subscription);
+    if (this.uploadHandler) await this.setUploadHandler(this.uploadHandler);
     return info as ApiReadyInfo;
   }
 
@@ -44,12 +52,13 @@ export class ElementChannel implements ViewerChannel {
   }
 
   addListener(eventType: string, callback: EventCallback): Promise<unknown> {
-    this.listeners.push({ eventType, callback });
-    return this.request("addEventListener", { eventType, callback });
+    const subscription = { eventType, callback };
+    this.subscriptions.push(subscription);
+    return this.subscribe(subscription);
   }
 
   removeListener(eventType: string, callback: EventCallback): Promise<unknown> {
-    this.listeners = this.listeners.filter(
+    this.subscriptions = this.subscriptions.filter(
       (each) => each.eventType !== eventType || each.callback !== callback,
     );
     return this.request("removeEventListener", { eventType, callback });
@@ -62,9 +71,13 @@ export class ElementChannel implements ViewerChannel {
       : this.request("clearUploadImageHandler");
   }
 
-  /** The element has got another viewer, which knows of no listener. */
-  private async subscribeAgain(): Promise<void> {
-    for (const listener of this.listeners) await this.request("addEventListener", listener);
-    if (this.uploadHandler) await this.setUploadHandler(this.uploadHandler);
+  private async subscribe(subscription: Subscription): Promise<void> {
+    const { eventType, callback } = subscription;
+    subscription.api = undefined;
+    try {
+      await this.request("addEventListener", { eventType, callback });
+    } finally {
+      subscription.api = this.element.getApi?.() ?? null;
+    }
   }
 }
