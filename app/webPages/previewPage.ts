@@ -18,7 +18,7 @@ const START_FAILED = "The preview could not be loaded. Check your connection.";
 /** The module reports no failure of its start, only its success. */
 const START_TIMEOUT_MS = 20_000;
 
-const { user = "", workspace = "", folder, project, name, draft } = document.documentElement.dataset;
+const { user = "", workspace = "", folder, project, name } = document.documentElement.dataset;
 const mode = project ? "preview" : "upload";
 showProblem(null);
 adoptPageHosts();
@@ -49,7 +49,8 @@ let startTimeout: ReturnType<typeof setTimeout> | undefined;
 async function start(): Promise<void> {
   await app.loadProject();
   await app.assetManager.defaultScenePromise; // or a quick drop would be saved without the stage
-  if (draft) useProjectStore.setState({ isPublished: false }); // the module takes a stored project for a published one
+  // The module itself takes every stored project for a published one.
+  useProjectStore.setState({ isPublished: app.parameters.isPublished });
   startTimeout = setTimeout(() => showProblem(START_FAILED), START_TIMEOUT_MS);
   sigInput.emit({
     projectId: project,

@@ -66,6 +66,12 @@ export class QeltSearchParams {
     return this.reading;
   }
 
+  /** Takes the ids of the project's published copies, the latest first. */
+  setPublished([latest]: readonly string[]): void {
+    this.published = latest ?? this.model;
+    this.isPublished = latest !== undefined;
+  }
+
   private async read(): Promise<void> {
     const isElement = "host" in this.documentRoot;
     if (isElement) this.readAttributes();
@@ -98,8 +104,7 @@ export class QeltSearchParams {
     try {
       const { published, view, settings, folder } = await this.getProjectInfo(this.model);
       const { id, name, picture } = folder.workspace;
-      this.published = published?.[0] ?? this.model;
-      this.isPublished = Boolean(published?.[0]);
+      this.setPublished(published ?? []);
       this.ownerId = id;
       this.link = view ? resourceViewToOldView(view, this.model) : undefined;
       this.settings = settings?.whitelistingSettings ?? {};

@@ -80,8 +80,7 @@ async function publish(
   const published = [snapshotId, ...(await fetchPublished(projectId))];
   await mutateField("updateProject", [{ id: projectId, published }, fields("id createdAt")], undefined);
   projectInfo.setPublished(published);
-  parameters.published = snapshotId;
-  parameters.isPublished = true;
+  parameters.setPublished(published);
 }
 
 async function save(app: App, workspaceId: string, options: SaveOptions): Promise<string> {

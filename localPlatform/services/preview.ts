@@ -5,7 +5,6 @@ import { htmlResponse, ICON, page } from "../pages/page";
 import { POLICY, PROBLEM, WAITING_STYLE } from "../pages/viewerPage";
 import type { Platform } from "../platform";
 import type { Folder } from "../sample/workspaces";
-import { isDraft } from "../state/storedProject";
 import { toOpenStep, toSignIn } from "./accounts/gates";
 
 /** The page that hosts the preview module: of a `?project=`, or else for an upload into a `?folder=`. */
@@ -43,7 +42,7 @@ export function showPreview(platform: Platform, request: PlatformRequest): Platf
     ? html`Save to the folder <select>${destinations}</select><br>You are signed in as ${account.email}. Orbiden Manager shows the model once it is shared.`
     : html`Your role doesn't include saving projects. To upload a model, ask the owner of ${workspace.name} for another role.`;
   const { text } = html`<!doctype html>
-<html lang="en" data-user="${account.id}" data-workspace="${workspace.id}" data-folder="${folder?.item.id ?? ""}" data-project="${project?.id ?? ""}" data-name="${project?.name ?? ""}" data-draft="${project && isDraft(project) ? "true" : ""}">
+<html lang="en" data-user="${account.id}" data-workspace="${workspace.id}" data-folder="${folder?.item.id ?? ""}" data-project="${project?.id ?? ""}" data-name="${project?.name ?? ""}">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">
 <title>Preview · Orbiden</title>
