@@ -179,14 +179,14 @@ export class ProjectFiles {
     }
   }
 
-  /** The archives in the projects folder. */
+  /** The archives in the projects folder that may be listed. */
   storedArchives(): { readonly uuid: string; readonly localFilePath: string; readonly storedAt: Date }[] {
     const folder = this.userData.getProjectDir();
     return readdirSync(folder).flatMap((name) => {
       const uuid = basename(name, ".qelt3");
       const localFilePath = join(folder, name);
-      if (uuid === name || !isBareIdentifier(uuid) || !this.localDownloadFilePresent(localFilePath))
-        return [];
+      if (uuid === name || !isBareIdentifier(uuid) || existsSync(localFilePath + UNLISTED)) return [];
+      if (!this.localDownloadFilePresent(localFilePath)) return [];
       return [{ uuid, localFilePath, storedAt: statSync(localFilePath).mtime }];
     });
   }

@@ -1,4 +1,12 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  rmSync,
+  truncateSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { strToU8, zipSync } from "fflate";
@@ -57,14 +65,24 @@ it.each([
   warn.mockRestore();
 });
 
-it("never lists what a sign-out could not delete, and removes it at the next start", async () => {
+it("never lists what a sign-out could not delete, and removes it at the first start that can", async () => {
   const files = await restart();
-  vi.mocked(rmSync).mockImplementationOnce(() => {
+  const archive = userData.projectFilePath("p1", ".qelt3");
+  const { rmSync: remove } = await vi.importActual<typeof import("node:fs")>("node:fs");
+  const refuse = () => {
     throw new Error("another program uses the file");
-  });
+  };
+  vi.mocked(truncateSync).mockImplementation(refuse);
+  vi.mocked(rmSync).mockImplementation((path, options) =>
+    path === archive ? refuse() : remove(path, options),
+  );
   files.removeAllProjectFilesInDirectory();
   registry.clearAll();
-  expect(existsSync(userData.projectFilePath("p1", ".qelt3"))).toBe(true);
+  await restart();
+  expect([listed(), existsSync(archive)]).toEqual([[], true]);
+
+  vi.mocked(rmSync).mockReset();
+  vi.mocked(truncateSync).mockReset();
   await restart();
   expect([listed(), readdirSync(userData.getProjectDir())]).toEqual([[], []]);
 });
