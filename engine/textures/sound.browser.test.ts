@@ -50,6 +50,7 @@ it("leaves out what is started while many sounds play, and plays again after the
   const bell = new Sound("Bell", makeAudio(1));
   await expect(bell.generateAudio()).rejects.toThrow("sounds play already");
   sound.stop();
+  for (let i = 0; i < 100; i++) await expect(bell.generateAudio(false, Number.NaN)).rejects.toThrow("finite");
   await bell.generateAudio();
   expect(bell.hasAudioSources()).toBe(true);
   bell.stop();

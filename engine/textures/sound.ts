@@ -12,8 +12,8 @@ const SAMPLE_RATE = 48_000;
 /** More at once are noise, and so many as start in every frame hang the page. */
 const MAX_PLAYBACKS = 32;
 
-/** What plays in this page or is about to, paused or not. */
-let playbackCount = 0;
+/** What plays in this page or is about to, paused or not: the functions that end it. */
+const playing = new Set<() => void>();
 /** How many samples each sound that plays takes up. */
 const playingSamples = new Map<Sound, number>();
 
@@ -73,49 +73,44 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
 
   /** Starts one more playback, if it is still wanted once it could begin; a volume of 1 leaves the sound as loud as it is. */
   async generateAudio(loop = false, volume = 1, isWanted = () => true): Promise<void> {
-    if (playbackCount >= MAX_PLAYBACKS) throw new Error(`${MAX_PLAYBACKS} sounds play already`);
-    playbackCount++;
-    let buffer: AudioBuffer | null = null;
-    let mayStart = false;
+    if (playing.size >= MAX_PLAYBACKS) throw new Error(`${MAX_PLAYBACKS} sounds play already`);
+    let gain: GainNode | null = null;
+    let player: HTMLAudioElement | null = null;
+    const end = () => {
+      playing.delete(end);
+      gain?.disconnect();
+      if (player) closePlayer(player);
+      if (this.playbacks.delete(end) && this.playbacks.size === 0) playingSamples.delete(this);
+    };
+    playing.add(end);
     try {
       const measured = await this.measure();
-      if (measured !== null) buffer = await this.getBuffer(measured);
-      mayStart = isWanted();
-    } finally {
-      if (!mayStart) playbackCount--;
-    }
-    if (!mayStart) return this.stopUnused();
-    const output = this.openOutput();
-    const gain = new GainNode(output, { gain: volume });
-    gain.connect(output.destination);
-    const player = buffer === null ? new Audio(URL.createObjectURL(this.blob)) : null;
-    const end = () => {
-      if (!this.playbacks.delete(end)) return;
-      playbackCount--;
-      gain.disconnect();
-      if (player) closePlayer(player);
-      if (this.playbacks.size === 0) playingSamples.delete(this);
-    };
-    this.playbacks.add(end);
-    if (buffer !== null) {
-      playingSamples.set(this, buffer.length * buffer.numberOfChannels);
-      const source = new AudioBufferSourceNode(output, { buffer, loop });
-      source.connect(gain);
-      source.onended = end;
-      source.start();
-    } else if (player !== null) {
-      new MediaElementAudioSourceNode(output, { mediaElement: player }).connect(gain);
-      player.loop = loop;
-      player.onended = end;
-      await player.play().catch((error) => {
-        if (!this.playbacks.has(end)) return; // stopped meanwhile
-        end();
-        throw error;
-      });
-      if (isWanted()) return;
+      const buffer = measured === null ? null : await this.getBuffer(measured);
+      if (isWanted()) {
+        const output = this.openOutput();
+        gain = new GainNode(output, { gain: volume });
+        gain.connect(output.destination);
+        this.playbacks.add(end);
+        if (buffer !== null) {
+          playingSamples.set(this, buffer.length * buffer.numberOfChannels);
+          const source = new AudioBufferSourceNode(output, { buffer, loop });
+          source.connect(gain);
+          source.onended = end;
+          source.start();
+          return;
+        }
+        player = Object.assign(new Audio(URL.createObjectURL(this.blob)), { loop, onended: end });
+        new MediaElementAudioSourceNode(output, { mediaElement: player }).connect(gain);
+        await player.play();
+        if (isWanted()) return;
+      }
+    } catch (error) {
+      if (!playing.has(end)) return; // stopped meanwhile
       end();
-      this.stopUnused();
+      throw error;
     }
+    end();
+    this.stopUnused();
   }
 
   /** Whether playback has started and not ended, paused or not. */
