@@ -344,11 +344,12 @@ it("stops evaluating strings that refer to themselves", { timeout: 30_000 }, () 
   expect(interpret("EVAL('1+1')").value).toBe(2);
 });
 
-it("evaluates long strings, but not those that no person has written", () => {
+it("evaluates long formulas and strings, but not those that no person has written", () => {
   const sum = (length: number) => `1${" + 1".repeat(length - 1)}`;
   expect(interpret(`EVAL("${sum(400)}") + EVAL("${sum(400)}")`).value).toBe(800);
   const endless = interpret(`EVAL("${sum(1e6)}")`);
   expect(endless.getErrors()).toEqual(["EVAL: The text is too long or leads to too many further texts!"]);
+  expect(interpret(sum(1e6)).getErrors()).toEqual(["invalid Expression"]);
 });
 
 it("evaluates a node once until the marks are freed", () => {

@@ -64,12 +64,15 @@ const COMPONENT_LETTERS = "XYZW";
  * so this is what keeps a project's expressions from exhausting the stack.
  */
 export const MAX_DEPTH = 500;
+/** Millions, which a small archive can hold, would take half a minute and gigabytes to evaluate. */
+const MAX_TOKENS = 500_000;
 
 /** Turns the source of an expression into a syntax tree, with one token of lookahead. */
 export class Parser {
   private lookahead: Token | null = null;
   private prevToken: Token | null = null;
   private nesting = 0;
+  private tokens = 0;
 
   constructor(private readonly tokenizer: Tokenizer) {}
 
@@ -78,6 +81,7 @@ export class Parser {
     this.tokenizer.reset(string);
     this.prevToken = null;
     this.nesting = 0;
+    this.tokens = 0;
     this.lookahead = this.tokenizer.getNextToken();
     const root = this.expression();
     // Each level takes a character at least.
@@ -228,6 +232,7 @@ export class Parser {
         `Unexpected token: "${token.value}", expected: ${expected}, received: ${token.type}`,
       );
     }
+    if (++this.tokens > MAX_TOKENS) throw new SyntaxError("The expression is too long");
     this.prevToken = token;
     this.lookahead = this.tokenizer.getNextToken();
   }
