@@ -265,6 +265,22 @@ it("keeps its hosts apart", async () => {
     expect(await statuses(path), path).toEqual([200, 404, 404, 404]);
 });
 
+it("leads from the pages of the share host to the website", async () => {
+  const client = new Client();
+  for (const path of [
+    `/p/${uuidToShortId(projects.find(({ isPrivate }) => isPrivate)!.id)}`,
+    "/viewer-ar/v1/",
+    "/missing/",
+  ]) {
+    const text = await (await client.fetch(`https://app.orbiden.example${path}`)).text();
+    const links = [...text.matchAll(/<a[^>]* href="(.*?)"/g)].map(
+      ([, link]) => new URL(link, "https://app.orbiden.example"),
+    );
+    expect(links.length).toBeGreaterThan(2);
+    for (const { href } of links) expect((await client.fetch(href)).status, href).toBeLessThan(400);
+  }
+});
+
 it("lets shops' pages read what visitors see, but not on this machine", async () => {
   const ask = (url: string, origin: string, method = "GET") =>
     new Client().fetch(url, {

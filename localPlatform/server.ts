@@ -65,11 +65,11 @@ function crossOriginHeaders({ headers }: IncomingMessage): Record<string, string
   };
 }
 
-const notFound = (): PlatformResponse =>
+const notFound = (request: PlatformRequest): PlatformResponse =>
   page(
     "Not found",
-    html`<h1>There is nothing here</h1><p>Check the address, or go back to <a href="/dashboard/">your account</a>.</p>`,
-    { status: 404 },
+    html`<h1>There is nothing here</h1><p>Check the address, or go back to <a href="${request.urlOf("www", "/dashboard/")}">your account</a>.</p>`,
+    { status: 404, request },
   );
 
 export async function startPlatform(options: PlatformOptions): Promise<LocalPlatform> {
@@ -87,7 +87,7 @@ export async function startPlatform(options: PlatformOptions): Promise<LocalPlat
     if (handler !== null) return handler(platform, request);
     const { label, url } = request;
     const hasFile = label === "www" || (label === "app" && url.pathname !== "/"); // share pages load their scripts
-    return (hasFile && appPageFile(options.pageFolder, url.pathname)) || notFound();
+    return (hasFile && appPageFile(options.pageFolder, url.pathname)) || notFound(request);
   }
 
   async function respond(message: IncomingMessage, response: ServerResponse): Promise<void> {

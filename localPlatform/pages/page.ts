@@ -1,5 +1,5 @@
 import font from "@fontsource-variable/inter/files/inter-latin-wght-normal.woff2?inline";
-import type { PlatformResponse } from "../http";
+import type { PlatformRequest, PlatformResponse } from "../http";
 import { type Html, html } from "./html";
 import styles from "./page.css?raw";
 
@@ -7,6 +7,8 @@ interface PageOptions {
   readonly status?: number;
   /** A wide layout for long content. */
   readonly wide?: boolean;
+  /** For a page that other hosts show, too: its links lead to the website. */
+  readonly request?: PlatformRequest;
 }
 
 const mark = (color: string): Html =>
@@ -27,6 +29,7 @@ const FORGET_FORM = html`<script>history.replaceState(null, "", location.href)</
 
 /** Renders a website page in the common layout. */
 export function page(title: string, body: Html, options: PageOptions = {}): PlatformResponse {
+  const toWebsite = (path: string) => options.request?.urlOf("www", path) ?? path;
   const { text } = html`<!doctype html>
 <html lang="en">
 <meta charset="utf-8">
@@ -35,9 +38,9 @@ export function page(title: string, body: Html, options: PageOptions = {}): Plat
 <link rel="icon" href="${ICON}">
 <link rel="stylesheet" href="/hosted/page.css">
 <body>
-<header><a class="brand" href="/dashboard/">${mark("currentColor")} Orbiden</a></header>
+<header><a class="brand" href="${toWebsite("/dashboard/")}">${mark("currentColor")} Orbiden</a></header>
 <main class="${options.wide ? "wide" : ""}">${body}</main>
-<footer><a href="/terms-of-service/">Terms of Service</a><a href="/privacy-policy/">Privacy Policy</a></footer>
+<footer><a href="${toWebsite("/terms-of-service/")}">Terms of Service</a><a href="${toWebsite("/privacy-policy/")}">Privacy Policy</a></footer>
 ${FORGET_FORM}
 </body>
 </html>`;

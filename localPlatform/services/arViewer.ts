@@ -31,13 +31,11 @@ const EXPORTER = html`<p class="ar-wait" role="status">Preparing the model…</p
 <p class="ar-failure notice error" role="alert">The model couldn't be prepared. <a href="">Try again</a></p>
 <script type="module" src="/arFiles.js"></script>`;
 
-function nothingToShow(advice: string): PlatformResponse {
-  return page("No AR files", html`<h1>Nothing to show in AR</h1><p>${advice}</p>`, { status: 404 });
-}
-
 /** The page that a viewer's QR code opens. It links the AR files of a project, or of one of its configurations. */
 export function showArFiles(platform: Platform, request: PlatformRequest): PlatformResponse {
   const query = request.url.searchParams;
+  const nothingToShow = (advice: string) =>
+    page("No AR files", html`<h1>Nothing to show in AR</h1><p>${advice}</p>`, { status: 404, request });
   const found = platform.library.project(query.get("model") ?? "");
   if (found === undefined || !mayOpen(platform, request, found)) {
     const mayBeMember = found !== undefined && platform.accountOf(request) === null;
@@ -71,5 +69,6 @@ export function showArFiles(platform: Platform, request: PlatformRequest): Platf
     html`${showsPicture ? html`<img class="hero" src="${binaryUrl(request, picture)}" alt="">` : ""}<h1>${name}</h1>
 <p>${own?.advice ?? "Open this page on your phone, or take the file for it."}</p>
 <div class="stack">${links}</div>${offered.every(({ isStored }) => isStored) ? "" : EXPORTER}`,
+    { request },
   );
 }

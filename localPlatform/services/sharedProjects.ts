@@ -162,9 +162,9 @@ const explainRefusal = (platform: Platform, request: PlatformRequest): Html =>
 const FRAME_REFUSAL = html`<h1>This project isn't open to everyone</h1><p>Members of its workspace can see it in a tab of its own.</p><a href="" target="_blank">Open in a new tab</a>`;
 
 /** Where "Edit project" on the preview page leads. */
-function missingEditor({ name }: Project, { url }: PlatformRequest): PlatformResponse {
-  const words = html`<h1>There is no editor here</h1><p>The sample platform stores and shows projects, but can't edit them.</p><div class="stack"><a class="button" href="${url.pathname}">View “${name}”</a></div>`;
-  return page("No editor", words, { status: 404 });
+function missingEditor({ name }: Project, request: PlatformRequest): PlatformResponse {
+  const words = html`<h1>There is no editor here</h1><p>The sample platform stores and shows projects, but can't edit them.</p><div class="stack"><a class="button" href="${request.url.pathname}">View “${name}”</a></div>`;
+  return page("No editor", words, { status: 404, request });
 }
 
 /** The page that a share link opens. */
@@ -176,5 +176,5 @@ export function sharePage(platform: Platform, request: PlatformRequest): Platfor
   }
   return request.header("sec-fetch-dest") === "iframe"
     ? viewerPage("Not shared", FRAME_REFUSAL)
-    : page("Not shared", explainRefusal(platform, request), { status: project.status });
+    : page("Not shared", explainRefusal(platform, request), { status: project.status, request });
 }
