@@ -22,7 +22,7 @@ export interface PendingAction extends Cause {
 /** The actions that wait for their delay, oldest first. */
 export class ActionQueue {
   readonly sigPendingActions = new Signal();
-  /** A set, which can be walked while the actions that run add to it, empty it or walk it themselves. */
+  /** A set, which can be walked while the actions that run add to it or empty it. */
   private readonly pending = new Set<PendingAction>();
   /** The interactions queued since the last frame that had work, which ends chains that trigger each other. */
   private readonly usedInFrame = new Map<Interaction, WhileTriggerPhase>();
@@ -55,9 +55,8 @@ export class ActionQueue {
 
   /** Runs the actions whose delay has elapsed, among them those that are queued meanwhile. */
   advance(seconds: number, run: (entry: PendingAction) => void): void {
-    if (this.isEmpty()) return;
-    // A screenshot action renders a frame inside this one.
-    const isNested = this.isAdvancing;
+    // A screenshot action renders a frame inside this one, which goes on with the others.
+    if (this.isEmpty() || this.isAdvancing) return;
     this.isAdvancing = true;
     try {
       for (const entry of this.pending) {
@@ -68,8 +67,8 @@ export class ActionQueue {
         run(entry);
       }
     } finally {
-      this.isAdvancing = isNested;
-      if (!isNested) this.usedInFrame.clear();
+      this.isAdvancing = false;
+      this.usedInFrame.clear();
     }
     this.sigPendingActions.emit();
   }

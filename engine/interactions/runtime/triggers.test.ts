@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it } from "vitest";
+import { beforeEach, describe, expect, it, vi } from "vitest";
 import { QeltEvent } from "../../core/model/qeltEvent";
 import { Variable } from "../../expressions/variable";
 import { MaterialPBR } from "../../materials/materialPbr";
@@ -238,6 +238,14 @@ describe("the queue", () => {
     viewer.dispatcher.applyInteractionsOnClick();
     viewer.frame(16);
     expect([said, viewer.scene.interactions.hasPendingActions()]).toEqual([["before", "after"], false]);
+  });
+
+  it("takes every screenshot of a click, although each renders a frame", () => {
+    const render = vi.spyOn(viewer.services.renderer, "renderToImage");
+    const actions = Array.from({ length: 24 }, () => new InteractionAction("TAKE_SCREENSHOT"));
+    viewer.on("ON_CLICK", null, actions);
+    viewer.click();
+    expect(render).toHaveBeenCalledTimes(24);
   });
 
   it("lists the interactions of a trigger without running them", () => {
