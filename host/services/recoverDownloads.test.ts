@@ -36,7 +36,8 @@ beforeEach(() => {
   userData = new UserData(root);
   registry = new DownloadedRegistry(userData);
   for (const uuid of ["p1", "p2"]) {
-    const project = { category: "project", name: `Lamp ${uuid}`, thumbnails: ["https://a.example/lamp.png"] };
+    const thumbnail = uuid === "p1" ? "0a1b2c" : "https://a.example/lamp.png"; // the first is a binary's name
+    const project = { category: "project", name: `Lamp ${uuid}`, thumbnails: [thumbnail] };
     const nodes = {
       "nodes/m": strToU8('{"category":"material"}'),
       "nodes/p": strToU8(JSON.stringify(project)),
@@ -61,7 +62,8 @@ it.each([
     ["p1", firstName],
     ["p2", "Lamp p2"],
   ]);
-  expect(registry.getAll()[1]).toMatchObject({ thumbnailUrl: "https://a.example/lamp.png" });
+  const thumbnails = registry.getAll().map(({ thumbnailUrl }) => thumbnailUrl);
+  expect(thumbnails).toEqual([undefined, "https://a.example/lamp.png"]);
   warn.mockRestore();
 });
 

@@ -2,6 +2,7 @@ import { parseJson } from "../../shared/parseJson";
 import { isRecord, type Json } from "../../shared/qelt3/ids";
 import { nodeIdFromArchivePath } from "../../shared/qelt3/unboundCustomizers";
 import { type ByteSource, readZipEntries, readZipEntry } from "../../shared/qelt3/zipReader";
+import { isHttpUrl } from "../../shared/url/external";
 import { withFileSource } from "../lib/fileSource";
 import type { DownloadedRegistry } from "./database";
 import type { ProjectFiles } from "./files";
@@ -23,7 +24,7 @@ export async function recoverDownloads(registry: DownloadedRegistry, files: Proj
     registry.upsert({
       uuid,
       name: typeof name === "string" ? name : "Project",
-      thumbnailUrl: typeof thumbnailUrl === "string" ? thumbnailUrl : undefined,
+      thumbnailUrl: isHttpUrl(thumbnailUrl) ? thumbnailUrl : undefined,
       localFilePath,
       downloadedAt: storedAt.toISOString(),
     });
