@@ -23,7 +23,8 @@ function carafe() {
       [0, 3],
     ),
   );
-  const coffee = lathe(profile([0, 3.5], [53, 3.5, 12], [48.5, 26, SMOOTH], [41.5, 46, 1], [0, 45]));
+  // It reaches a little into the glass. A slit between the two would glitter in motion.
+  const coffee = lathe(profile([0, 2.7], [53.8, 2.7, 12], [49.4, 27.7, SMOOTH], [42.3, 46, 1], [0, 45]));
   const collar = lathe(
     profile(
       [32.6, 76],
