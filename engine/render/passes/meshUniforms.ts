@@ -1,4 +1,6 @@
-import { Matrix4, Vector3, type Vector4 } from "../../core/math";
+import { Matrix4, Vector3, Vector4 } from "../../core/math";
+import type { Geometry } from "../../geometry/geometry";
+import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import type { MaterialPBR } from "../../materials/materialPbr";
 import type { Uniforms } from "../gl/shaderProgram";
 import { setCombinedUvTransformUniform } from "../gl/uniformHelpers";
@@ -23,6 +25,7 @@ export const MESH_UNIFORMS = [
 export type MeshUniforms = Uniforms<(typeof MESH_UNIFORMS)[number]>;
 
 export interface PlacedMesh {
+  readonly geometry: Geometry;
   readonly worldMatrix: Matrix4;
   readonly jointMatrices: readonly Matrix4[] | null;
   readonly morphWeights?: readonly number[] | null;
@@ -34,7 +37,7 @@ export interface PlacedMesh {
  * How much nearer a decal is drawn than the layer below: by this share of its distance or, in a parallel view, of
  * twice the view's height. From afar, the depth buffer can't tell the gap between the two.
  */
-const DECAL_LIFT = 1 / 4096;
+const DECAL_LIFT = 1 / 8192;
 
 /**
  * Places rigid meshes with one upload of twelve floats each, which is what limits scenes of many objects. Positions are
@@ -43,6 +46,8 @@ const DECAL_LIFT = 1 / 4096;
 class RigidPlacement {
   private readonly viewProj = new Matrix4().multiplyScalar(Number.NaN);
   private readonly origin = new Vector3();
+  /** Homogeneous: a direction in parallel views. */
+  private readonly eye = new Vector4();
   private readonly originViewProj = new Matrix4();
   private readonly lifted = new Matrix4();
   private readonly rows = new Float32Array(12);
@@ -72,10 +77,20 @@ class RigidPlacement {
     uniforms.uWorldRows.setArray(rows);
   }
 
-  /** For a skinned decal. Nothing moves on the screen. */
-  liftSkinned(viewProj: Matrix4, decalLayer: number): Matrix4 {
+  /** For what isn't placed from the origin. Nothing moves on the screen. */
+  liftView(viewProj: Matrix4, decalLayer: number): Matrix4 {
     if (decalLayer !== 0) this.follow(viewProj);
     return this.lift(viewProj, decalLayer);
+  }
+
+  /** Whether a flat decal turns its back to the viewer. */
+  showsBack({ geometry, worldMatrix: { elements: e } }: PlacedMesh, viewProj: Matrix4): boolean {
+    const { min, max } = geometry.getBBox();
+    const up = geometry instanceof QeltBufferGeometry && geometry.normals?.[2];
+    if (!up || max.z - min.z > 0.001 * (max.x - min.x)) return false;
+    this.follow(viewProj);
+    const { x, y, z, w } = this.eye;
+    return up * ((x - w * e[12]) * e[8] + (y - w * e[13]) * e[9] + (z - w * e[14]) * e[10]) < 0;
   }
 
   private lift(matrix: Matrix4, decalLayer: number): Matrix4 {
@@ -87,7 +102,9 @@ class RigidPlacement {
   /** To the middle of the near plane. It follows from the matrix alone, so all passes of a view get the same depth. */
   private follow(viewProj: Matrix4): void {
     if (viewProj.equals(this.viewProj)) return;
-    const { x, y, z } = this.origin.set(0, 0, -1).applyMatrix4(this.originViewProj.copy(viewProj).invert());
+    const toWorld = this.originViewProj.copy(viewProj).invert();
+    this.eye.set(0, 0, -1, 0).applyMatrix4(toWorld);
+    const { x, y, z } = this.origin.set(0, 0, -1).applyMatrix4(toWorld);
     this.origin.set(Math.fround(x) || 0, Math.fround(y) || 0, Math.fround(z) || 0);
     this.originViewProj.makeTranslation(this.origin).premultiply(viewProj);
     this.layerLift = DECAL_LIFT * getDepthOfEye(this.originViewProj);
@@ -133,6 +150,11 @@ export function bindHeightMap(
   setCombinedUvTransformUniform(r0, r1, material.heightConfig.mapping, material.globalMapping);
 }
 
+/** The view in which points are as near as the decals of a layer. */
+export function liftToDecals(viewProj: Matrix4, layer: number): Matrix4 {
+  return rigidPlacement.liftView(viewProj, layer);
+}
+
 /**
  * Sets what differs from item to item. Morph targets that the item has no weight for are at rest. For a light, decals
  * lie where they are.
@@ -146,9 +168,11 @@ export function placeMesh(
 ): void {
   const decalLayer = isLight ? 0 : (item.decalLayer ?? 0);
   if (item.jointMatrices === null) {
-    rigidPlacement.place(uniforms, item.worldMatrix, viewProj, decalLayer);
+    // From behind, a decal lies beyond its surface.
+    const isReversed = decalLayer > 0 && rigidPlacement.showsBack(item, viewProj);
+    rigidPlacement.place(uniforms, item.worldMatrix, viewProj, isReversed ? -decalLayer : decalLayer);
   } else {
-    uniforms.uViewProjectionMatrix.setMatrix(rigidPlacement.liftSkinned(viewProj, decalLayer));
+    uniforms.uViewProjectionMatrix.setMatrix(liftToDecals(viewProj, decalLayer));
     uniforms.uJointMatrices.setMatrices(item.jointMatrices);
   }
   if (morph === null) return;

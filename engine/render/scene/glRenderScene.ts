@@ -129,6 +129,8 @@ export class GlRenderScene implements ItemScene {
   readonly subsurfaceMaterials = this.list<MaterialPBR>();
   shadowCatcher = false;
   bakePreview = false;
+  /** The highest `decalLayer` of its meshes. */
+  topDecalLayer = 0;
   readonly capGeometries = new CapGeometries();
 
   /** All that clipping planes can cut, in the order of adding. */
@@ -198,6 +200,7 @@ export class GlRenderScene implements ItemScene {
     for (const pool of this.pools) pool.reset();
     for (const list of this.lists) emptyList(list);
     this.shadowCatcher = this.bakePreview = false;
+    this.topDecalLayer = 0;
     this.capGeometries.age();
   }
 
@@ -228,6 +231,7 @@ export class GlRenderScene implements ItemScene {
     if (material.refract !== 0) this.refractionTrianglePBR.push(item);
     this.shadowCatcher ||= material.shadowCatcher && material.alphaMode === AlphaMode.BLEND;
     this.bakePreview ||= task.bakePreview;
+    this.topDecalLayer = Math.max(this.topDecalLayer, item.decalLayer);
   }
 
   /** Gives the item its subsurface index, and returns the place of its list among the four. */

@@ -100,15 +100,34 @@ describe("glass", () => {
   });
 });
 
+const stick = async (target: Plugin, width: number, color: RGB, layer: number) => {
+  const settings = Object.assign(new SquarePlaneSettings(), { width, depth: width });
+  const sticker = new PrimitiveSquarePlane(settings);
+  await sticker.onDecalTransformEnd({ object: target, matrix: new Matrix4() }, null);
+  sticker.decal!.layer = layer;
+  sticker.setActiveMaterial(null, glowing(color));
+  return sticker;
+};
+
 describe.each([1, 2] as const)("stickers on a wardrobe, with WebGL %d", (version) => {
-  const stick = async (target: Plugin, width: number, color: RGB, layer: number) => {
-    const settings = Object.assign(new SquarePlaneSettings(), { width, depth: width });
-    const sticker = new PrimitiveSquarePlane(settings);
-    await sticker.onDecalTransformEnd({ object: target, matrix: new Matrix4() }, null);
-    sticker.decal!.layer = layer;
-    sticker.setActiveMaterial(null, glowing(color));
-    return sticker;
-  };
+  it("show on one side of a sheet that is seen from both", async () => {
+    const doubleSided = { doubleSided: true };
+    const sheet = new PrimitiveSquarePlane(
+      Object.assign(new SquarePlaneSettings(), { width: 400, depth: 400 }),
+    );
+    sheet.setActiveMaterial(null, glowing([0, 1, 0], doubleSided));
+    const sticker = await stick(sheet, 160, [1, 0, 0], 1);
+    Object.assign(sticker.getActiveMaterial()!, doubleSided);
+    for (const distance of [500, 2000, 8000]) {
+      const stage = new TestStage(renderers[version], 120, 90).add(sheet).add(sticker);
+      const countRed = (direction: Point) => {
+        const { data } = aim(stage, { direction, distance }).render();
+        return data.filter((value, i) => i % 4 === 0 && value > 128 && data[i + 1] < 128).length;
+      };
+      expect(countRed([0.3, -0.4, 0.86]), `in front, ${distance}`).toBeGreaterThan(1000);
+      expect(countRed([0.3, -0.4, -0.86]), `behind, ${distance}`).toBe(0);
+    }
+  });
 
   it("cover it and each other from everywhere in a room, also for the pointer", async () => {
     const renderer = renderers[version];
@@ -160,4 +179,19 @@ describe.each([1, 2] as const)("stickers on a wardrobe, with WebGL %d", (version
       }
     }
   });
+});
+
+it("finds points on stickers visible from everywhere in a room", async () => {
+  const sheet = new PrimitiveSquarePlane();
+  const sticker = await stick(sheet, 80, [1, 0, 0], 2);
+  for (const distance of [500, 4000, 16_000]) {
+    const stage = new TestStage(renderers[2]).add(sheet).add(sticker);
+    const results: boolean[] = [];
+    stage.add((scene) => {
+      for (const z of [0, -100]) scene.addVisibilityTest(new Vector3(0, 0, z), (seen) => results.push(seen));
+    });
+    aim(stage, { direction: [0.1, 0, 0.99], distance });
+    while (results.length === 0) await stage.nextFrame();
+    expect(results.slice(0, 2), `from ${distance}`).toEqual([true, false]);
+  }
 });

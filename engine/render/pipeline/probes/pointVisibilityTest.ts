@@ -3,6 +3,7 @@ import type { DrawState } from "../../gl/drawState";
 import { ShaderVariants } from "../../gl/shaderVariants";
 import type { WebGLContext } from "../../gl/webglContext";
 import { NO_DEFINES } from "../../passes/defines";
+import { liftToDecals } from "../../passes/meshUniforms";
 import type { RenderVisibilityTest } from "../../scene/renderItems";
 import vertex from "./visibility.vert.glsl?raw";
 
@@ -38,14 +39,17 @@ export class PointVisibilityTest {
     webGL.state.setAttribute(0, this.buffer, { size: 3, stride: 12, offset: 0 });
   }
 
-  /** Tests against the bound depth. Points move one unit towards the camera, so that their own surface doesn't hide them. */
+  /**
+   * Tests against the bound depth. Points move one unit towards the camera, and as far as decals, so that their own
+   * surface doesn't hide them.
+   */
   render(info: RenderInfo): void {
     const { gl } = this;
     const tests = info.scene.visibilityTests;
     const view = info.viewMatrix.elements;
     this.updateBuffer(tests);
     const { uViewProjMatrix, uOffset } = this.shader.use(NO_DEFINES);
-    uViewProjMatrix.setMatrix(info.viewProjMatrix);
+    uViewProjMatrix.setMatrix(liftToDecals(info.viewProjMatrix, info.scene.topDecalLayer));
     uOffset.set(view[2], view[6], view[10]);
     this.webGL.state.apply(PROBE);
     this.webGL.state.bindVertexArray(this.vao);
