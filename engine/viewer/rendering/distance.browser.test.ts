@@ -90,12 +90,14 @@ describe("glass", () => {
       for (let i = 0; i < 6; i++) await stage.nextFrame(); // the layers are counted
       return stage.render({ staticScene: true });
     };
-    for (const distance of [500, 1500, 4000, 8000, 16_000]) {
-      const view: View = { direction: [0.1, -0.96, 0.25], distance };
+    const views = [500, 1500, 4000, 8000, 16_000].flatMap((distance) =>
+      [false, true].map((isParallel): View => ({ direction: [0.1, -0.96, 0.25], distance, isParallel })),
+    );
+    for (const view of views) {
       aim(stage, view, 400);
       const exact = await draw();
       aim(stage, view);
-      expect(compare(await draw(), exact), `from ${distance}`).toBeLessThan(0.001);
+      expect(compare(await draw(), exact), JSON.stringify(view)).toBeLessThan(0.001);
     }
   });
 });

@@ -11,6 +11,7 @@ varying vec2 vUVOpacity;
 #endif
 #ifdef REF_DEPTH
 uniform sampler2D sRefDepthTexture;
+uniform float uMaxGap; // of what touches
 
 #define REFERENCE(x, y) texelFetch(sRefDepthTexture, ivec2(gl_FragCoord.xy) + ivec2(x, y), 0).r
 #define DEPTH_STEP (1.0 / 16777216.0) // of 24 bits
@@ -22,7 +23,7 @@ bool isBehindReference() {
   float depth = gl_FragCoord.z;
   vec2 slope = vec2(dFdx(depth), dFdy(depth));
   float steepness = abs(slope.x) + abs(slope.y);
-  float smallGap = max(min(0.00001, 0.01 * (1.0 - depth) * (1.0 - depth)), 2.0 * DEPTH_STEP) + steepness / 16.0;
+  float smallGap = max(min(uMaxGap, 0.01 * (1.0 - depth) * (1.0 - depth)), 2.0 * DEPTH_STEP) + steepness / 16.0;
   float reference = REFERENCE(0, 0);
   float gap = depth - reference;
   if (abs(gap) > smallGap) return gap > 0.0;

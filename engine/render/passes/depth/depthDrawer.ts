@@ -26,6 +26,7 @@ const UNIFORMS = [
   "uViewMatrix",
   "uClippingPlanes",
   "sRefDepthTexture",
+  "uMaxGap",
   "uSSSIndex",
   "sOpacity",
   "uOpacityUvTransformR0",
@@ -76,6 +77,7 @@ export class DepthDrawer {
   /** The caller has applied the depth and stencil state. */
   draw(items: readonly RenderTrianglesItemPBR[], viewProj: Matrix4, style: DepthStyle): void {
     const { gl, state } = this.webGL;
+    const maxGap = getMaxGap(viewProj);
     let data: RenderDataPBR | null = null;
     let uniforms: Uniforms<Name> | null = null;
     for (let i = 0; i < items.length; i++) {
@@ -83,6 +85,7 @@ export class DepthDrawer {
       if (item.data !== data) {
         data = item.data;
         uniforms = this.beginRun(item, style);
+        uniforms?.uMaxGap.set(maxGap);
       }
       if (uniforms === null) continue;
       state.setWinding(item.worldMatrixDeterminant);
@@ -138,6 +141,11 @@ export class DepthDrawer {
     }
     return uniforms;
   }
+}
+
+/** The depth in which surfaces count as touching: in parallel views, that of a fifth of a millimetre. */
+function getMaxGap({ elements: e }: Matrix4): number {
+  return Math.min(0.00001, 0.1 * Math.hypot(e[2], e[6], e[10]));
 }
 
 /** The value that an 8-bit channel stores as exactly this index. */
