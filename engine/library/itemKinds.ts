@@ -6,7 +6,6 @@ import { Variable } from "../expressions/variable";
 import { Animation } from "../interactions/animation/animation";
 import { Interaction } from "../interactions/model/interaction";
 import { InteractionGroup } from "../interactions/model/interactionGroup";
-import { OrderedLibrary } from "../interactions/orderedLibrary";
 import { TransformationState } from "../interactions/transitions/transformationState";
 import type { StoredItem } from "../loading/storedItem";
 import { MaterialInterface } from "../materials/materialInterface";
@@ -29,7 +28,7 @@ export type ItemSignals<Item> = readonly [added: Signal<Item>, removed: Signal<I
 /** How a scene keeps the items of one kind. */
 interface Keeping<Item> {
   getCollection(library: SceneLibrary): Collection<Item>;
-  /** Items that are in use count even when their collection has lost them. */
+  /** What a save writes. Items that are in use count even when their collection has lost them. */
   getUsed(library: SceneLibrary): Item[];
   /** Null for items that no tracker follows. */
   readonly getSignals: ((library: SceneLibrary) => ItemSignals<Item>) | null;
@@ -53,7 +52,8 @@ const kind = <Item extends StoredItem, Row extends Keeping<Item>>(
 export const ITEM_KINDS = {
   Animation: kind(Animation, {
     getCollection: ({ animations }) => animations,
-    getUsed: (library) => library.getAllUsedAnimations(),
+    // Those without keys are still to be filled, and actions may play them already.
+    getUsed: ({ animations }) => animations.getAll(),
     getSignals: ({ animations }) => [animations.sigAnimationAdded, animations.sigAnimationRemoved],
     release: ({ interactions }, animation, undoredo) =>
       interactions.removeAnimationFromAll(animation, undoredo),
@@ -148,15 +148,3 @@ export type TrackedKind = {
 }[ItemKind];
 
 export const ITEM_KIND_NAMES = Object.keys(ITEM_KINDS) as ItemKind[];
-
-/** What a save writes: also the items that nothing uses yet. */
-export function getSavedItems(library: SceneLibrary, kind: ItemKind): StoredItem[] {
-  const { getCollection, getUsed }: ItemKindRow = ITEM_KINDS[kind];
-  const used = getUsed(library);
-  // A data set stays out while it has no table yet, and a second UV set while its object isn't in the scene.
-  if (kind === "DataSet" || kind === "GeometryUV1Data") return used;
-  const collection = getCollection(library);
-  const [first, others] =
-    collection instanceof OrderedLibrary ? [collection.getAll(), used] : [used, collection.getAll()];
-  return [...new Set([...first, ...others])];
-}

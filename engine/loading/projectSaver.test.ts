@@ -60,6 +60,14 @@ it("writes only what has changed since the project was stored", async () => {
   });
 });
 
+it("leaves out materials and textures that nothing uses", async () => {
+  const project = buildRoom();
+  const texture = makeTexture("pine");
+  project.library.textures.add(texture);
+  project.library.materials.add(makeMaterial("Pine", texture));
+  expect(namesOf(await project.save())).toEqual(["Lamp", "Table", "Room", "Oak", "oak"]);
+});
+
 it("saves a subset as a project of its own, with what its objects need", async () => {
   const project = buildRoom();
   const ids = ["Room", "Table"].map((name) => project.get(name).databaseId);

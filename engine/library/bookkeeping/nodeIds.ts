@@ -1,9 +1,14 @@
-import { getSavedItems, ITEM_KIND_NAMES, ITEM_KINDS } from "../itemKinds";
+import type { StoredItem } from "../../loading/storedItem";
+import { ITEM_KIND_NAMES, ITEM_KINDS } from "../itemKinds";
 import type { SceneLibrary } from "../sceneLibrary";
 
-/** The ids of all nodes that a save keeps. */
+/** The ids of all nodes that a save keeps. An item that is in use counts even when its collection has lost it. */
 export function collectActiveNodeIds(library: SceneLibrary): Set<string> {
-  const items = ITEM_KIND_NAMES.flatMap((kind) => getSavedItems(library, kind));
+  const items = ITEM_KIND_NAMES.flatMap((kind): readonly StoredItem[] => {
+    const { getCollection, getUsed } = ITEM_KINDS[kind];
+    // A data set stays out while it has no table yet.
+    return kind === "DataSet" ? getUsed(library) : [...getCollection(library).getAll(), ...getUsed(library)];
+  });
   const nodes = [...library.getAllRecursive(), ...library.uiLibrary.getAllRecursive(), ...items];
   const { hdrOptions } = library.rendererSettings.background;
   return new Set([...nodes, hdrOptions].map(({ databaseId }) => databaseId).filter(Boolean));

@@ -3,7 +3,7 @@ import { NodeType } from "../../api/records/nodeType";
 import { SerializationError } from "../../core/files/serializationError";
 import { RecursionType } from "../../core/model/objectNode";
 import { sceneObjects } from "../../core/model/sceneObjects";
-import { getSavedItems, ITEM_KINDS, type ItemKind } from "../../library/itemKinds";
+import { ITEM_KINDS, type ItemKind } from "../../library/itemKinds";
 import type { SceneLibrary } from "../../library/sceneLibrary";
 import type { Camera } from "../../scene/cameras/camera";
 import { EmptyObject } from "../../scene/groups/emptyObject";
@@ -103,9 +103,7 @@ export class NodeWriter {
   private processItems(kind: ItemKind, spec: SaveSpec): Promise<Ids> {
     const { library, binaries, options } = this;
     const { type, write }: NodeKind<StoredItem> = NODE_KINDS[kind];
-    const items: readonly StoredItem[] = options.subset
-      ? ITEM_KINDS[kind].getUsed(library)
-      : getSavedItems(library, kind);
+    const items: readonly StoredItem[] = ITEM_KINDS[kind].getUsed(library);
     const writeItem = write({ ...options, library, binaries, spec }, items);
     // What AR shows may be a selection, which every save includes.
     const shouldSave = (id: string) => spec[`shouldSave${kind}Node`](id) || id === library.getARSelectionId();
