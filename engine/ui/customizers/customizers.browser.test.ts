@@ -401,6 +401,7 @@ it("keeps the fonts of an element to itself, and its styles from looking at the 
     element<ButtonData>("button").settings.classList = ["wide"];
     element<Customizer>("floating").settings.customCss = `.wide > button { letter-spacing: 2px; }
       @media all { .wide { font: bold 20px Arial, serif } button { font-family: inherit } }
+      :host { --own: 'Arial', serif } button::after { font-family: var(--own) }
       :host-cont\\65xt([data-user]) { background: url(https://a.test/) }`;
     await expect.poll(() => find("title")?.style.fontFamily).toContain("Arial");
     await expect.poll(() => find("button", "style")?.textContent).toContain("Arial");
@@ -410,6 +411,7 @@ it("keeps the fonts of an element to itself, and its styles from looking at the 
     const shown = { family: fontFamily, isOurs: families.includes(fontFamily.replaceAll('"', "")) };
     const style = find("button", "style").textContent;
     const button = getComputedStyle(find("button")).fontFamily;
+    expect(getComputedStyle(find("button", "button"), "::after").fontFamily).toBe(button);
     const result = {
       families,
       shown,

@@ -40,23 +40,29 @@ export function rewriteCustomCss(css: string): string {
 
 const CSS_WIDE_KEYWORD = /^(?:inherit|initial|unset|revert|revert-layer)$/i;
 const FAMILY = /"(?:[^"\\]|\\.)*"|[^,\s][^,]*/g;
+const FAMILY_VARIABLE = /font-family\s*:\s*var\(\s*(--[\w-]+)/gi;
 
 /** Names each family twice: as the viewer has declared it, and else as the page or the device knows it. */
 function addOwnFamilies(families: string, prefix: string): string {
   if (CSS_WIDE_KEYWORD.test(families) || families.includes("var(")) return families;
-  return families.replace(FAMILY, (family) => `"${prefix}${family.replace(/^"|"$/g, "").trim()}", ${family}`);
+  return families.replace(
+    FAMILY,
+    (family) => `"${prefix}${family.trim().replace(/^["']|["']$/g, "")}", ${family}`,
+  );
 }
 
 type RuleList = Pick<CSSGroupingRule, "cssRules" | "deleteRule">;
 
-function isolateRules(list: RuleList, prefix: string): void {
+/** `familyProperties` are `font-family` and the variables that it is set to. */
+function isolateRules(list: RuleList, prefix: string, familyProperties: readonly string[]): void {
   for (let i = list.cssRules.length - 1; i >= 0; i--) {
     const rule = list.cssRules[i] as CSSRule & Partial<RuleList & CSSStyleRule>;
-    if (rule.cssRules && rule.deleteRule) isolateRules(rule as RuleList, prefix);
-    const families = rule.style?.fontFamily;
-    if (families) {
-      const priority = rule.style?.getPropertyPriority("font-family");
-      rule.style?.setProperty("font-family", addOwnFamilies(families, prefix), priority);
+    if (rule.cssRules && rule.deleteRule) isolateRules(rule as RuleList, prefix, familyProperties);
+    for (const property of familyProperties) {
+      const families = rule.style?.getPropertyValue(property);
+      if (!families) continue;
+      const priority = rule.style?.getPropertyPriority(property);
+      rule.style?.setProperty(property, addOwnFamilies(families, prefix), priority);
     }
     // It would tell the server of an image what the page around the viewer has in its attributes.
     if (rule.cssText.toLowerCase().includes(":host-context(")) list.deleteRule(i);
@@ -67,7 +73,8 @@ function isolateRules(list: RuleList, prefix: string): void {
 export function isolateCustomCss(css: string, fontPrefix: string): string {
   const sheet = new CSSStyleSheet();
   sheet.replaceSync(css);
-  isolateRules(sheet, fontPrefix);
+  const variables = Array.from(css.matchAll(FAMILY_VARIABLE), ([, name]) => name);
+  isolateRules(sheet, fontPrefix, ["font-family", ...new Set(variables)]);
   return Array.from(sheet.cssRules, (rule) => rule.cssText).join("\n");
 }
 
