@@ -129,27 +129,6 @@ it("keeps the keyboard focus through a rename and a change of access, and recove
   setPopupOpen(null);
 });
 
-it("takes drops again once the host asks for another upload", async () => {
-  const drop = () => {
-    const dataTransfer = new DataTransfer();
-    dataTransfer.items.add(new File([], "chair.blend"));
-    window.dispatchEvent(new DragEvent("drop", { dataTransfer, cancelable: true }));
-  };
-  useAppStore.setState({ ...useAppStore.getInitialState(), ...member, isUploaded: true }, true);
-  mount(
-    <PreviewApp
-      app={{} as App}
-      params={{ mode: "upload" }}
-      sigInput={new Signal()}
-      sigOutput={new Signal()}
-    />,
-  );
-  await expect.poll(() => useAppStore.getState().popupOpen).toBe("upload");
-  drop();
-  await expect.element(page.getByText("Try this file in Kavrel")).toBeVisible();
-  useAppStore.setState(useAppStore.getInitialState(), true);
-});
-
 it("says what is wrong with a file that can't be read, and keeps that on the screen", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   const popups: unknown[] = [];
@@ -194,6 +173,27 @@ it("says what is wrong with a file that can't be read, and keeps that on the scr
   await page.getByText("Select click to browse").click();
   await expect.element(page.getByText("Not a real .glb file.")).toBeVisible();
   picker.mockRestore();
+  useAppStore.setState(useAppStore.getInitialState(), true);
+});
+
+it("takes drops again once the host asks for another upload", async () => {
+  const drop = () => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File([], "chair.blend"));
+    window.dispatchEvent(new DragEvent("drop", { dataTransfer, cancelable: true }));
+  };
+  useAppStore.setState({ ...useAppStore.getInitialState(), ...member, isUploaded: true }, true);
+  mount(
+    <PreviewApp
+      app={{} as App}
+      params={{ mode: "upload" }}
+      sigInput={new Signal()}
+      sigOutput={new Signal()}
+    />,
+  );
+  await expect.poll(() => useAppStore.getState().popupOpen).toBe("upload");
+  drop();
+  await expect.element(page.getByText("Try this file in Kavrel")).toBeVisible();
   useAppStore.setState(useAppStore.getInitialState(), true);
 });
 
