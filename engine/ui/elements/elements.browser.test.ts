@@ -1,5 +1,5 @@
-import { describe, expect, it, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { describe, expect, it, onTestFinished, vi } from "vitest";
+import { cdp, page, userEvent } from "vitest/browser";
 import { AppContext } from "../../core/settings/appContext";
 import { createElement } from "../framework/markup";
 import { markPointerLockUnavailable } from "../kit/inputs/pointerLock";
@@ -296,6 +296,36 @@ it("reaches every control with Tab and moves it with the arrow keys", async () =
     .filter(({ type }) => type === "SELECT" || type === "VALUE")
     .map(({ data }) => data);
   expect(reported).toMatchObject(["blue", "a", 0.25, 1, { brightness: 2 }, { hue: 2 }]);
+});
+
+it("draws in high contrast what it otherwise draws with backgrounds alone", async () => {
+  const setForcedColors = (value: "active" | "none") =>
+    cdp().send("Emulation.setEmulatedMedia", { features: [{ name: "forced-colors", value }] });
+  const options = listOptions("a", "b");
+  const widgets = [
+    widget("SLIDER", { step: 0.25 }),
+    widget("COLOR_PICKER", {}, [], "132px"),
+    widget("SELECT", { selected: "a" }, options),
+  ];
+  await show(...widgets);
+  onTestFinished(() => setForcedColors("none"));
+  await setForcedColors("active");
+
+  async function countColors(element: Element): Promise<number> {
+    const base64 = await page.screenshot({ element, save: false });
+    const bytes = Uint8Array.from(atob(base64), (char) => char.charCodeAt(0));
+    const image = await createImageBitmap(new Blob([bytes]));
+    const context = new OffscreenCanvas(image.width, image.height).getContext("2d")!;
+    context.drawImage(image, 0, 0);
+    const { data } = context.getImageData(0, 0, image.width, image.height);
+    return new Set(new Uint32Array(data.buffer)).size;
+  }
+  expect(await countColors(part(widgets[0], ".qelt-slider_track"))).toBeGreaterThan(1);
+  expect(await countColors(part(widgets[1], ".qelt-color-picker_palette"))).toBeGreaterThan(1000);
+  expect(await countColors(part(widgets[1], ".qelt-color-picker_hue-slider"))).toBeGreaterThan(100);
+  await userEvent.click(widgets[2].element());
+  await userEvent.keyboard("{ArrowDown}");
+  expect(getComputedStyle(options[1]).outlineStyle).toBe("solid");
 });
 
 it("moves sliders by pages and to their ends", async () => {
