@@ -315,9 +315,14 @@ it("tells screen readers where the user is, what a search finds and how a downlo
 
   const search = page.getByPlaceholder("Search in this folder");
   await search.fill("stool");
-  await says("1 result");
+  await says("1 result for stool");
   await search.fill("nothing like it");
-  await says("0 results");
+  await says("0 results for nothing like it");
+  await search.fill("lounge");
+  await says("1 result for lounge");
+  const undoWord = new KeyboardEvent("keydown", { key: "Escape", isComposing: true, bubbles: true });
+  search.element().dispatchEvent(undoWord);
+  await expect.element(search).toHaveValue("lounge");
   await search.fill("stool");
 
   const download = page.getByRole("button", { name: /^(Download project|Downloading…|Already downloaded)$/ });
@@ -326,6 +331,9 @@ it("tells screen readers where the user is, what a search finds and how a downlo
   finish("projects/c2.qelt3");
   await says("Downloaded Stool");
   await expect.element(download).toHaveFocus();
+  await says("");
+  await app.press("Stool");
+  await expect.element(page.getByRole("heading", { name: "Stool" })).toHaveFocus();
 });
 
 it("marks downloads that are outdated or too new, and updates them", async () => {

@@ -4,6 +4,7 @@ import { useDownloads } from "../downloads/useDownloads";
 import { normalizeError } from "../lib/normalizeError";
 import { isWeb } from "../platform/shellKind";
 import { DOWNLOAD_STATES, findDownloadState } from "../screens/browse/downloadStates";
+import { useHeadingFocus } from "../screens/lists/tileFocus";
 import type { ViewerNavState } from "../screens/navigation/viewerNavState";
 import { IconButton } from "../ui/controls/IconButton";
 import { HoverTooltip } from "../ui/HoverTooltip";
@@ -25,12 +26,15 @@ interface ViewerNavBarProps extends DownloadButtonProps {
 }
 
 export function ViewerNavBar({ onBack, onFullscreen, ...project }: ViewerNavBarProps) {
+  const heading = useHeadingFocus();
   return (
     <header className={styles.bar} data-qelt-navbar="1">
       <IconButton label="Go back" onClick={onBack}>
         <ArrowLeft />
       </IconButton>
-      <h1 dir="auto">{project.title}</h1>
+      <h1 ref={heading} tabIndex={-1} dir="auto">
+        {project.title}
+      </h1>
       {!isWeb() && <DownloadButton {...project} />}
       <HoverTooltip label="Enter full screen" side="below">
         <IconButton label="Enter full screen" onClick={onFullscreen}>

@@ -18,8 +18,8 @@ interface BrowseListShellProps {
   readonly loadingCount: number;
   readonly emptyMessage: string;
   readonly errorPrefix: string;
-  /** The list is the result of a search. */
-  readonly isSearching?: boolean;
+  /** What the user searches for. */
+  readonly query?: string;
   onRetry(): void;
   readonly children: ReactNode;
 }
@@ -27,10 +27,11 @@ interface BrowseListShellProps {
 /** A list from the platform, or its offline, loading, error or empty state. */
 export function BrowseListShell(props: BrowseListShellProps) {
   const { look, isOnline, isLoading, error, itemsCount, loadingCount, emptyMessage, errorPrefix } = props;
-  const isFound = props.isSearching && isOnline && !isLoading && !error;
+  const query = props.query?.trim();
+  const isFound = isOnline && !isLoading && !error;
   useEffect(() => {
-    if (isFound) announce(itemsCount === 1 ? "1 result" : `${itemsCount} results`);
-  }, [isFound, itemsCount]);
+    if (query && isFound) announce(`${itemsCount} ${itemsCount === 1 ? "result" : "results"} for ${query}`);
+  }, [query, isFound, itemsCount]);
 
   if (!isOnline) return <BrowseOfflineNotice />;
   if (isLoading) return <ItemSkeletons look={look} count={loadingCount} />;

@@ -29,7 +29,7 @@ export function FolderList() {
       {search.isSearching ? (
         <BrowseListShell
           look="tiles"
-          isSearching
+          query={query}
           isOnline={isOnline}
           isLoading={search.isLoading}
           error={search.error}

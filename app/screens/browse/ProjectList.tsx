@@ -32,7 +32,7 @@ export function ProjectList() {
       />
       <BrowseListShell
         look="tiles"
-        isSearching={isSearching}
+        query={query}
         isOnline={useOnlineStatus()}
         isLoading={isPending}
         error={error}

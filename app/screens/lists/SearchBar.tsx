@@ -52,7 +52,7 @@ export function SearchBar({ placeholder, fullWidth }: SearchBarProps) {
       }
       value={text}
       onChange={(event) => setText(event.target.value)}
-      onKeyDown={(event) => event.key === "Escape" && clear()}
+      onKeyDown={({ key, nativeEvent }) => key === "Escape" && !nativeEvent.isComposing && clear()}
     />
   );
 }

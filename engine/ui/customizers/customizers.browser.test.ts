@@ -225,14 +225,14 @@ it("moves hotspots with the camera, fades the covered ones, and opens panels at 
   expect(box(marker("Front"))).toEqual(box(markerImage("Front")));
 
   await click(markerImage("Front"));
+  const announced = app.ui.getPopupWrapper().element().querySelector("[role=status]");
+  await expect.poll(() => announced?.textContent).toBe("Solid oak");
   const cardOffset = () => {
     const { left, top } = find("card").getBoundingClientRect();
     const [x, y] = projected("Front");
     return isShown(find("card")) && [left - x, top - y];
   };
   await expect.poll(cardOffset).toEqual([20, 20]);
-  const announced = app.ui.getPopupWrapper().element().querySelector("[role=status]");
-  expect(announced?.textContent).toBe("Solid oak");
   await rest();
   await shot("hotspot");
   // A panel that one can't see doesn't push it away.
@@ -242,6 +242,7 @@ it("moves hotspots with the camera, fades the covered ones, and opens panels at 
   floating.backgroundOpacity = 0;
   app.renderer.requestRender();
   await expect.poll(cardOffset).toEqual([20, 20]);
+  await expect.poll(() => announced?.textContent, { timeout: 5000 }).toBe(""); // the card itself has it
   Object.assign(floating, { position: "LEFT_BOTTOM", backgroundOpacity: 1 });
 
   const before = projected("Front");

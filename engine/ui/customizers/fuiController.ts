@@ -1,3 +1,4 @@
+import { debounce } from "../../core/async/debounce";
 import { Listeners } from "../../core/listeners";
 import type { Matrix4, Vector2Like, Vector4 } from "../../core/math";
 import { STATE_USER_INTERFACE_FIELDS } from "../../core/model/stateFields";
@@ -75,6 +76,8 @@ export class FuiController {
   private resizeFrame = 0;
   /** Has screen readers read a card that opens elsewhere than at the focus. */
   private readonly openedText = Object.assign(createElement("p"), { role: "status" });
+  /** Whoever reads the page line by line would find the text here again. */
+  private readonly clearOpenedText = debounce<void>(() => this.openedText.replaceChildren(), 3000);
   private lastPaintScale: number | null = null;
 
   constructor(private readonly options: FuiControllerOptions) {
@@ -194,8 +197,10 @@ export class FuiController {
       else targets.delete(customizer);
     } else this.forgetRequest(customizer);
     const popup = this.getPopupById(customizer.getDatabaseId())?.setVisible(value);
-    this.openedText.textContent =
-      value && popup && targets.get(customizer) instanceof Plugin ? readTexts(popup) : "";
+    if (value && popup && targets.get(customizer) instanceof Plugin) {
+      this.openedText.textContent = readTexts(popup);
+      this.clearOpenedText();
+    }
     this.placeCustomizers([customizer]);
   }
 

@@ -299,8 +299,9 @@ it("reaches every control with Tab and moves it with the arrow keys", async () =
 });
 
 it("draws in high contrast what it otherwise draws with backgrounds alone", async () => {
-  const setForcedColors = (value: "active" | "none") =>
-    cdp().send("Emulation.setEmulatedMedia", { features: [{ name: "forced-colors", value }] });
+  const setForcedColors = async (value: "active" | "none") => {
+    await cdp().send("Emulation.setEmulatedMedia", { features: [{ name: "forced-colors", value }] });
+  };
   const options = listOptions("a", "b");
   const widgets = [
     widget("SLIDER", { step: 0.25 }),

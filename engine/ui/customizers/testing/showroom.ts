@@ -131,7 +131,8 @@ export function fillShowroom(library: SceneLibrary): void {
       height: 40,
     }),
   );
-  card.setVisible(false);
+  const otherCard = new Customizer();
+  for (const hidden of [card, otherCard]) hidden.setVisible(false);
   const references = [
     [pedestal, ui.finish],
     [top, ui.shape],
@@ -142,14 +143,16 @@ export function fillShowroom(library: SceneLibrary): void {
   ] as const;
   for (const [reference, ...elements] of references)
     for (const element of elements) element.setReferenceObject(reference);
-  for (const [name, element] of Object.entries({ ...ui, docked, floating, card })) element.setName(name);
-  for (const panel of [docked, floating, card]) library.uiLibrary.add(panel);
+  for (const [name, element] of Object.entries({ ...ui, docked, floating, card, otherCard }))
+    element.setName(name);
+  for (const panel of [docked, floating, card, otherCard]) library.uiLibrary.add(panel);
 
   const showCardOnClick = (clicked: ObjectReference, data: ActionData) => {
     const action = new InteractionAction("VISIBILITY_SHOW", { type: "UI", data: card });
     action.additionalData = { ...action.additionalData, ...data };
     const triggers = [new InteractionTrigger("ON_CLICK", clicked)];
-    library.interactions.add(new Interaction("Show the card", { triggers, actions: [action] }));
+    const actions = [action, new InteractionAction("VISIBILITY_HIDE", { type: "UI", data: otherCard })];
+    library.interactions.add(new Interaction("Show the card", { triggers, actions }));
   };
   showCardOnClick(
     { type: "PLUGIN", data: front },
