@@ -305,8 +305,9 @@ it("shows each card's download state and action", async () => {
 });
 
 it("tells screen readers where the user is, what a search finds and how a download goes", async () => {
-  const says = (text: string) =>
-    expect.poll(() => document.querySelector(".visually-hidden[role=status]")?.textContent).toBe(text);
+  const region = () => document.querySelector(".visually-hidden[role=status]")?.textContent;
+  /** Looks already while the action runs: an announcement stays for seconds only. */
+  const says = (text: string, act: () => unknown) => Promise.all([expect.poll(region).toBe(text), act()]);
   let finish = (_path: string) => {};
   app.downloadProject = () => new Promise((resolve) => (finish = resolve));
   await app.start("/workspace/studio");
@@ -314,26 +315,32 @@ it("tells screen readers where the user is, what a search finds and how a downlo
   await expect.element(page.getByRole("heading", { name: "Chairs" })).toHaveFocus();
 
   const search = page.getByPlaceholder("Search in this folder");
-  await search.fill("stool");
-  await says("1 result for stool");
-  await search.fill("nothing like it");
-  await says("0 results for nothing like it");
-  await search.fill("lounge");
-  await says("1 result for lounge");
+  await says("0 results for nothing like it", () => search.fill("nothing like it"));
+  await says("1 result for lounge", () => search.fill("lounge"));
+  await says("1 result for stool", () => search.fill("stool"));
   const undoWord = new KeyboardEvent("keydown", { key: "Escape", isComposing: true, bubbles: true });
   search.element().dispatchEvent(undoWord);
-  await expect.element(search).toHaveValue("lounge");
-  await search.fill("stool");
+  await expect.element(search).toHaveValue("stool");
 
   const download = page.getByRole("button", { name: /^(Download project|Downloading…|Already downloaded)$/ });
-  await download.click();
-  await says("Downloading Stool");
-  finish("projects/c2.qelt3");
-  await says("Downloaded Stool");
+  await says("Downloading Stool", () => download.click());
+  await says("Downloaded Stool", () => finish("projects/c2.qelt3"));
   await expect.element(download).toHaveFocus();
-  await says("");
+  await expect.poll(region).toBe("");
   await app.press("Stool");
   await expect.element(page.getByRole("heading", { name: "Stool" })).toHaveFocus();
+});
+
+it("tells screen readers which screen a narrow window's menu has opened", async () => {
+  await app.start("/", 700);
+  for (const [entry, title] of [
+    ["Browse", "Workspaces"],
+    ["Downloads", "Downloaded Projects"],
+  ]) {
+    await app.follow(entry);
+    await expect.element(page.getByRole("heading", { name: title, exact: true })).toHaveFocus();
+    await app.press("Go back");
+  }
 });
 
 it("marks downloads that are outdated or too new, and updates them", async () => {

@@ -71,8 +71,8 @@ export function App() {
 
   return (
     <>
-      <Screens />
       <Announcer />
+      <Screens />
       {/* The address of a step of the sign-in is of no use afterwards. */}
       <BrowserMissingDialog key={String(isAuthenticated)} />
     </>

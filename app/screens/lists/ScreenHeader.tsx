@@ -17,8 +17,8 @@ interface ScreenHeaderProps {
 
 /** A list's sticky header, equally tall on every screen. */
 export function ScreenHeader({ title, parents = [], searchPlaceholder, onBack }: ScreenHeaderProps) {
-  const { isNarrowLayout } = useLayoutContext();
-  const heading = useHeadingFocus();
+  const { isNarrowLayout, showMenu } = useLayoutContext();
+  const heading = useHeadingFocus(isNarrowLayout && showMenu);
   return (
     <header className={isNarrowLayout ? styles.narrow : styles.wide}>
       <div className={styles.place}>
@@ -29,7 +29,9 @@ export function ScreenHeader({ title, parents = [], searchPlaceholder, onBack }:
         )}
         {parents.map(({ title: parent, to }) => (
           <span key={to} className={styles.parent}>
-            <RouteLink to={to}>{parent}</RouteLink>
+            <RouteLink to={to} dir="auto">
+              {parent}
+            </RouteLink>
             <span aria-hidden="true">/</span>
           </span>
         ))}

@@ -10,12 +10,12 @@ function isFocusLost(): boolean {
 }
 
 /** Moves the focus that was on the last screen to this one's heading, so that screen readers say where the user is. */
-export function useHeadingFocus() {
+export function useHeadingFocus(isCovered = false) {
   const heading = useRef<HTMLHeadingElement>(null);
   const isFirstScreen = useLocation().key === "default";
   useEffect(() => {
-    if (!isFirstScreen && isFocusLost()) heading.current?.focus({ preventScroll: true });
-  }, [isFirstScreen]);
+    if (!isFirstScreen && !isCovered && isFocusLost()) heading.current?.focus({ preventScroll: true });
+  }, [isFirstScreen, isCovered]);
   return heading;
 }
 

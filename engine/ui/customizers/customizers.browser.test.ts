@@ -224,9 +224,9 @@ it("moves hotspots with the camera, fades the covered ones, and opens panels at 
   const box = (node: Element) => node.getBoundingClientRect().toJSON();
   expect(box(marker("Front"))).toEqual(box(markerImage("Front")));
 
-  await click(markerImage("Front"));
   const announced = app.ui.getPopupWrapper().element().querySelector("[role=status]");
-  await expect.poll(() => announced?.textContent).toBe("Solid oak");
+  const isAnnounced = expect.poll(() => announced?.textContent).toBe("Solid oak");
+  await Promise.all([isAnnounced, click(markerImage("Front"))]);
   const cardOffset = () => {
     const { left, top } = find("card").getBoundingClientRect();
     const [x, y] = projected("Front");
