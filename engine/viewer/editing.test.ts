@@ -15,6 +15,7 @@ import { SpotLight } from "../scene/lights/spotLight";
 import { BoneObject } from "../scene/meshes/boneObject";
 import type { BufferObject } from "../scene/meshes/bufferObject";
 import { SkinJoint } from "../scene/meshes/skinJoint";
+import type { QeltTexture } from "../textures/qeltTexture";
 import { EditedProject, listDifferences } from "./testing/editing/editedProject";
 import { editRichScene } from "./testing/editing/richScene";
 
@@ -193,9 +194,12 @@ it.each<[string, (project: EditedProject) => unknown]>([
   expect(listDifferences(after, await project.describe())).toEqual([]);
 });
 
-it("keeps the images of swatches that show as a list", async () => {
+it("keeps the images of swatches that show as a list, but not in view", async () => {
   const { library } = await editRichScene();
   const count = library.textures.getSize();
   library.deleteUnusedMaterials();
   expect(library.textures.getSize()).toBe(count);
+  const isInList = (texture: QeltTexture) => texture.getName().startsWith("swatch of");
+  expect(library.getAllUsedTextures().filter(isInList)).toHaveLength(3);
+  expect(library.getAllUsedTextures(true).filter(isInList)).toEqual([]);
 });

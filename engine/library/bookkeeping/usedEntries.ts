@@ -11,7 +11,9 @@ import { BufferObject } from "../../scene/meshes/bufferObject";
 import type { Plugin } from "../../scene/plugin/plugin";
 import { PluginSelection } from "../../scene/selection/pluginSelection";
 import type { QeltTexture } from "../../textures/qeltTexture";
+import type { UserInterface } from "../../ui/model/userInterface";
 import { userInterfaceObjects } from "../../ui/model/vocabulary";
+import { SwitcherSettings } from "../../ui/model/widgets/switcherSettings";
 import type { GeometryUV1Data } from "../collections/geometryUV1Data";
 import { getElementTextures } from "../collections/userInterfaceLibrary";
 import { getClippingPlanes, isHotspot } from "../objectKinds";
@@ -50,6 +52,12 @@ export function getHotspotTextures(objects: readonly Plugin[]): QeltTexture[] {
   return objects.filter(isHotspot).flatMap(({ settings }) => settings.textureConfig.texture ?? []);
 }
 
+/** Without the images of swatches that show as a list, so that animated ones rest. */
+function getShownTextures(element: UserInterface): QeltTexture[] {
+  const { settings } = element;
+  return settings instanceof SwitcherSettings ? settings.getUsedTextures() : getElementTextures(element);
+}
+
 export function getAllUsedTextures(library: SceneLibrary, visibleOnly: boolean): QeltTexture[] {
   const objects = getObjects(library, visibleOnly);
   const elements = library.uiLibrary
@@ -58,7 +66,7 @@ export function getAllUsedTextures(library: SceneLibrary, visibleOnly: boolean):
   const { background } = library.rendererSettings;
   const textures = [
     ...getUsedMaterials(library, objects).flatMap((material) => material.getTextures()),
-    ...elements.flatMap(getElementTextures),
+    ...elements.flatMap(visibleOnly ? getShownTextures : getElementTextures),
     ...getHotspotTextures(objects),
     background.type === BackgroundType.IMAGE ? background.imageOptions.image : null,
     library.getGroundPlaneOpacityTexture(),
