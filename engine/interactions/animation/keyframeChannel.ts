@@ -78,15 +78,8 @@ export class KeyframeChannel implements PackedKeyframes {
 
   /** The last key at exactly this time. */
   getKeyframeByTime(time: number): Keyframe | null {
-    const { keys } = this;
-    let low = 0;
-    let high = keys.length - 1;
-    while (low < high) {
-      const middle = Math.ceil((low + high) / 2);
-      if (keys[middle].time > time) high = middle - 1;
-      else low = middle;
-    }
-    return keys[low]?.time === time ? keys[low] : null;
+    const key = this.keys[this.countUpTo(time) - 1];
+    return key?.time === time ? key : null;
   }
 
   getPreviousAndNextKeyframe(time: number): { p: Keyframe | null; n: Keyframe | null } {
@@ -166,13 +159,10 @@ export class KeyframeChannel implements PackedKeyframes {
 
   /** Returns a step for undos: an edit of a key at this time makes new tangents for it and its neighbours. */
   rememberTangents(time: number): () => void {
-    const { keys } = this;
-    const first = keys.findIndex((key) => key.time >= time);
-    const last = keys.findIndex((key) => key.time > time);
-    const near = keys.slice(
-      Math.max((first < 0 ? keys.length : first) - 1, 0),
-      last < 0 ? undefined : last + 1,
-    );
+    const end = this.countUpTo(time);
+    let previous = end - 1;
+    while (this.keys[previous]?.time === time) previous--;
+    const near = this.keys.slice(Math.max(previous, 0), end + 1);
     const tangents = near.map((key) => [key, key.tangentIn, key.tangentOut] as const);
     return () => {
       for (const [key, tangentIn, tangentOut] of tangents) Object.assign(key, { tangentIn, tangentOut });
@@ -181,11 +171,9 @@ export class KeyframeChannel implements PackedKeyframes {
 
   /** The key is inserted after those with the same time. */
   atomicAdd(key: Keyframe): void {
-    const { keys } = this;
-    const isLast = keys.length === 0 || keys[keys.length - 1].time <= key.time;
-    const index = isLast ? keys.length : keys.findIndex(({ time }) => time > key.time);
+    const index = this.countUpTo(key.time);
     this.bindKeyframe(key);
-    keys.splice(index, 0, key);
+    this.keys.splice(index, 0, key);
     this.recalculateAutoEase(index);
     this.emit(KeyframeChangeType.ADD, key);
   }
@@ -219,6 +207,19 @@ export class KeyframeChannel implements PackedKeyframes {
       this.adopt(Array.from({ length: packed.length }, (_, index) => new Keyframe(packed.keyAt(index))));
     }
     return this.ownKeys;
+  }
+
+  /** How many keys are at this time or before it. */
+  private countUpTo(time: number): number {
+    const { keys } = this;
+    let low = 0;
+    let high = keys.length;
+    while (low < high) {
+      const middle = (low + high) >>> 1;
+      if (keys[middle].time > time) high = middle;
+      else low = middle + 1;
+    }
+    return low;
   }
 
   private adopt(keys: Keyframe[]): void {
