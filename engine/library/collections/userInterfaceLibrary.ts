@@ -37,7 +37,7 @@ export interface UIRemoval {
   readonly removeUIFromAll: boolean;
 }
 
-/** The textures of one element, also those of swatches that show as a list for now. */
+/** The textures of one element, also those of swatches that show as a list at present. */
 export function getElementTextures({ settings }: UserInterface): QeltTexture[] {
   if (settings instanceof ImageDataSettings) return settings.texture ? [settings.texture] : [];
   return settings instanceof SwitcherSettings ? settings.getTextures() : [];
