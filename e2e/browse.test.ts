@@ -47,9 +47,9 @@ it("draws no title bar under the system's, and reserves the scrollbar's width", 
     main.append(Object.assign(document.createElement("div"), { style: "height: 200vh" }));
     const shift = width - main.clientWidth;
     main.lastChild?.remove();
-    return { top: main.offsetTop, shift };
+    return { top: main.offsetTop, shift, pageHeight: document.documentElement.scrollHeight - innerHeight };
   });
-  expect(layout).toEqual({ top: 0, shift: 0 });
+  expect(layout).toEqual({ top: 0, shift: 0, pageHeight: 0 });
 });
 
 it("navigates from the workspaces to a folder's projects", async () => {
