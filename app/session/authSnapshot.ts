@@ -44,8 +44,9 @@ export async function openKnownUsers({ knownUsers }: PlatformBridge): Promise<vo
     await writePageStorage({ signedIn: changed.signedIn }); // for earlier versions
     await knownUsers.write(changed).catch(() => {});
   };
-  // An earlier version has run since, or its storage is back after a power cut: either owner may be the right one.
-  if (stored && downloadsOwner && downloadsOwner !== stored.downloadsOwner) await writeDownloadsOwner(null);
+  // An earlier version has run since, or its storage is back after a power cut: either user may be the right one.
+  if (stored && downloadsOwner && downloadsOwner !== stored.downloadsOwner)
+    await write({ signedIn: signedIn?.id === stored.signedIn?.id ? signedIn : undefined });
 }
 
 /**

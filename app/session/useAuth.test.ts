@@ -304,6 +304,15 @@ it.each<[string, KnownUsers | null, string | null, string[], number]>([
   expect([...stored]).toEqual([[SNAPSHOT, snapshot.replace("u1", String(last))]]);
 });
 
+it("signs nobody in offline when an earlier version has changed the user since", async () => {
+  users = { signedIn: { ...ada, id: "u2" }, downloadsOwner: "u2" };
+  stored.set(SNAPSHOT, snapshot);
+  stored.set("orbiden_downloads_owner", "u1");
+  const auth = authOn({ ...fakePlatform(), knownUsers });
+  expect(await auth.initSession({ isOnline: false })).toBeNull();
+  expect(calls).not.toContain("clear downloads");
+});
+
 it("gives the downloads to the last of two users who sign in at once", async () => {
   const platform = fakePlatform();
   const auth = authOn({ ...platform, knownUsers });

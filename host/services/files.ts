@@ -192,7 +192,9 @@ export class ProjectFiles {
   }
 
   removeAllProjectFilesInDirectory(): void {
-    this.removeFiles(() => true);
+    this.removeFiles((path) => !path.endsWith(UNLISTED));
+    // An archive that could not be deleted keeps its sign.
+    this.removeFiles((path) => path.endsWith(UNLISTED) && !existsSync(path.slice(0, -UNLISTED.length)));
   }
 
   /** Deletes the partial downloads of a killed process. */

@@ -44,5 +44,10 @@ it("forgets the last owner when the next one can't be stored", () => {
   file.write({ downloadsOwner: "u2" });
   expect(existsSync(path)).toBe(false);
   expect(warn).toHaveBeenCalledTimes(2);
+
+  // Signing out removes the owner first, and then who is signed in.
+  writeFileSync(path, '{"signedIn":{"id":"u1"}}');
+  file.write({});
+  expect(existsSync(path)).toBe(false);
   warn.mockRestore();
 });

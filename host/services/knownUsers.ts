@@ -25,7 +25,8 @@ export class KnownUsersFile {
     } catch (error) {
       console.warn("[session] the signed-in user could not be stored", error);
       // Better no owner than a wrong one, whose successor would lose the downloads.
-      if (stored?.downloadsOwner !== users.downloadsOwner) rmSync(this.path, { force: true });
+      const { downloadsOwner } = users;
+      if (!downloadsOwner || stored?.downloadsOwner !== downloadsOwner) rmSync(this.path, { force: true });
     }
   }
 }

@@ -70,6 +70,7 @@ it.each([
 it("never lists what a sign-out could not delete, and removes it at the first start that can", async () => {
   const files = await restart();
   const archive = userData.projectFilePath("p1", ".qelt3");
+  writeFileSync(`${archive}.unlisted`, ""); // as every download leaves it until the next start
   const { rmSync: remove } = await vi.importActual<typeof import("node:fs")>("node:fs");
   const refuse = () => {
     throw new Error("another program uses the file");
