@@ -18,7 +18,8 @@ const platformBehind = {
     const entries = /** @type {Record<string, string>} */ (server.config.build.rollupOptions.input);
     server.middlewares.use((request, response, next) => {
       // The page's font is preloaded by its place beside the served folder.
-      if (request.url?.startsWith("/node_modules/")) request.url = `/@fs${normalizePath(root)}${request.url}`;
+      if (request.url?.startsWith("/node_modules/"))
+        request.url = posix.join("/@fs/", normalizePath(root), request.url);
       const source = entries[/^\/(\w+)\.js$/.exec(request.url ?? "")?.[1] ?? ""];
       if (!source) return next();
       response.writeHead(200, { "content-type": "text/javascript" });

@@ -9,8 +9,7 @@ import { CONTEXT_LOST_MESSAGE, LOAD_FAILED_MESSAGE } from "../viewer/viewerMessa
 import { adoptPageHosts } from "./adoptPageHosts";
 import { showProblem } from "./showProblem";
 
-const ENVIRONMENT_MESSAGE =
-  "This project's environment image can't be read. The default one lights it instead.";
+const ENVIRONMENT_MESSAGE = "This project's environment image can't be read.";
 
 function openViewer(): App {
   try {

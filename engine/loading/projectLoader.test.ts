@@ -345,6 +345,9 @@ describe("the default environment", () => {
     await expect.poll(() => onFailed.mock.calls).toHaveLength(1);
     arrive();
     await expect.poll(() => background.hdrOptions.hdrImage?.isLoaded()).toBe(true);
+    expect(await background.hdrOptions.hdrImage?.loadProcessed()).not.toBeNull();
+    // A save keeps the project's own.
+    expect(background.hdrOptions.hdrImage?.getBlob().size).toBe(8);
   });
 
   it("leaves the background that was chosen while it loaded", async () => {

@@ -272,14 +272,13 @@ export class ProjectLoader {
   private async loadDefaultEnvironment(load: GraphLoad, hasOwnBackground: boolean): Promise<void> {
     const project = this.installedProjects;
     const { background } = this.library.rendererSettings;
-    const { hdrImage } = background.hdrOptions;
-    if (hdrImage !== null) {
-      const isReadable = await hdrImage.load().then(
+    const { hdrImage: unreadable } = background.hdrOptions;
+    if (unreadable !== null) {
+      const isReadable = await unreadable.load().then(
         () => true,
         () => false,
       );
-      if (isReadable || background.hdrOptions.hdrImage !== hdrImage) return;
-      background.hdrOptions.hdrImage = null;
+      if (isReadable || background.hdrOptions.hdrImage !== unreadable) return;
       this.sigEnvironmentFailed.emit();
     }
     const former = background.clone();
@@ -290,8 +289,12 @@ export class ProjectLoader {
       keepLibraryItem,
     });
     if (!(loaded instanceof BGOptions) || project !== this.installedProjects) return;
-    if (background.hdrOptions.hdrImage) return;
-    if (hasOwnBackground || !background.equalsInBasicOptions(former))
+    if (background.hdrOptions.hdrImage !== unreadable) return;
+    if (unreadable !== null) {
+      const { hdrImage } = loaded.hdrOptions;
+      await hdrImage?.load();
+      if (hdrImage) unreadable.borrowPixels(hdrImage); // a save must keep the project's own
+    } else if (hasOwnBackground || !background.equalsInBasicOptions(former))
       background.hdrOptions.copy(loaded.hdrOptions);
     else background.copy(loaded);
     this.library.sigUpdateMaterialThumbnailer.emit();

@@ -107,6 +107,7 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
     } catch (error) {
       if (!playing.has(end)) return; // stopped meanwhile
       end();
+      this.stopUnused();
       throw error;
     }
     end();

@@ -12,6 +12,8 @@ import { ref, timing } from "../interactions/testing/testParts";
 import { RenderImageOptions } from "../library/settings/renderImageOptions";
 import { buildEveryKind } from "../loading/testing/everyKind";
 import { TestProject } from "../loading/testing/testProject";
+import { BackgroundType } from "../materials/environment/bgOptions";
+import { HDRImage } from "../materials/environment/hdrImage";
 import type { MaterialPBR } from "../materials/materialPbr";
 import { LinearCloner } from "../modifiers/cloners/linearCloner";
 import { cubeAt, wrap } from "../modifiers/testing/testModifiers";
@@ -74,6 +76,20 @@ describe("frames", () => {
       await viewer.rest();
       expect(viewer.frames).toBe(frames);
     }
+  });
+
+  it("surrounds a scene with another environment's pixels when its own can't be read", async () => {
+    const viewer = await TestApp.open(new TestScene());
+    const { background } = viewer.app.library.rendererSettings;
+    const unreadable = new HDRImage(new Uint8Array(8));
+    background.hdrOptions.hdrImage = unreadable;
+    background.type = BackgroundType.HDR_ENVIRONMENT;
+    await viewer.rest();
+    expect(colorName(viewer.pixel(SKY))).not.toBe("green");
+    const other = await createEnvironment(() => [0, 8, 0]);
+    await other.load();
+    unreadable.borrowPixels(other);
+    await expect.poll(() => colorName(viewer.pixel(SKY))).toBe("green");
   });
 
   it("keeps the clock and on-update interactions running, once per display frame, only while there are any", async () => {

@@ -136,7 +136,7 @@ export default function ZintaraViewer(props: ZintaraViewerProps) {
       app.library.sigThrowSentryError.connect(({ message, data }) => {
         if (data && "failedNodeIds" in data) latest().onDamage(message);
       });
-      app.loader.sigEnvironmentFailed.connect(() => latest().onDamage(DAMAGE_MESSAGE));
+      app.loader.sigEnvironmentFailed.connect(() => signal.aborted || latest().onDamage(DAMAGE_MESSAGE));
       // A mesh that can't be read leaves an empty object, and only this warning.
       app.library.sigImportWarning.connect(() => {
         if (app.isImporting) latest().onDamage(DAMAGE_MESSAGE);

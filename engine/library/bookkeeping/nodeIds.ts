@@ -2,7 +2,7 @@ import type { StoredItem } from "../../loading/storedItem";
 import { ITEM_KIND_NAMES, ITEM_KINDS } from "../itemKinds";
 import type { SceneLibrary } from "../sceneLibrary";
 
-/** The ids of all nodes that a save keeps. An item that is in use counts even when its collection has lost it. */
+/** The ids of all nodes that aren't removed. An item that is in use counts even when its collection has lost it. */
 export function collectActiveNodeIds(library: SceneLibrary): Set<string> {
   const items = ITEM_KIND_NAMES.flatMap((kind): readonly StoredItem[] => {
     const { getCollection, getUsed } = ITEM_KINDS[kind];

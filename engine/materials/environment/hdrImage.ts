@@ -68,8 +68,16 @@ export class HDRImage {
 
   /** Waits for the image and resolves with its current pixels. */
   async loadProcessed(): Promise<HDRData | null> {
-    await this.loading;
+    if (!this.isReady) await this.loading;
     return this.processed;
+  }
+
+  /** Shows the pixels of another image, for want of readable ones of its own. It is still stored as it came. */
+  borrowPixels(other: HDRImage): void {
+    this.original = other.original;
+    this.updateProcessedData();
+    this.isReady = true;
+    this.sigChange.emit();
   }
 
   updateProcessedData(): void {
