@@ -5,7 +5,6 @@ import { uuidToUuidBase62 } from "../../engine/core/uuid";
 import { isWorking, runExclusively, useAppStore } from "../../engine/preview/appStore";
 import type { PreviewEvent } from "../../engine/preview/previewSignal";
 import type { PreviewProjectMessage } from "../../engine/preview/projectSetup";
-import { useProjectStore } from "../../engine/preview/projectStore";
 import { renderApp } from "../../engine/preview/renderApp";
 import { App, bindAll } from "../../engine/viewer";
 import { errorMessage } from "../../shared/errorMessage";
@@ -49,8 +48,6 @@ let startTimeout: ReturnType<typeof setTimeout> | undefined;
 async function start(): Promise<void> {
   await app.loadProject();
   await app.assetManager.defaultScenePromise; // or a quick drop would be saved without the stage
-  // The module itself takes every stored project for a published one.
-  useProjectStore.setState({ isPublished: app.parameters.isPublished });
   startTimeout = setTimeout(() => showProblem(START_FAILED), START_TIMEOUT_MS);
   sigInput.emit({
     projectId: project,

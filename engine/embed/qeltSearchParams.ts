@@ -2,6 +2,7 @@ import { findShortId } from "../../shared/shortId";
 import { resourceViewToOldView, type ShareView } from "../api/records/shareView";
 import type { ProjectSharingInfo } from "../api/requests/projectSharingInfo";
 import { fetchFolderInfo } from "../api/requests/workspaceQueries";
+import { ProjectInfo } from "../core/settings/projectInfo";
 import { uuidBase62ToUuid } from "../core/uuid";
 
 export interface WorkspaceInfo {
@@ -31,10 +32,6 @@ export class QeltSearchParams {
   /** The project's id. */
   model = "";
   apiId = "";
-  /** The id of the project's published copy, or its own: AR files are named after it. */
-  published = "";
-  /** Members see a project without a published copy as it is saved. */
-  isPublished = true;
   /** The id of a stored configuration. */
   config = "";
   ownerId = "";
@@ -56,7 +53,17 @@ export class QeltSearchParams {
     private readonly getProjectInfo: (projectId: string) => Promise<ProjectSharingInfo>,
     private readonly documentRoot: Document | ShadowRoot,
     private readonly webComponent?: Element | null,
+    private readonly projectInfo = new ProjectInfo(),
   ) {}
+
+  /** The id of the project's newest published copy, or its own: AR files are named after it. */
+  get published(): string {
+    return this.projectInfo.getPublished()?.[0] ?? this.model;
+  }
+
+  set published(id: string) {
+    this.projectInfo.setPublished(id ? [id] : undefined);
+  }
 
   /** Calls that overlap share one run. */
   getParamsFromURL(): Promise<void> {
@@ -64,12 +71,6 @@ export class QeltSearchParams {
       this.reading = null;
     });
     return this.reading;
-  }
-
-  /** Takes the ids of the project's published copies, the latest first. */
-  setPublished([latest]: readonly string[]): void {
-    this.published = latest ?? this.model;
-    this.isPublished = latest !== undefined;
   }
 
   private async read(): Promise<void> {
@@ -93,7 +94,10 @@ export class QeltSearchParams {
 
   private readQuery(): void {
     const query = new URLSearchParams(location.search);
-    for (const name of TEXT_PARAMETERS) this[name] = query.get(name) || this[name];
+    for (const name of TEXT_PARAMETERS) {
+      const value = query.get(name);
+      if (value) this[name] = value;
+    }
     for (const name of FLAG_PARAMETERS) {
       const value = query.get(name);
       if (value) this[name] = value.toLowerCase() !== "false" && Number(value) !== 0;
@@ -104,14 +108,14 @@ export class QeltSearchParams {
     try {
       const { published, view, settings, folder } = await this.getProjectInfo(this.model);
       const { id, name, picture } = folder.workspace;
-      this.setPublished(published ?? []);
+      this.projectInfo.setPublished(published ?? []);
       this.ownerId = id;
       this.link = view ? resourceViewToOldView(view, this.model) : undefined;
       this.settings = settings?.whitelistingSettings ?? {};
       this.workspace = { name, uuid: id, picture };
     } catch (error) {
       console.error(error);
-      this.published = this.model;
+      this.projectInfo.setPublished(undefined);
     }
   }
 

@@ -5,7 +5,12 @@ import { type AppState, clearSavingTimeout, setMode, setPopupOpen, useAppStore }
 import { HeaderProvider } from "./header/HeaderProvider";
 import { PopupProvider } from "./popups/PopupProvider";
 import { initializeEventHandlers, type PreviewEvent, previewSignal } from "./previewSignal";
-import { initializeProject, type PreviewProjectMessage, watchProjectView } from "./projectSetup";
+import {
+  initializeProject,
+  type PreviewProjectMessage,
+  watchProjectView,
+  watchPublished,
+} from "./projectSetup";
 import { DashboardVuzThemeProvider } from "./theme/DashboardVuzThemeProvider";
 
 export interface PreviewHostProps extends Pick<AppState, "onClientError"> {
@@ -38,6 +43,7 @@ export function PreviewApp({ app, params, sigOutput, sigInput, onClientError }: 
   }, [app, params]);
   useEffect(() => initializeEventHandlers(sigOutput), [sigOutput]);
   useEffect(watchProjectView, []);
+  useEffect(() => watchPublished(app), [app]);
   useEffect(() => clearSavingTimeout, []);
   useEffect(() => {
     const onMessage = (message: PreviewProjectMessage) => void initializeProject(message);

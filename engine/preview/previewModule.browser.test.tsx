@@ -48,6 +48,8 @@ function mount(element: React.ReactNode): void {
   });
 }
 
+const createFakeApp = () => ({ library: new SceneLibrary() }) as unknown as App;
+
 /** Returns the mutations sent. Project A is public, and B private, unless `restricted` names others. */
 function fakePlatform(permission: string, restricted = new Set([B]), published: string[] = []): string[] {
   const mutations: string[] = [];
@@ -80,7 +82,12 @@ it("emits its start events in order, and offers no sharing to the older managing
     if (action === "moduleDidMount") sigInput.emit({ projectId: A, ...member });
   });
   mount(
-    <PreviewApp app={{} as App} params={{ mode: "preview" }} sigInput={sigInput} sigOutput={sigOutput} />,
+    <PreviewApp
+      app={createFakeApp()}
+      params={{ mode: "preview" }}
+      sigInput={sigInput}
+      sigOutput={sigOutput}
+    />,
   );
   await expect.poll(() => actions).toEqual(["moduleDidMount", "arEnabled", "initialized"]);
   expect(useProjectStore.getState().projectUrl).toMatch(/\/p\/0YQJpYwUy3rd7jMxOt7hQG$/);
@@ -100,7 +107,7 @@ it("keeps the keyboard focus through a rename and a change of access, and recove
   const mutations = fakePlatform("owner");
   const { href } = location;
   onTestFinished(() => history.replaceState(null, "", href));
-  const app = { library: { projectInfo: { setName() {} } } } as unknown as App;
+  const app = createFakeApp();
   useAppStore.setState(useAppStore.getInitialState(), true);
   mount(<PreviewApp app={app} params={{}} sigInput={new Signal()} sigOutput={new Signal()} />);
   await expect.poll(() => useAppStore.getState().app).toBe(app);
@@ -185,7 +192,7 @@ it("takes drops again once the host asks for another upload", async () => {
   useAppStore.setState({ ...useAppStore.getInitialState(), ...member, isUploaded: true }, true);
   mount(
     <PreviewApp
-      app={{} as App}
+      app={createFakeApp()}
       params={{ mode: "upload" }}
       sigInput={new Signal()}
       sigOutput={new Signal()}
@@ -362,6 +369,20 @@ it.each([
   await expect.element(page.getByRole("combobox")).toHaveValue(access);
   setPopupOpen(null);
   useProjectStore.setState({ isPublished: true });
+});
+
+it("offers to share a project for as long as its record knows of no published copy", async () => {
+  fakePlatform("owner");
+  const app = createFakeApp();
+  useAppStore.setState(useAppStore.getInitialState(), true);
+  mount(<PreviewApp app={app} params={{}} sigInput={new Signal()} sigOutput={new Signal()} />);
+  await expect.poll(() => useAppStore.getState().app).toBe(app);
+  await initializeProject(member);
+  setPopupOpen("share");
+  await expect.element(page.getByRole("button", { name: "Share project" })).toBeVisible();
+  app.library.projectInfo.addPublished(B);
+  await expect.element(page.getByRole("button", { name: "Copy project link" })).toBeVisible();
+  setPopupOpen(null);
 });
 
 it("changes one setting of the shown project's view, even while it holds the view of another", async () => {

@@ -2,6 +2,7 @@ import { permissionsOf } from "../../shared/permissions";
 import { Permission } from "../api/enums";
 import { queryField } from "../api/graphql/rootFields";
 import { uuidToUuidBase62 } from "../core/uuid";
+import type { App } from "../viewer/app";
 import { closePopup, useAppStore } from "./appStore";
 import { previewSignal } from "./previewSignal";
 import { projectApi } from "./projectApi";
@@ -50,7 +51,8 @@ export async function initializeProject(message: PreviewProjectMessage): Promise
   try {
     const projectView = projectId ? await projectApi.get1Link(uuidToUuidBase62(projectId)) : null;
     if (message !== latestMessage) return;
-    useProjectStore.setState(projectView ? { projectView } : { isPublished: false });
+    if (projectView) useProjectStore.setState({ projectView });
+    else useAppStore.getState().app?.library.projectInfo.setPublished([]);
 
     const { permissions, role } = await fetchPermission(user.uuid, workspace.uuid);
     if (message !== latestMessage) return;
@@ -61,6 +63,14 @@ export async function initializeProject(message: PreviewProjectMessage): Promise
   } catch (error) {
     console.error("Failed to initialize module: ", error);
   }
+}
+
+/** Keeps the share popup's flag with the project's record, and returns the function that ends it. */
+export function watchPublished({ library: { projectInfo } }: App): () => void {
+  const update = () => useProjectStore.setState({ isPublished: projectInfo.isPublished() });
+  update();
+  projectInfo.sigPublishedChanged.connect(update);
+  return () => void projectInfo.sigPublishedChanged.disconnect(update);
 }
 
 /** Emits each share view at the moment it is stored, and returns the function that stops it. */

@@ -62,6 +62,7 @@ export async function refreshSharing(): Promise<void> {
       fetchPublished(projectId),
     ]);
     if (useProjectStore.getState().projectView !== former || !isShown(projectId)) return;
+    // Only the flag: what the viewer shows isn't the copy that somebody else has published.
     useProjectStore.setState({ projectView, ...(published.length > 0 && { isPublished: true }) });
   } catch (error) {
     console.error(error);

@@ -5,6 +5,7 @@ import { getWorkspaceFolders } from "../api/requests/workspaceQueries";
 import type { LibraryObject } from "../core/model/libraryObject";
 import { uuidToUuidBase62 } from "../core/uuid";
 import { ITEM_KIND_NAMES, ITEM_KINDS } from "../library/itemKinds";
+import type { SceneLibrary } from "../library/sceneLibrary";
 import type { StoredItem } from "../loading/storedItem";
 import { EmptySaveAllSpec } from "../loading/tracking/saveSpec";
 import { createThumbnailRenderOptions, Thumbnailers } from "../render/thumbnails/thumbnailers";
@@ -71,16 +72,11 @@ async function findHomeFolder(workspaceId: string): Promise<string | undefined> 
 }
 
 /** Makes the project's link show the snapshot. */
-async function publish(
-  { library: { projectInfo }, parameters }: App,
-  projectId: string,
-  snapshotId: string,
-): Promise<void> {
+async function publish({ projectInfo }: SceneLibrary, projectId: string, snapshotId: string): Promise<void> {
   await writeProjectView(projectId, { access: Access.VIEWONLY });
   const published = [snapshotId, ...(await fetchPublished(projectId))];
   await mutateField("updateProject", [{ id: projectId, published }, fields("id createdAt")], undefined);
-  projectInfo.setPublished(published);
-  parameters.setPublished(published);
+  if (useProjectStore.getState().projectId === projectId) projectInfo.setPublished(published);
 }
 
 async function save(app: App, workspaceId: string, options: SaveOptions): Promise<string> {
@@ -102,14 +98,14 @@ async function save(app: App, workspaceId: string, options: SaveOptions): Promis
 
   const targetId = isSubset && projectId ? projectId : savedId;
   if (isSubset) {
-    await publish(app, targetId, savedId);
+    await publish(app.library, targetId, savedId);
     app.linkedConfiguration = configuration;
   }
   if (projectId !== savedId) {
     const projectView = await projectApi.get1Link(uuidToUuidBase62(targetId));
     if (useProjectStore.getState().projectId !== projectId) return savedId; // the host has switched to another project
     setProjectId(targetId);
-    useProjectStore.setState({ projectView, isPublished: isSubset });
+    useProjectStore.setState({ projectView });
     setProjectName(projectInfo.getName());
     projectInfo.setModelUuidToSave(targetId);
     setMode("preview");

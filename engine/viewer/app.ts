@@ -170,7 +170,6 @@ export class App {
     new AppContext(this.conf);
     this.assetManager = new AssetManager(assetsPath); // its files arrive while the rest is built
     this.resourcesApi = new ResourcesSDK(domain);
-    this.parameters = new QeltSearchParams((id) => this.getProjectInfo(id), documentRoot, webComponent);
 
     const fontPrefix = this.isInWebcomponent() ? `qelt${++elementCount}-` : "";
     const ui = createOverlay(documentRoot, appOptions, connections, fontPrefix);
@@ -178,6 +177,12 @@ export class App {
     const canvasContainer = ui.getDockedWrapper().element();
     this.ui = ui;
     this.library = library;
+    this.parameters = new QeltSearchParams(
+      (id) => this.getProjectInfo(id),
+      documentRoot,
+      webComponent,
+      library.projectInfo,
+    );
     connections.add(() => releaseScene(this));
     library.previewControlsSettings.useVisualBounds = appOptions.useVisualBounds ?? false;
     library.interactions.limits.isInPage = this.isInPage();

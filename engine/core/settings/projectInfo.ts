@@ -44,6 +44,7 @@ const PRODUCTION = /^(?:prod|production)?$/i;
 /** Who and what the open project is, beside its scene. */
 export class ProjectInfo {
   readonly sigProjectRenamed = new Signal<string>();
+  readonly sigPublishedChanged = new Signal<void>();
   private projectName = PROJECT_DEFAULT_NAME;
   private description = "";
   private modelUuidToSave = getUuidV4String();
@@ -211,15 +212,21 @@ export class ProjectInfo {
 
   setPublished(published: readonly string[] | undefined): void {
     this.published = published;
+    this.sigPublishedChanged.emit();
   }
 
-  /** The ids of the published copies, newest first; missing until there was one. */
+  /** The ids of the published copies, newest first; missing while they aren't known. */
   getPublished(): readonly string[] | undefined {
     return this.published;
   }
 
   addPublished(id: string): void {
-    this.published = [id, ...(this.published ?? [])];
+    this.setPublished([id, ...(this.published ?? [])]);
+  }
+
+  /** A project counts as published until the opposite is known. */
+  isPublished(): boolean {
+    return this.published?.length !== 0;
   }
 
   getReadonly(): boolean | undefined {

@@ -122,7 +122,7 @@ async function importAndSave(app: App, files: readonly File[], onImported: () =>
     const failed = failedUploads.get(app);
     const projectId = failed?.folderId === folderId ? failed.projectId : getUuidV4String();
     library.projectInfo.setModelUuidToSave(projectId);
-    library.projectInfo.setPublished(undefined); // the snapshots of a project shown before are not this one's
+    library.projectInfo.setPublished([]); // the snapshots of a project shown before are not this one's
     failedUploads.set(app, { folderId, projectId });
     onImported();
     previewSignal.emit({ action: "fileImported" });

@@ -32,7 +32,8 @@ export async function loadSceneWithModel(app: App): Promise<void> {
 
 /** Fetches the project as it was last published or, while it never was, as it is saved. */
 async function initProjectEnvironment(app: App): Promise<FetchedProject> {
-  const { published: projectId, isPublished: sharedProject, ownerId, unsupported } = app.parameters;
+  const { published: projectId, ownerId, unsupported } = app.parameters;
+  const sharedProject = app.library.projectInfo.isPublished();
   app.ui.setArUnsupported(unsupported);
   app.sharedProject = await app.whileAlive(
     fetchProject({ projectId, ownerId, sharedProject }, app.identityManager.cloud).catch((cause) => {
@@ -69,7 +70,8 @@ async function startLoading(app: App, project: FetchedProject): Promise<void> {
 async function initModel(app: App, project: FetchedProject): Promise<void> {
   const { library, parameters, ui, whileAlive, lifetime: signal } = app;
   const [rootId] = project.rootNodes;
-  library.projectInfo.initialize(project.scene);
+  // A published copy doesn't name the others.
+  library.projectInfo.initialize({ ...project.scene, published: library.projectInfo.getPublished() });
   app.interactionsController.setProjectId(parameters.model);
   app.runInBackground(app.loadARandXRImages());
   if (parameters.ar_only) {
