@@ -29,11 +29,14 @@ async function writePageStorage({ signedIn: user, downloadsOwner }: KnownUsers):
 /** Where the users are kept: in the page's storage, unless the adapter has a safer place. */
 let read = readPageStorage;
 let write = writePageStorage;
+/** Whose the downloads may be instead: an earlier version has run since, or its storage is back after a power cut. */
+let otherOwner: string | undefined;
 
 /** Opens the adapter's store. Must resolve before the first session check. */
 export async function openKnownUsers({ knownUsers }: PlatformBridge): Promise<void> {
   read = readPageStorage;
   write = writePageStorage;
+  otherOwner = undefined;
   if (!knownUsers) return;
   const stored = await knownUsers.read().catch((): KnownUsers => ({}));
   const { signedIn, downloadsOwner } = readPageStorage();
@@ -41,12 +44,12 @@ export async function openKnownUsers({ knownUsers }: PlatformBridge): Promise<vo
   read = () => users;
   write = async (changed) => {
     users = changed;
-    await writePageStorage({ signedIn: changed.signedIn }); // for earlier versions
+    await writePageStorage({ signedIn: changed.signedIn, downloadsOwner: otherOwner }); // for earlier versions
     await knownUsers.write(changed).catch(() => {});
   };
-  // An earlier version has run since, or its storage is back after a power cut: either user may be the right one.
-  if (stored && downloadsOwner && downloadsOwner !== stored.downloadsOwner)
-    await write({ signedIn: signedIn?.id === stored.signedIn?.id ? signedIn : undefined });
+  if (!stored || !downloadsOwner || downloadsOwner === stored.downloadsOwner) return;
+  if (stored.downloadsOwner) otherOwner = downloadsOwner;
+  await write({ ...stored, signedIn: signedIn?.id === stored.signedIn?.id ? signedIn : undefined });
 }
 
 /**
@@ -55,7 +58,7 @@ export async function openKnownUsers({ knownUsers }: PlatformBridge): Promise<vo
  */
 export function adoptFormerOwner(): void {
   const { downloadsOwner } = readPageStorage();
-  if (downloadsOwner && readDownloadsOwner() === null) void writeDownloadsOwner(downloadsOwner);
+  if (downloadsOwner && read().downloadsOwner === undefined) void writeDownloadsOwner(downloadsOwner);
 }
 
 /** The last signed-in user, who may use the app while the platform is unreachable. */
@@ -64,9 +67,15 @@ export const readAuthSnapshot = (): AuthUser | null => read().signedIn ?? null;
 export const writeAuthSnapshot = (user: AuthUser | null): void =>
   void write({ ...read(), signedIn: user?.id ? user : undefined });
 
-/** The id of the user whose downloads this device keeps, also after the session has expired. */
-export const readDownloadsOwner = (): string | null => read().downloadsOwner ?? null;
+/**
+ * The id of the user whose downloads this device keeps, also after the session has expired. None if it isn't known, and
+ * two if it may be either.
+ */
+export const readDownloadsOwners = (): string[] =>
+  [read().downloadsOwner, otherOwner].filter((id) => id !== undefined);
 
 /** Resolves when the owner is stored: only then may there be downloads of theirs. */
-export const writeDownloadsOwner = (userId: string | null): Promise<void> =>
-  write({ ...read(), downloadsOwner: userId ?? undefined });
+export function writeDownloadsOwner(userId: string | null): Promise<void> {
+  otherOwner = undefined;
+  return write({ ...read(), downloadsOwner: userId ?? undefined });
+}

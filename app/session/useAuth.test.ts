@@ -284,6 +284,7 @@ it.each<[string, KnownUsers | null, string | null, string[], number]>([
   ["another user after an earlier version's session has ended", null, null, ["u2"], 1],
   ["the owner, whatever an outdated page storage says", { downloadsOwner: "u2" }, null, ["u2", "u1"], 1],
   ["the user whom an earlier version has signed in since", { downloadsOwner: "u2" }, "u1", ["u1"], 0],
+  ["the two who may own them, but no third one", { downloadsOwner: "u2" }, null, ["u3"], 1],
   ["anybody when the stored users are damaged", {}, null, ["u2", "u1"], 1],
 ])("keeps the downloads for %s", async (_, known, atStart, later, cleared) => {
   const platform = fakePlatform();

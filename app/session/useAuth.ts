@@ -11,7 +11,7 @@ import {
   adoptFormerOwner,
   openKnownUsers,
   readAuthSnapshot,
-  readDownloadsOwner,
+  readDownloadsOwners,
   writeDownloadsOwner,
 } from "./authSnapshot";
 import { useAuthStore } from "./authStore";
@@ -83,9 +83,10 @@ export function createAuth(
 
   /** An expired session leaves its downloads for the user who signs in again, not for somebody else. */
   async function claimDownloads(userId: string): Promise<void> {
-    const owner = readDownloadsOwner();
-    if (owner === userId) return;
-    if (owner === null || (await clearLocalData())) await writeDownloadsOwner(userId);
+    const owners = readDownloadsOwners();
+    if (owners.length === 1 && owners[0] === userId) return;
+    if (owners.length === 0 || owners.includes(userId) || (await clearLocalData()))
+      await writeDownloadsOwner(userId);
   }
 
   /** Resolves to false if the downloads could not be removed: the next check or sign-in tries again. */

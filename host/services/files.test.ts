@@ -100,6 +100,17 @@ it("builds an archive from a shared project's JSON", async () => {
   );
 });
 
+it("keeps a new archive in the place of one that could not be deleted", async () => {
+  responses["https://a.example/p"] = archive;
+  await files.removeAllProjectFilesInDirectory(); // makes the folder
+  writeFileSync(stored("p1.qelt3"), "a former user's");
+  writeFileSync(stored("p1.qelt3.unlisted"), "deleted");
+  await files.downloadProject("p1", "https://a.example/p");
+  const nextRun = new ProjectFiles(server.http, new UserData(root));
+  nextRun.removeUnlistedArchives([{ uuid: "p1", name: "Lamp" }]);
+  expect(nextRun.storedArchives()).toMatchObject([{ uuid: "p1" }]);
+});
+
 it("keeps one entry for nodes that share an id, and doesn't check a built archive's customizers", async () => {
   const slider = { id: "s", data: { type: "SLIDER", settings: { variableIdx: 0 } } };
   responses["https://a.example/p"] = JSON.stringify({ id: "P1", nodes: [{ id: "s" }, { id: "t" }, slider] });

@@ -30,8 +30,10 @@ import type { HttpClient } from "../shell/hostShell";
 
 /** The suffix of partial downloads; these files are never served. */
 const UNFINISHED = ".part";
-/** The suffix of the empty file beside an archive that the page has still to list. */
+/** The suffix of the file beside an archive that isn't listed: empty if the page has still to list it. */
 const UNLISTED = ".unlisted";
+/** What the file says beside an archive that could not be deleted. */
+const DELETED = "deleted";
 const WRITE_AHEAD = 1024 * 1024;
 
 /** The most that the viewer can read at once. */
@@ -61,8 +63,10 @@ export class ProjectFiles {
     return this.receive({ url, signal, flush: true }, async (unfinished) => {
       // All of this is synchronous, so that no sign-out or deletion comes in between.
       signal.throwIfAborted();
+      const wasDeleted = isDeleted(path);
       if (!existsSync(path)) writeFileSync(path + UNLISTED, "");
       renameSync(unfinished, path);
+      if (wasDeleted) writeFileSync(path + UNLISTED, "");
       this.stored.add(path);
       return path;
     });
@@ -202,10 +206,10 @@ export class ProjectFiles {
     this.removeFiles((path) => path.endsWith(UNFINISHED));
   }
 
-  /** Deletes the archives that an earlier run stored and had no time to list; none if the list can't be read. */
+  /** Deletes the archives that an earlier run had no time to list, unless the list can't be read, or to delete. */
   removeUnlistedArchives(list: readonly DownloadedProject[] | null): void {
     const listed = new Set(list?.map(({ uuid }) => `${uuid}.qelt3`));
-    const isListed = (path: string) => list === null || listed.has(basename(path));
+    const isListed = (path: string) => !isDeleted(path) && (list === null || listed.has(basename(path)));
     this.removeFiles((path) => existsSync(path + UNLISTED) && !isListed(path) && !this.stored.has(path));
     this.removeFiles((path) => {
       const archive = path.slice(0, -UNLISTED.length);
@@ -228,9 +232,12 @@ export class ProjectFiles {
   }
 }
 
+const isDeleted = (path: string): boolean =>
+  (statSync(path + UNLISTED, { throwIfNoEntry: false })?.size ?? 0) > 0;
+
 /** Makes sure that a file that can't be deleted now is never listed again: the next user must not see it. */
 function disown(path: string): void {
-  for (const attempt of [() => writeFileSync(path + UNLISTED, ""), () => truncateSync(path)]) {
+  for (const attempt of [() => writeFileSync(path + UNLISTED, DELETED), () => truncateSync(path)]) {
     try {
       attempt();
     } catch {

@@ -67,25 +67,34 @@ it.each([
   warn.mockRestore();
 });
 
-it("never lists what a sign-out could not delete, and removes it at the first start that can", async () => {
-  const files = await restart();
-  const archive = userData.projectFilePath("p1", ".qelt3");
-  writeFileSync(`${archive}.unlisted`, ""); // as every download leaves it until the next start
-  const { rmSync: remove } = await vi.importActual<typeof import("node:fs")>("node:fs");
-  const refuse = () => {
-    throw new Error("another program uses the file");
-  };
-  vi.mocked(truncateSync).mockImplementation(refuse);
-  vi.mocked(rmSync).mockImplementation((path, options) =>
-    path === archive ? refuse() : remove(path, options),
-  );
-  files.removeAllProjectFilesInDirectory();
-  registry.clearAll();
-  await restart();
-  expect([listed(), existsSync(archive)]).toEqual([[], true]);
+it.each([
+  ["is empty", () => {}],
+  ["is damaged, too", () => writeFileSync(userData.dbPath(), "[{")],
+])(
+  "never lists what a sign-out could not delete when the list %s, and removes it at the first start that can",
+  async (_, damage) => {
+    const warn = vi.spyOn(console, "warn").mockReturnValue();
+    const files = await restart();
+    const archive = userData.projectFilePath("p1", ".qelt3");
+    writeFileSync(`${archive}.unlisted`, ""); // as every download leaves it until the next start
+    const { rmSync: remove } = await vi.importActual<typeof import("node:fs")>("node:fs");
+    const refuse = () => {
+      throw new Error("another program uses the file");
+    };
+    vi.mocked(truncateSync).mockImplementation(refuse);
+    vi.mocked(rmSync).mockImplementation((path, options) =>
+      path === archive ? refuse() : remove(path, options),
+    );
+    files.removeAllProjectFilesInDirectory();
+    registry.clearAll();
+    damage();
+    await restart();
+    expect([listed(), existsSync(archive)]).toEqual([[], true]);
 
-  vi.mocked(rmSync).mockReset();
-  vi.mocked(truncateSync).mockReset();
-  await restart();
-  expect([listed(), readdirSync(userData.getProjectDir())]).toEqual([[], []]);
-});
+    vi.mocked(rmSync).mockReset();
+    vi.mocked(truncateSync).mockReset();
+    await restart();
+    expect([listed(), readdirSync(userData.getProjectDir())]).toEqual([[], []]);
+    warn.mockRestore();
+  },
+);
