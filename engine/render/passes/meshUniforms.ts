@@ -39,6 +39,9 @@ export interface PlacedMesh {
  */
 const DECAL_LIFT = 1 / 8192;
 
+const toLocal = new Matrix4();
+const localEye = new Vector4();
+
 /**
  * Places rigid meshes with one upload of twelve floats each, which is what limits scenes of many objects. Positions are
  * taken from an origin at the camera, so that floats keep their precision far from the origin of the world.
@@ -84,13 +87,13 @@ class RigidPlacement {
   }
 
   /** Whether a flat decal turns its back to the viewer. */
-  showsBack({ geometry, worldMatrix: { elements: e } }: PlacedMesh, viewProj: Matrix4): boolean {
+  showsBack({ geometry, worldMatrix }: PlacedMesh, viewProj: Matrix4): boolean {
     const { min, max } = geometry.getBBox();
     const up = geometry instanceof QeltBufferGeometry && geometry.normals?.[2];
     if (!up || max.z - min.z > 0.001 * (max.x - min.x)) return false;
     this.follow(viewProj);
-    const { x, y, z, w } = this.eye;
-    return up * ((x - w * e[12]) * e[8] + (y - w * e[13]) * e[9] + (z - w * e[14]) * e[10]) < 0;
+    const { z, w } = localEye.copy(this.eye).applyMatrix4(toLocal.copy(worldMatrix).invert());
+    return up * (z - w * min.z) < 0;
   }
 
   private lift(matrix: Matrix4, decalLayer: number): Matrix4 {

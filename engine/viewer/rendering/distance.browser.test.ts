@@ -131,6 +131,22 @@ describe.each([1, 2] as const)("stickers on a wardrobe, with WebGL %d", (version
     }
   });
 
+  it("show from afar in a sheared group", async () => {
+    const group = new Matrix4().makeShear(0, 0, 0, 0, 0, 4);
+    const settings = Object.assign(new SquarePlaneSettings(), { width: 400, depth: 400 });
+    const sheet = new PrimitiveSquarePlane(settings);
+    sheet.setActiveMaterial(null, glowing([0, 1, 0]));
+    const sticker = await stick(sheet, 160, [1, 0, 0], 1);
+    const stage = new TestStage(renderers[version], 120, 90);
+    for (const object of [sheet, sticker])
+      stage.add((scene) => object.collectRenderTasks(scene, group, null));
+    expect(
+      aim(stage, { direction: [0, -0.6, 0.8], distance: 8000 })
+        .render()
+        .at(),
+    ).toEqual([255, 0, 0, 255]);
+  });
+
   it("cover it and each other from everywhere in a room, also for the pointer", async () => {
     const renderer = renderers[version];
     const settings = new BoxSettings();
