@@ -52,8 +52,13 @@ const kind = <Item extends StoredItem, Row extends Keeping<Item>>(
 export const ITEM_KINDS = {
   Animation: kind(Animation, {
     getCollection: ({ animations }) => animations,
-    // Those without keys are still to be filled, and actions may play them already.
-    getUsed: ({ animations }) => animations.getAll(),
+    // Those without keys are still to be filled.
+    getUsed: (library) => {
+      const { animations, interactions } = library;
+      const used = new Set(library.getAllUsedAnimations());
+      for (const animation of interactions.getAllInteractedObjects().animations) used.add(animation);
+      return animations.getAll().filter((animation) => used.has(animation) || animation.isEmpty());
+    },
     getSignals: ({ animations }) => [animations.sigAnimationAdded, animations.sigAnimationRemoved],
     release: ({ interactions }, animation, undoredo) =>
       interactions.removeAnimationFromAll(animation, undoredo),

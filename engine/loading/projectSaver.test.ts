@@ -1,5 +1,6 @@
 import { afterEach, expect, it, vi } from "vitest";
 import { Vector3 } from "../core/math";
+import { Animation } from "../interactions/animation/animation";
 import type { MaterialPBR } from "../materials/materialPbr";
 import { EmptyObject } from "../scene/groups/emptyObject";
 import type { BufferObject } from "../scene/meshes/bufferObject";
@@ -60,12 +61,22 @@ it("writes only what has changed since the project was stored", async () => {
   });
 });
 
-it("leaves out materials and textures that nothing uses", async () => {
+it("leaves out materials and textures that nothing uses, and reports animations without their objects", async () => {
   const project = buildRoom();
+  const lost = new Animation("Lost");
+  lost.setKeyframe(null, { plugin: new EmptyObject(), path: "position_z", time: 1, value: 5 });
+  for (const animation of [lost, new Animation("Empty")]) project.library.animations.add(animation);
+  const report = vi.spyOn(project.library, "throwSentryErrorCb");
   const texture = makeTexture("pine");
   project.library.textures.add(texture);
   project.library.materials.add(makeMaterial("Pine", texture));
-  expect(namesOf(await project.save())).toEqual(["Lamp", "Table", "Room", "Oak", "oak"]);
+  expect(namesOf(await project.save())).toEqual(["Lamp", "Table", "Room", "Empty", "Oak", "oak"]);
+  const message = "Dropped 1 animation(s) with no animated plugins in the active scene";
+  expect(report).toHaveBeenCalledWith("captureMessage", message, {
+    droppedCount: "1",
+    usedCount: "1",
+    totalCount: "2",
+  });
 });
 
 it("saves a subset as a project of its own, with what its objects need", async () => {
