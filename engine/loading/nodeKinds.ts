@@ -1,6 +1,5 @@
 import type { NodeInfoFields } from "../api/records/nodeInfo";
 import { NodeType } from "../api/records/nodeType";
-import { ErrorReportType } from "../core/enums";
 import type { ItemKind, ItemOf } from "../library/itemKinds";
 import type { SceneLibrary } from "../library/sceneLibrary";
 import { MaterialSerializer } from "../serialization/assets/materialSerializer";
@@ -104,8 +103,7 @@ export const NODE_KINDS: { readonly [Kind in ItemKind]: NodeKind<ItemOf<Kind>> }
     type: NodeType.ANIMATION,
     read: ({ id, node, nodeDependencies, binaryDependencies, instanceId }) =>
       new AnimationSerializer().deserialize(id, node, nodeDependencies, binaryDependencies, instanceId),
-    write({ library, spec, binaries, withoutSceneSettings }, used) {
-      reportDroppedAnimations(library, used.length);
+    write({ library, spec, binaries, withoutSceneSettings }) {
       const objects = withoutSceneSettings
         ? library.getAllRecursive().filter(({ databaseId }) => spec.shouldSaveModelNode(databaseId))
         : undefined;
@@ -181,14 +179,3 @@ export const KINDS_OF_NODES: ReadonlyMap<NodeType, ItemKind> = new Map<NodeType,
   ...NODE_KIND_NAMES.map((kind) => [NODE_KINDS[kind].type, kind] as const),
   [NodeType.INTERACTION_DEPRECATED, "Interaction"],
 ]);
-
-function reportDroppedAnimations(library: SceneLibrary, usedCount: number): void {
-  const totalCount = library.animations.getAll().length;
-  if (totalCount <= usedCount) return;
-  const droppedCount = totalCount - usedCount;
-  library.throwSentryErrorCb(
-    ErrorReportType.MESSAGE,
-    `Dropped ${droppedCount} animation(s) with no animated plugins in the active scene`,
-    { droppedCount: String(droppedCount), usedCount: String(usedCount), totalCount: String(totalCount) },
-  );
-}

@@ -72,7 +72,7 @@ it("leaves out materials and textures that nothing uses, and reports animations 
   project.library.materials.add(makeMaterial("Pine", texture));
   expect(namesOf(await project.save())).toEqual(["Lamp", "Table", "Room", "Empty", "Oak", "oak"]);
   const message = "Dropped 1 animation(s) with no animated plugins in the active scene";
-  expect(report).toHaveBeenCalledWith("captureMessage", message, {
+  expect(report).toHaveBeenCalledExactlyOnceWith("captureMessage", message, {
     droppedCount: "1",
     usedCount: "1",
     totalCount: "2",

@@ -2,6 +2,7 @@ import { FilePurpose } from "../api/enums";
 import type { JsonObject } from "../api/records/apiRecords";
 import type { NodeInfo } from "../api/records/nodeInfo";
 import { NodeType } from "../api/records/nodeType";
+import { ErrorReportType } from "../core/enums";
 import { SerializationError } from "../core/files/serializationError";
 import { createInternalCredits } from "../core/settings/credits";
 import { MAX_NODE_DESCRIPTION_LENGTH, MAX_NODE_NAME_LENGTH } from "../core/settings/projectDefaults";
@@ -204,6 +205,7 @@ export class ProjectSaver {
       await writer.processEnvironment(request.saveSpec);
       writer.processViewCamera(defaultCamera);
     });
+    reportDroppedAnimations(library, ids.Animation.length);
 
     const isLive = (id: string) => library.isLiveResolvableNodeId(id);
     const environmentId = library.rendererSettings.background.hdrOptions.databaseId;
@@ -283,4 +285,15 @@ function addAuthorCredit(projectInfo: ProjectInfo, authorId: string): void {
   if (credits.some((credit) => "orbidenCredit" in credit && credit.orbidenCredit?.authorId === authorId))
     return;
   credits.push(createInternalCredits(projectInfo.getModelUuidAsSaved(), authorId));
+}
+
+function reportDroppedAnimations(library: SceneLibrary, usedCount: number): void {
+  const totalCount = library.animations.getAll().length;
+  if (totalCount <= usedCount) return;
+  const droppedCount = totalCount - usedCount;
+  library.throwSentryErrorCb(
+    ErrorReportType.MESSAGE,
+    `Dropped ${droppedCount} animation(s) with no animated plugins in the active scene`,
+    { droppedCount: String(droppedCount), usedCount: String(usedCount), totalCount: String(totalCount) },
+  );
 }
