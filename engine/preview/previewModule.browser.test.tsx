@@ -26,9 +26,9 @@ import { PopupProvider } from "./popups/PopupProvider";
 import { uploadFiles } from "./popups/uploadFiles";
 import { type PreviewEvent, previewSignal } from "./previewSignal";
 import { projectApi } from "./projectApi";
-import { initializeProject, type PreviewProjectMessage } from "./projectSetup";
+import { initializeProject, type PreviewProjectMessage, watchPublished } from "./projectSetup";
 import { setProjectName, useProjectStore } from "./projectStore";
-import { updateProjectName, updateProjectView } from "./projectUpdates";
+import { refreshSharing, updateProjectName, updateProjectView } from "./projectUpdates";
 import { saveScene } from "./saveScene";
 import { Checkbox } from "./theme/Checkbox";
 import { Button } from "./theme/controls";
@@ -442,6 +442,38 @@ it("keeps the snapshot that somebody else publishes while the user shares the pr
   expect(mutations.at(-1)).toContain(`published: ["${snapshot}", "${B}"]`);
   expect(app.library.projectInfo.getPublished()).toEqual([snapshot, B]);
   expect(app.parameters.published).toBe(snapshot); // which names the AR files of its configurations
+  useAppStore.setState(useAppStore.getInitialState(), true);
+});
+
+it("still offers to share a project after a failure, and a new one that replaces a shared one", async () => {
+  const { app } = new TestApp();
+  await app.loadProject();
+  onTestFinished(watchPublished(app));
+  const published: string[] = [];
+  const mutations = fakePlatform("owner", undefined, published);
+  await initializeProject({ projectId: A, ...member });
+  useAppStore.setState({ app, folderId: A });
+  app.library.projectInfo.setPublished([]);
+  const save = vi.spyOn(projectApi, "saveProject").mockImplementation(async () => {
+    await refreshSharing(); // as when the dialog opens
+    return B;
+  });
+  const { get1Link } = projectApi;
+  const getView = vi.spyOn(projectApi, "get1Link").mockImplementation(async (id) => {
+    if (mutations.length === 2) throw new Error("offline");
+    return get1Link.call(projectApi, id);
+  });
+  onTestFinished(() => {
+    save.mockRestore();
+    getView.mockRestore();
+  });
+  await expect(saveScene({ isSubset: true })).rejects.toThrow("offline");
+  expect(useProjectStore.getState()).toMatchObject({ projectId: A, isPublished: false });
+
+  getView.mockRestore();
+  published.push(A);
+  await saveScene();
+  expect(useProjectStore.getState()).toMatchObject({ projectId: B, isPublished: false });
   useAppStore.setState(useAppStore.getInitialState(), true);
 });
 

@@ -5,7 +5,6 @@ import { getWorkspaceFolders } from "../api/requests/workspaceQueries";
 import type { LibraryObject } from "../core/model/libraryObject";
 import { uuidToUuidBase62 } from "../core/uuid";
 import { ITEM_KIND_NAMES, ITEM_KINDS } from "../library/itemKinds";
-import type { SceneLibrary } from "../library/sceneLibrary";
 import type { StoredItem } from "../loading/storedItem";
 import { EmptySaveAllSpec } from "../loading/tracking/saveSpec";
 import { createThumbnailRenderOptions, Thumbnailers } from "../render/thumbnails/thumbnailers";
@@ -71,12 +70,12 @@ async function findHomeFolder(workspaceId: string): Promise<string | undefined> 
   return (await getWorkspaceFolders(workspaceId)).find(({ isHomeFolder }) => isHomeFolder)?.id;
 }
 
-/** Makes the project's link show the snapshot. */
-async function publish({ projectInfo }: SceneLibrary, projectId: string, snapshotId: string): Promise<void> {
+/** Makes the project's link show the snapshot. Resolves with the ids of all its snapshots. */
+async function publish(projectId: string, snapshotId: string): Promise<readonly string[]> {
   await writeProjectView(projectId, { access: Access.VIEWONLY });
   const published = [snapshotId, ...(await fetchPublished(projectId))];
   await mutateField("updateProject", [{ id: projectId, published }, fields("id createdAt")], undefined);
-  if (useProjectStore.getState().projectId === projectId) projectInfo.setPublished(published);
+  return published;
 }
 
 async function save(app: App, workspaceId: string, options: SaveOptions): Promise<string> {
@@ -97,8 +96,9 @@ async function save(app: App, workspaceId: string, options: SaveOptions): Promis
   });
 
   const targetId = isSubset && projectId ? projectId : savedId;
+  let published: readonly string[] = [];
   if (isSubset) {
-    await publish(app.library, targetId, savedId);
+    published = await publish(targetId, savedId);
     app.linkedConfiguration = configuration;
   }
   if (projectId !== savedId) {
@@ -106,6 +106,7 @@ async function save(app: App, workspaceId: string, options: SaveOptions): Promis
     if (useProjectStore.getState().projectId !== projectId) return savedId; // the host has switched to another project
     setProjectId(targetId);
     useProjectStore.setState({ projectView });
+    projectInfo.setPublished(published);
     setProjectName(projectInfo.getName());
     projectInfo.setModelUuidToSave(targetId);
     setMode("preview");
