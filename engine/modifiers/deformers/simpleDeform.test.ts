@@ -1,5 +1,6 @@
 import { describe, expect, it } from "vitest";
 import { Euler, Matrix4, Vector3 } from "../../core/math";
+import { UndoRedo } from "../../core/undoRedo";
 import { createBox } from "../../geometry/builders/box";
 import { createPlane } from "../../geometry/builders/plane";
 import { createSphere } from "../../geometry/builders/sphere";
@@ -46,6 +47,19 @@ describe("the cage", () => {
     skew.init(null);
     expect(rounded(skew.helperObject.getPosition().applyMatrix4(skew.getMatrix()))).toEqual([10, 0, 5]);
     expect(getBounds(bakeMeshes(skew)[0])).toEqual([9, -1, 4, 12, 1, 6]);
+  });
+
+  it("comes back when a turned pivot of an uneven deformer is undone", () => {
+    const skew = wrap(new Skew(), [], {});
+    skew.setScale(new Vector3(1, 2, 3));
+    skew.setEuler(new Euler(0.5, 0.3, 0.2));
+    skew.setHelperBoxLocalMatrix(new Matrix4().makeTranslation(1, 2, 3));
+    const before = skew.getHelperBoxLocalMatrix();
+    const history = new UndoRedo();
+    skew.bakeOrientation(history);
+    expect(skew.getHelperBoxLocalMatrix()).not.toEqual(before);
+    history.endBlock().undo();
+    expect(skew.getHelperBoxLocalMatrix()).toEqual(before);
   });
 
   it("is drawn as twelve deformed edges while the deformer is edited", () => {

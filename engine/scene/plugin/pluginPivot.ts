@@ -2,6 +2,7 @@ import { Box3, Matrix4, Quaternion, Vector3 } from "../../core/math";
 import { equalsFloatVec3, getTRSDecomposition } from "../../core/math/mathHelpers";
 import { roundToDecimals } from "../../core/math/scalars";
 import { Command, runStep, type UndoRedo } from "../../core/undoRedo";
+import type { Selectable } from "../handles/selectable";
 import { getPlacement, type UV0Projection } from "../uvProjection/uv0Projection";
 import type { Plugin } from "./plugin";
 import { PluginChangeType } from "./pluginEnums";
@@ -58,20 +59,27 @@ export function applyMatrixOnSubObjects(plugin: Plugin, matrix: Matrix4): void {
 interface Content {
   readonly projection: UV0Projection["transform"];
   readonly children: readonly (readonly [child: Plugin, transform: TransformRecord])[];
+  readonly handle: readonly [handle: Selectable, position: Vector3, orientation: Quaternion] | null;
 }
 
-function recordContent({ uv0Projection, children }: Plugin): Content {
+function recordContent(plugin: Plugin): Content {
+  const handle = plugin.hasModificators() ? plugin.getSelectableByIndex(0) : null;
   return {
-    projection: uv0Projection?.transform,
-    children: children.map((child) => [child, recordTransform(child)]),
+    projection: plugin.uv0Projection?.transform,
+    children: plugin.children.map((child) => [child, recordTransform(child)]),
+    handle: handle && [handle, handle.getPosition(), handle.getQuaternion()],
   };
 }
 
-function restoreContent(this: Plugin, inverse: Matrix4, { projection, children }: Content): void {
+function restoreContent(this: Plugin, inverse: Matrix4, { projection, children, handle }: Content): void {
   this.applyMatrixOnSubObjects(inverse);
   if (this.uv0Projection !== null) this.uv0Projection.transform = projection;
   for (const [child, transform] of children)
     child.changeWithoutSkin(() => restoreTransform(child, transform));
+  if (handle === null) return;
+  const [moved, position, orientation] = handle;
+  moved.setPosition(position);
+  moved.setOrientation(orientation);
 }
 
 function restorePivot(this: Plugin, transform: TransformRecord): void {
