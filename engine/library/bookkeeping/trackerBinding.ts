@@ -108,7 +108,11 @@ function followUserInterfaces(library: SceneLibrary, tracker: LibraryChangeListe
   uiLibrary.sigUIReplaced.connect(({ oldUi, newUi }) => {
     tracker.unbindUserInterface(oldUi);
     tracker.bindUserInterface(newUi, uiLibrary.uis);
-    runFollowUp(library.followUpRecorder, (recorder) => interactions.replaceUIForAll(oldUi, newUi, recorder));
+    runFollowUp(library.followUpRecorder, (recorder) => {
+      interactions.replaceUIForAll(oldUi, newUi, recorder);
+      for (const element of flattenTrees(oldUi.children))
+        if (!uiLibrary.contains(element)) interactions.removeUIFromAll(element, recorder);
+    });
     library.markSaveHealDirty();
   });
 }

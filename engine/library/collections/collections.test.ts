@@ -89,6 +89,7 @@ it("restores a removed event under its own name, listening again", () => {
 it("edits the element trees with undo, and moves the interactions to a replacement", () => {
   const scene = new TestScene();
   const { uiLibrary, history } = scene;
+  scene.followUpRecorder = history;
   const [panel, first, second, other] = [
     new Customizer(undefined, "Panel"),
     ...["A", "B", "C"].map((name) => new ImageData(undefined, name)),
@@ -105,6 +106,10 @@ it("edits the element trees with undo, and moves the interactions to a replaceme
   expect(describeTree()).toEqual(["Panel B A", "A"]);
   uiLibrary.replace(first, other, second, null, history);
   expect(describeTree()).toEqual(["Panel C B", "C"]);
+  scene.undo();
+  expect(describeTree()).toEqual(["Panel A B", "A"]);
+  uiLibrary.replace(panel, new Customizer(undefined, "Bar"), null, null, history);
+  expect(describeTree()).toEqual(["Bar", undefined]);
   scene.undo();
   expect(describeTree()).toEqual(["Panel A B", "A"]);
   uiLibrary.remove(panel);
