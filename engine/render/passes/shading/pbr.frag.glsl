@@ -1,6 +1,9 @@
 #if defined(SSR) && defined(TRANSPARENT)
 #define CALC_SSR
 #endif
+#if defined(REFRACTION) && __VERSION__ != 100
+#define COVERED_IN_PART
+#endif
 #if defined(SSAO) && !defined(TRANSPARENT)
 #define SCREEN_SPACE_AO
 #endif
@@ -85,6 +88,9 @@ void main() {
 #if defined(SCREEN_SPACE_AO) || defined(SOFT_SHADOWS)
   prepareUpsampling(viewPosition); // takes derivatives, so it comes before anything is discarded
 #endif
+#ifdef COVERED_IN_PART
+  vec2 slope = vec2(dFdx(gl_FragCoord.z), dFdy(gl_FragCoord.z));
+#endif
   Surface s = decodeSurface();
 #ifdef CLEARCOAT
   vec3 tint = uCcTint;
@@ -117,7 +123,11 @@ void main() {
   addRefraction(sum, s, V, viewPosition.z, tint);
 #endif
 
-  vec3 specular = sum.specular + reflections(s, V);
+  vec3 reflected = reflections(s, V);
+#ifdef COVERED_IN_PART
+  reflected = dimBesideCover(reflected, slope);
+#endif
+  vec3 specular = sum.specular + reflected;
 #ifdef IRIDESCENCE
   vec3 iridescence = sRGBtoLinear(texture2D(sIridescence, vec2(0.0, dot(V, s.normal))).rgb);
   specular *= mix(vec3(1.0), iridescence, uIridescenceIntensity_alphaCutoff_alphaMultiplier.x);

@@ -52,3 +52,23 @@ void addRefraction(inout Lighting sum, inout Surface s, vec3 V, float viewDepth,
   sum.diffuse *= 1.0 - amount;
   sum.specular += s.baseColor * behind.rgb * passed * tint;
 }
+
+#ifdef COVERED_IN_PART
+// How far behind this surface the next one lies a pixel aside, in depth. Negative where that one hides this one.
+float gapBehind(vec2 offset, vec2 slope) {
+  float next = READ_DEPTH(sReflectionRefractionDepthTexture, (gl_FragCoord.xy + offset) * uInvResolution);
+  return next - gl_FragCoord.z - dot(offset, slope);
+}
+
+// What hides the surface a pixel aside hides a part of this pixel, too. In an accumulated still, a lamp in the slit
+// between a drink and its glass is a grey line; a single frame would draw white dashes.
+vec3 dimBesideCover(vec3 light, vec2 slope) {
+  vec2 x = vec2(1.0, 0.0), y = vec2(0.0, 1.0);
+  float gap = min(min(gapBehind(x, slope), gapBehind(-x, slope)), min(gapBehind(y, slope), gapBehind(-y, slope)));
+  float noise = 3e-7 + 0.1 * (abs(slope.x) + abs(slope.y)); // where the next surface touches this one
+  // Behind a transparent cover, the next surface is this one.
+  if (gap > 0.05 * gapBehind(vec2(0.0), slope) - noise) return light;
+  float excess = max(max(light.r, max(light.g, light.b)) - 0.2, 0.0);
+  return light / (1.0 + 5.0 * uSampleSize * excess);
+}
+#endif

@@ -115,3 +115,16 @@ describe("where all around is equally bright", () => {
     expect(Math.max(...colors)).toBeLessThan(190);
   });
 });
+
+it("the slit between a drink and its glass is no brighter in a moving frame than in a still", async () => {
+  const stage = new TestStage(renderer, 128);
+  await stage.setEnvironment(await createEnvironment((_, v) => (v < 0.5 ? [9, 9, 9] : [0, 0, 0])));
+  const disc = (radius: number, height: number) =>
+    createCylinder({ radiusTop: radius, radiusBottom: radius, height, radiusSegments: 96, closeEnds: true });
+  const black = glowing([0, 0, 0]);
+  stage.addMesh(square(4000), black, [0, 0, -9]);
+  stage.addMesh(disc(168, 6), pbr({ refract: 1, roughness: 0, IOR: 1.5 }));
+  stage.addMesh(disc(167, 90), black, [0, 0, 7]);
+  stage.lookAt([0, -900, 300], [0, 0, 0], { fov: 26 });
+  expect(await countGlitter(stage, "slit", 40)).toBeLessThan(20); // of sixty
+});
