@@ -15,6 +15,7 @@ import type { ViewerNavState } from "../screens/navigation/viewerNavState";
 import { useOpenProjectMark } from "../screens/start/endedProject";
 import { clearViewerRestore } from "../screens/start/viewerRestore";
 import { FloatingNotice } from "../ui/feedback/FloatingNotice";
+import { closeInScene } from "./closeInScene";
 import { EmbeddedScene } from "./EmbeddedScene";
 import { NativeScene } from "./NativeScene";
 import styles from "./ProjectViewer.module.css";
@@ -112,11 +113,7 @@ function ProjectView({ projectId, fullscreen, lastPreparedId }: ProjectViewProps
 
   const leave = isFullscreen ? fullscreen.exitViewerFullscreen : goBack;
   const swipe = useEdgeSwipeBack(leave);
-  useBackButton(() => {
-    // A scene closes its popups at this key, and prevents the default if there were any.
-    const press = new KeyboardEvent("keydown", { key: "Escape", cancelable: true });
-    if (window.dispatchEvent(press)) leave();
-  });
+  useBackButton(() => closeInScene() || leave());
   const sceneProps = {
     ...{ projectId, sharedUrl, setLoaded },
     ref(handle: { halt(): void } | null) {

@@ -213,8 +213,11 @@ describe("choices", () => {
       (option) => getComputedStyle(option).backgroundColor !== "rgba(0, 0, 0, 0)",
     );
     expect([isOpen(), marked]).toEqual([true, [options[0]]]);
+    const isKeyUsed = new Promise((resolve) =>
+      window.addEventListener("keydown", (event) => resolve(event.defaultPrevented), { once: true }),
+    );
     await userEvent.keyboard("{Escape}");
-    expect([isOpen(), take()]).toEqual([false, []]);
+    expect([isOpen(), take(), await isKeyUsed]).toEqual([false, [], true]);
   });
 
   it("reports the options that the pointer enters and leaves, not the one with the focus", async () => {

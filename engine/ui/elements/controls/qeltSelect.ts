@@ -89,8 +89,10 @@ export class QeltSelect extends QeltChoice {
   protected override onKeyDown(event: KeyboardEvent): void {
     const marked = this.getOptions().find((option) => option.matches(":focus"));
     if (!this.wrapper.classList.contains("open")) super.onKeyDown(event);
-    else if (event.key === "Escape" || event.key === "Tab") this.close();
-    else if (marked && (event.key === "Enter" || event.key === " ")) {
+    else if (event.key === "Escape" || event.key === "Tab") {
+      if (event.key === "Escape") event.preventDefault(); // tells that something has closed
+      this.close();
+    } else if (marked && (event.key === "Enter" || event.key === " ")) {
       event.preventDefault(); // this would open the list again
       this.choose(marked);
     } else this.mark(this.takeStep(event, marked ?? this.getSelectedOption()));
