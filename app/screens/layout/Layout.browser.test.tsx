@@ -40,6 +40,7 @@ it("replaces the menu with the chosen screen, until the window is wide enough fo
   await app.isAt("/downloads");
   await app.press("Go back");
   expect(main().inert).toBe(true);
+  await expect.element(page.getByRole("link", { name: "Downloads" })).toHaveFocus();
   await app.follow("Browse");
   await app.sees("Studio");
   await expect.poll(() => sessionStorage.getItem(MENU_KEY)).toBe("false");

@@ -3,6 +3,7 @@ import { useLocation } from "react-router";
 import { version } from "../../../package.json";
 import { RouteLink } from "../../ui/controls/RouteLink";
 import { UserProfileMenu, type UserProfileMenuProps } from "../account/UserProfileMenu";
+import { useMenuFocus } from "../lists/tileFocus";
 import type { LayoutOutletContext } from "./layoutContext";
 import styles from "./Sidebar.module.css";
 
@@ -17,13 +18,15 @@ interface SidebarProps extends UserProfileMenuProps {
 
 export function Sidebar({ layout, ...profileActions }: SidebarProps) {
   const { pathname } = useLocation();
-  const { isNarrowLayout, showContentPanel } = layout;
+  const { isNarrowLayout, showMenu, showContentPanel } = layout;
+  const currentEntry = useMenuFocus(showMenu);
   return (
     <div className={styles.sidebar} data-narrow={isNarrowLayout ? "" : undefined}>
       <nav className={styles.entries}>
         {ENTRIES.map(({ to, label, Icon, holds }) => (
           <RouteLink
             key={to}
+            ref={holds.test(pathname) ? currentEntry : undefined}
             to={to}
             onClick={showContentPanel}
             aria-current={!isNarrowLayout && holds.test(pathname) ? "page" : undefined}

@@ -19,6 +19,17 @@ export function useHeadingFocus(isCovered = false) {
   return heading;
 }
 
+/** Moves the focus that was on the covered screen to the menu's entry for it. */
+export function useMenuFocus(showMenu: boolean) {
+  const entry = useRef<HTMLButtonElement>(null);
+  const wasShown = useRef(showMenu);
+  useEffect(() => {
+    if (showMenu && !wasShown.current && isFocusLost()) entry.current?.focus({ preventScroll: true });
+    wasShown.current = showMenu;
+  }, [showMenu]);
+  return entry;
+}
+
 /** Returns the keyboard focus to a project's tile when the user comes back from the project. */
 export function useFocusOnReturn(projectId: string) {
   const button = useRef<HTMLButtonElement>(null);
