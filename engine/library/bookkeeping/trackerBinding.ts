@@ -111,7 +111,8 @@ function followUserInterfaces(library: SceneLibrary, tracker: LibraryChangeListe
     runFollowUp(library.followUpRecorder, (recorder) => {
       interactions.replaceUIForAll(oldUi, newUi, recorder);
       for (const element of flattenTrees(oldUi.children))
-        if (!uiLibrary.contains(element)) interactions.removeUIFromAll(element, recorder);
+        if (!uiLibrary.contains(element))
+          interactions.replaceUIForAll(element, uiLibrary.getById(element.databaseId), recorder);
     });
     library.markSaveHealDirty();
   });

@@ -112,6 +112,12 @@ it("edits the element trees with undo, and moves the interactions to a replaceme
   expect(describeTree()).toEqual(["Bar", undefined]);
   scene.undo();
   expect(describeTree()).toEqual(["Panel A B", "A"]);
+  const reread = new Customizer(undefined, "Bar");
+  reread.setChild(new ImageData(undefined, "New A", first.databaseId));
+  uiLibrary.replace(panel, reread, null, null, history);
+  expect(describeTree()).toEqual(["Bar New A", "New A"]);
+  scene.undo();
+  expect(describeTree()).toEqual(["Panel A B", "A"]);
   uiLibrary.remove(panel);
   expect(describeTree()).toEqual(["", undefined]);
 });
