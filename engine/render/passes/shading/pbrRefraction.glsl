@@ -54,21 +54,24 @@ void addRefraction(inout Lighting sum, inout Surface s, vec3 V, float viewDepth,
 }
 
 #ifdef COVERED_IN_PART
-// How far behind this surface the next one lies a pixel aside, in depth. Negative where that one hides this one.
-float gapBehind(vec2 offset, vec2 slope) {
-  float next = READ_DEPTH(sReflectionRefractionDepthTexture, (gl_FragCoord.xy + offset) * uInvResolution);
-  return next - gl_FragCoord.z - dot(offset, slope);
+// Takes the colour of an opaque surface that hides this one a pixel aside.
+void meetCover(inout vec3 cover, vec2 offset, vec2 slope) {
+  vec2 uv = (gl_FragCoord.xy + offset) * uInvResolution;
+  float gap = READ_DEPTH(sReflectionRefractionDepthTexture, uv) - gl_FragCoord.z - dot(offset, slope);
+  float noise = 3e-7 + 0.1 * (abs(slope.x) + abs(slope.y)); // where the next surface touches this one
+  if (gap < -noise) cover = min(cover, textureLod(sReflectionRefractionTexture, uv, 0.0).rgb);
 }
 
 // What hides the surface a pixel aside hides a part of this pixel, too. In an accumulated still, a lamp in the slit
-// between a drink and its glass is a grey line; a single frame would draw white dashes.
+// between a drink and its glass is a grey line; a single frame would draw white dashes. No pixel gets darker than what
+// hides it, or bright things on a bright table top would have outlines.
 vec3 dimBesideCover(vec3 light, vec2 slope) {
-  vec2 x = vec2(1.0, 0.0), y = vec2(0.0, 1.0);
-  float gap = min(min(gapBehind(x, slope), gapBehind(-x, slope)), min(gapBehind(y, slope), gapBehind(-y, slope)));
-  float noise = 3e-7 + 0.1 * (abs(slope.x) + abs(slope.y)); // where the next surface touches this one
-  // Behind a transparent cover, the next surface is this one.
-  if (gap > 0.05 * gapBehind(vec2(0.0), slope) - noise) return light;
+  vec3 cover = light;
+  meetCover(cover, vec2(1.0, 0.0), slope);
+  meetCover(cover, vec2(-1.0, 0.0), slope);
+  meetCover(cover, vec2(0.0, 1.0), slope);
+  meetCover(cover, vec2(0.0, -1.0), slope);
   float excess = max(max(light.r, max(light.g, light.b)) - 0.2, 0.0);
-  return light / (1.0 + 5.0 * uSampleSize * excess);
+  return max(light / (1.0 + 5.0 * uSampleSize * excess), cover);
 }
 #endif

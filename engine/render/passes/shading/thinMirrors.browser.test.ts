@@ -128,3 +128,16 @@ it("the slit between a drink and its glass is no brighter in a moving frame than
   stage.lookAt([0, -900, 300], [0, 0, 0], { fov: 26 });
   expect(await countGlitter(stage, "slit", 40)).toBeLessThan(20); // of sixty
 });
+
+it("bright things before a bright reflection have no dark outlines in a moving frame", async () => {
+  const stage = new TestStage(renderer, 128);
+  await stage.setEnvironment(await createEnvironment(() => [3, 3, 3]));
+  const glass = pbr({ refract: 1, roughness: 0, reflectivityValue: 0.5 });
+  stage.addMesh(square(800), glass);
+  stage.addMesh(square(80), glass, [-60, 0, 50]);
+  stage.addMesh(sphere(40), glowing([1, 1, 1]), [60, 0, 50]);
+  await stage.nextFrame();
+  const image = stage.render();
+  await image.save("brightOutlines");
+  expect(Math.min(...image.data)).toBeGreaterThan(250);
+});
