@@ -253,6 +253,11 @@ describe("lists", () => {
       ["extended", true],
       ["extended", false],
     ]);
+
+    dropdown.showContent(true);
+    const pressEscape = () => new KeyboardEvent("keydown", { key: "Escape", cancelable: true });
+    const isUsed = [0, 1].map(() => !window.dispatchEvent(pressEscape()));
+    expect([isUsed, dropdown.isOpen()]).toEqual([[true, false], false]);
   });
 
   it("folds a panel, and condenses a list", async () => {

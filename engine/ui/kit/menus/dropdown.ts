@@ -94,7 +94,8 @@ export class Dropdown extends Expandable {
   }
 
   protected closeOnEscape(event: KeyboardEvent): void {
-    if (this.open && this.allowClosing && getKeyFromKeyboardEvent(event) === "Escape")
-      this.showContent(false);
+    if (!this.open || !this.allowClosing || getKeyFromKeyboardEvent(event) !== "Escape") return;
+    event.preventDefault(); // tells that something has closed
+    this.showContent(false);
   }
 }
