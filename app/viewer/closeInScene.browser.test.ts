@@ -3,16 +3,19 @@ import { closeInScene } from "./closeInScene";
 
 it("closes an open list of the scene, then its popups, and leaves the full screen alone", () => {
   const scene = document.body.appendChild(document.createElement("div"));
-  const list = document.createElement("button");
-  scene.attachShadow({ mode: "open" }).append(list);
-  const open = new Set(["list", "popup", "full screen"]);
+  scene.dataset.sceneShown = "true";
+  const root = scene.attachShadow({ mode: "open" });
+  const list = root.appendChild(document.createElement("button"));
+  const open = new Set(["list", "message", "popup", "full screen"]);
   const listeners = new AbortController();
   const closeOn = (target: EventTarget, name: string, capture = false) =>
-    target.addEventListener("keydown", (event) => open.delete(name) && event.preventDefault(), {
-      capture,
-      signal: listeners.signal,
-    });
+    target.addEventListener(
+      "keydown",
+      (event) => !event.defaultPrevented && open.delete(name) && event.preventDefault(),
+      { capture, signal: listeners.signal },
+    );
   closeOn(list, "list");
+  closeOn(root, "message");
   closeOn(window, "popup");
   closeOn(document, "full screen", true);
   onTestFinished(() => {
@@ -21,6 +24,11 @@ it("closes an open list of the scene, then its popups, and leaves the full scree
   });
 
   list.focus();
-  const steps = [closeInScene(), [...open], closeInScene(), [...open], closeInScene()];
-  expect(steps).toEqual([true, ["popup", "full screen"], true, ["full screen"], false]);
+  const press = () => [closeInScene(), open.size];
+  expect([press(), press(), press(), press()]).toEqual([
+    [true, 3],
+    [true, 2],
+    [true, 1],
+    [false, 1],
+  ]);
 });

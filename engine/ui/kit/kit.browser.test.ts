@@ -256,7 +256,7 @@ describe("lists", () => {
 
     dropdown.showContent(true);
     const pressEscape = () => new KeyboardEvent("keydown", { key: "Escape", cancelable: true });
-    const isUsed = [0, 1].map(() => !window.dispatchEvent(pressEscape()));
+    const isUsed = [0, 1].map(() => !stage.getRootNode().dispatchEvent(pressEscape()));
     expect([isUsed, dropdown.isOpen()]).toEqual([[true, false], false]);
   });
 
