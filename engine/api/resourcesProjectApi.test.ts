@@ -124,6 +124,13 @@ it("publishes every kind of object, 3D text and drawings included, with all thei
   const outline = (await TestProject.open(await archive.arrayBuffer())).outline();
   expect(outline).toMatch(/Lettering.*Logo/);
   expect(outline).toBe(project.outline());
+
+  project.library.projectInfo.setModelUuidToSave(id).setPublished([]);
+  await api.saveProject({
+    projectId: id,
+    nodesToSave: await project.save({ thumbnail: { blob: new Blob(["image"]) } }),
+  });
+  expect((await api.getProject(id)).published).toEqual([snapshot]);
 });
 
 it.each([

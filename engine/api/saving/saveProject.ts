@@ -117,7 +117,8 @@ function processAndSaveProject(prepared: PreparedSave, args: SaveProjectArgument
     ...describeProject(prepared, args),
     forkedFromId: args.forkedFromId,
     ...contentOf(prepared),
-    published: ["[String]", projectNode.published],
+    // A save that knows of no published copies doesn't withdraw those that others have made since.
+    published: ["[String]", projectNode.published?.length ? projectNode.published : undefined],
     imports: ["[String]", projectNode.imports],
     settings: ["JSONObject", projectNode.zintaraSettings],
     files: ["[JSONObject]", prepared.files],
