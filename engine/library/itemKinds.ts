@@ -52,12 +52,11 @@ const kind = <Item extends StoredItem, Row extends Keeping<Item>>(
 export const ITEM_KINDS = {
   Animation: kind(Animation, {
     getCollection: ({ animations }) => animations,
-    // Those without keys are still to be filled.
-    getUsed: (library) => {
-      const { animations, interactions } = library;
-      const used = new Set(library.getAllUsedAnimations());
-      for (const animation of interactions.getAllInteractedObjects().animations) used.add(animation);
-      return animations.getAll().filter((animation) => used.has(animation) || animation.isEmpty());
+    // Actions may play an animation whose objects are gone, and one without keys is still to be filled.
+    getUsed(library) {
+      const played = library.interactions.getAllInteractedObjects().animations;
+      const used = new Set([...library.getAllUsedAnimations(), ...played]);
+      return library.animations.getAll().filter((animation) => used.has(animation) || animation.isEmpty());
     },
     getSignals: ({ animations }) => [animations.sigAnimationAdded, animations.sigAnimationRemoved],
     release: ({ interactions }, animation, undoredo) =>
