@@ -44,7 +44,8 @@ export async function openKnownUsers({ knownUsers }: PlatformBridge): Promise<vo
   read = () => users;
   write = async (changed) => {
     users = changed;
-    await writePageStorage({ signedIn: changed.signedIn, downloadsOwner: otherOwner }); // for earlier versions
+    // For earlier versions; the next start reads the other owner from there, too.
+    await writePageStorage({ signedIn: changed.signedIn, downloadsOwner: otherOwner });
     await knownUsers.write(changed).catch(() => {});
   };
   if (!stored || !downloadsOwner || downloadsOwner === stored.downloadsOwner) return;

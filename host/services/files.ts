@@ -206,7 +206,10 @@ export class ProjectFiles {
     this.removeFiles((path) => path.endsWith(UNFINISHED));
   }
 
-  /** Deletes the archives that an earlier run had no time to list, unless the list can't be read, or to delete. */
+  /**
+   * Deletes the archives that could not be deleted in an earlier run and, if the list can be read, those that the run had
+   * no time to list.
+   */
   removeUnlistedArchives(list: readonly DownloadedProject[] | null): void {
     const listed = new Set(list?.map(({ uuid }) => `${uuid}.qelt3`));
     const isListed = (path: string) => !isDeleted(path) && (list === null || listed.has(basename(path)));

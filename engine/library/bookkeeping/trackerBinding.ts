@@ -110,6 +110,7 @@ function followUserInterfaces(library: SceneLibrary, tracker: LibraryChangeListe
     tracker.bindUserInterface(newUi, uiLibrary.uis);
     runFollowUp(library.followUpRecorder, (recorder) => {
       interactions.replaceUIForAll(oldUi, newUi, recorder);
+      // The new panel may hold a widget with the id of one that has left with the old panel.
       for (const element of flattenTrees(oldUi.children))
         if (!uiLibrary.contains(element))
           interactions.replaceUIForAll(element, uiLibrary.getById(element.databaseId), recorder);

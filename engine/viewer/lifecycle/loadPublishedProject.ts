@@ -70,7 +70,7 @@ async function startLoading(app: App, project: FetchedProject): Promise<void> {
 async function initModel(app: App, project: FetchedProject): Promise<void> {
   const { library, parameters, ui, whileAlive, lifetime: signal } = app;
   const [rootId] = project.rootNodes;
-  // A published copy doesn't name the others.
+  // The record of a published copy doesn't list the project's copies.
   library.projectInfo.initialize({ ...project.scene, published: library.projectInfo.getPublished() });
   app.interactionsController.setProjectId(parameters.model);
   app.runInBackground(app.loadARandXRImages());

@@ -54,7 +54,7 @@ void addRefraction(inout Lighting sum, inout Surface s, vec3 V, float viewDepth,
 }
 
 #ifdef COVERED_IN_PART
-// Takes the colour of an opaque surface that hides this one a pixel aside.
+// Darkens the cover to the colour of a neighbouring pixel where an opaque surface hides this one.
 void meetCover(inout vec3 cover, vec2 offset, vec2 slope) {
   vec2 uv = (gl_FragCoord.xy + offset) * uInvResolution;
   float gap = READ_DEPTH(sReflectionRefractionDepthTexture, uv) - gl_FragCoord.z - dot(offset, slope);
@@ -62,9 +62,9 @@ void meetCover(inout vec3 cover, vec2 offset, vec2 slope) {
   if (gap < -noise) cover = min(cover, textureLod(sReflectionRefractionTexture, uv, 0.0).rgb);
 }
 
-// What hides the surface a pixel aside hides a part of this pixel, too. In an accumulated still, a lamp in the slit
-// between a drink and its glass is a grey line; a single frame would draw white dashes. No pixel gets darker than what
-// hides it, or bright things on a bright table top would have outlines.
+// Dims bright reflections beside an opaque surface that hides this one, since it covers a part of this pixel, too. In an
+// accumulated still, a lamp in the slit between a drink and its glass is a grey line; a single frame would draw white
+// dashes. No pixel gets darker than what covers it, or bright things on a bright table top would have outlines.
 vec3 dimBesideCover(vec3 light, vec2 slope) {
   vec3 cover = light;
   meetCover(cover, vec2(1.0, 0.0), slope);
