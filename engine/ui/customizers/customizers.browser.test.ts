@@ -322,7 +322,12 @@ it.each([
   for (const name of ["Front", "Front"]) press(name);
   await viewer.settle();
   expect(opened()).toEqual([true, false]);
-  document.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true }));
+  const pressEscape = () =>
+    document.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true, cancelable: true }));
+  document.addEventListener("keydown", (event) => event.preventDefault(), { once: true }); // as an open list does
+  pressEscape();
+  expect(opened()).toEqual([true, false]);
+  pressEscape();
   expect(opened()).toEqual([false, false]);
 });
 

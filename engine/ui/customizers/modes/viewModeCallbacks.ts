@@ -42,7 +42,8 @@ export class ViewModeCallbacks extends ModeCallbacks {
     });
     connections.connect(dispatcher.sigClickAnywhere, (hit) => this.autohideCustomizersOnCanvasClick(hit));
     connections.on(window, "keydown", (event) => {
-      if (event.key === "Escape" && this.autohideCustomizersOnCanvasClick(null)) event.preventDefault();
+      if (event.key !== "Escape" || event.defaultPrevented) return; // an open list has closed instead
+      if (this.autohideCustomizersOnCanvasClick(null)) event.preventDefault();
     });
     connections.connect(dispatcher.sigMouseMove, (position) => this.updateMousePosition(position));
     this.customizersController.forEachFloatingUi((popup) => popup.setAttribute("selectedchild", ""));
