@@ -33,7 +33,7 @@ it.each(["", "\0\0", "null", '{"downloadsOwner":"u1"', '{"downloadsOwner":1,"sig
   },
 );
 
-it("forgets the last owner when the next one can't be stored", () => {
+it("forgets the last owner and an ended session when the next state can't be stored", () => {
   const warn = vi.spyOn(console, "warn").mockReturnValue();
   file.write({ downloadsOwner: "u1" });
   mkdirSync(`${path}.new`); // makes the write fail
@@ -44,6 +44,11 @@ it("forgets the last owner when the next one can't be stored", () => {
   file.write({ downloadsOwner: "u2" });
   expect(existsSync(path)).toBe(false);
   expect(warn).toHaveBeenCalledTimes(2);
+
+  // An ended session leaves the downloads to their owner.
+  writeFileSync(path, '{"signedIn":{"id":"u1","username":"Ada"},"downloadsOwner":"u1"}');
+  file.write({ downloadsOwner: "u1" });
+  expect(file.read()).toEqual({ downloadsOwner: "u1" });
 
   // Signing out removes the owner first, and then who is signed in.
   writeFileSync(path, '{"signedIn":{"id":"u1"}}');

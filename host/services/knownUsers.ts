@@ -1,4 +1,4 @@
-import { readFileSync, rmSync } from "node:fs";
+import { readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { type KnownUsers, readKnownUsers } from "../../shared/auth/knownUsers";
 import { parseJson } from "../../shared/parseJson";
 import { replaceFileSync } from "../lib/replaceFile";
@@ -24,9 +24,14 @@ export class KnownUsersFile {
       replaceFileSync(this.path, text);
     } catch (error) {
       console.warn("[session] the signed-in user could not be stored", error);
-      // Better no owner than a wrong one, whose successor would lose the downloads.
-      const { downloadsOwner } = users;
-      if (!downloadsOwner || stored?.downloadsOwner !== downloadsOwner) rmSync(this.path, { force: true });
+      const { downloadsOwner, signedIn } = users;
+      if (!downloadsOwner || stored?.downloadsOwner !== downloadsOwner) {
+        // Better no owner than a wrong one, whose successor would lose the downloads.
+        rmSync(this.path, { force: true });
+      } else if (!signedIn) {
+        // An ended session must not come back. A full disk still lets a file be overwritten in place.
+        writeFileSync(this.path, text.padEnd(statSync(this.path).size), { flag: "r+", flush: true });
+      }
     }
   }
 }
