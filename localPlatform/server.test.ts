@@ -3,6 +3,7 @@ import { get } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { unzipSync } from "fflate";
+import { type GraphQLNamedType, type GraphQLOutputType, getNamedType, isObjectType } from "graphql";
 import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
 import { NodeCategory } from "../engine/api/enums";
 import { deployment } from "../engine/core/platform/deployment";
@@ -16,6 +17,8 @@ import { uuidToShortId } from "../shared/shortId";
 import { SAMPLE_PASSWORD } from "./sample/accounts";
 import { type Project, WORKSPACES } from "./sample/workspaces";
 import { type LocalPlatform, startPlatform } from "./server";
+import type { Caller } from "./services/graphql/caller";
+import { rootResolvers, schema } from "./services/graphql/executeGraphql";
 
 const dataFolder = mkdtempSync(join(tmpdir(), "platform-"));
 let platform: LocalPlatform;
@@ -126,6 +129,62 @@ it("executes every GraphQL document of the app", async () => {
     expect(Object.values(response.data)[0], query).not.toBeNull();
   }
   expect((await client.user())?.profile.occupation).toBe("Research");
+});
+
+/** The fields that no sample account, folder or project has a value for. */
+const EMPTY_FIELDS = `
+  File.sizes File.status
+  NodeNode.createdAt NodeNode.forkedFromId NodeNodeBase.forkedFromId
+  NodeNodePaginated.cursor NodeNodePaginated.remaining
+  ProjectNode.forkedFromId ProjectNode.imports ProjectNodePaginated.cursor ProjectNodePaginated.remaining
+  UserEmailDetailsNode.notifyComments UserEmailDetailsNode.undeliverable UserEmailDetailsNode.verificationToken
+  UserLocationDetailsNode.geo
+  UserNode.biography UserNode.createdAt UserNode.internalNotes UserNode.picture
+  UserWorkspaceNodePaginated.cursor UserWorkspaceNodePaginated.remaining
+  WorkspaceFolderNodePaginated.cursor WorkspaceFolderNodePaginated.remaining
+  WorkspaceNode.createdAt WorkspaceNode.customDomain`;
+
+it("has a resolver or a property for every field of its GraphQL schema", async () => {
+  const roots = { ...schema.getQueryType()!.getFields(), ...schema.getMutationType()!.getFields() };
+  const resolvers = rootResolvers({ platform: {} } as Caller, new Map());
+  expect(Object.keys(roots).filter((name) => !(name in resolvers))).toEqual([]);
+
+  const fieldsOf = (type: GraphQLOutputType) => {
+    const named = getNamedType(type);
+    return isObjectType(named) ? Object.values(named.getFields()).map((field) => ({ named, ...field })) : [];
+  };
+  const selectAll = (type: GraphQLOutputType, parents: readonly GraphQLNamedType[] = []): string => {
+    const wanted = fieldsOf(type).filter((field) => !parents.includes(getNamedType(field.type)));
+    const names = wanted.map(({ name, named, type }) => name + selectAll(type, [...parents, named]));
+    return names.length > 0 ? `{ ${names.join(" ")} }` : "";
+  };
+  const empty = new Map<string, boolean>();
+  const look = (type: GraphQLOutputType, value: unknown): void => {
+    for (const record of [value].flat() as Record<string, unknown>[]) {
+      for (const { name, named, type: fieldType } of fieldsOf(type)) {
+        const key = `${named.name}.${name}`;
+        const isEmpty = (record[name] ?? null) === null;
+        empty.set(key, isEmpty && empty.get(key) !== false);
+        if (!isEmpty) look(fieldType, record[name]);
+      }
+    }
+  };
+  const client = await ada();
+  const [workspace] = WORKSPACES;
+  const [folder] = workspace.folders;
+  const calls = [
+    ...["user", "policies", "allNodes", "allProjectsPaginated(limit: 5)"],
+    ...[`workspace(id: "${workspace.id}")`, `folder(id: "${folder.id}")`],
+    `project(id: "${folder.projects[0].id}")`,
+  ];
+  for (const call of calls) {
+    const { type } = roots[call.split("(")[0]];
+    const { data, errors } = await client.query(`{ result: ${call} ${selectAll(type)} }`);
+    expect(errors, call).toBeUndefined();
+    look(type, data.result);
+  }
+  const emptyFields = [...empty].filter(([, isEmpty]) => isEmpty).map(([key]) => key);
+  expect(emptyFields.sort()).toEqual(EMPTY_FIELDS.trim().split(/\s+/).sort());
 });
 
 it("stores every kind of node", async () => {

@@ -20,7 +20,7 @@ import { projectMutations } from "./projectMutations";
 import { queries } from "./queries";
 import source from "./schema.graphql?raw";
 
-const schema = buildSchema(source);
+export const schema = buildSchema(source);
 const uuid = schema.getType("UUID") as GraphQLScalarType;
 uuid.parseValue = (value) => {
   if (typeof value === "string" && /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i.test(value)) return value;
@@ -71,6 +71,14 @@ async function run(
   return caller.isSpent ? { errors: [TOO_MUCH] } : result;
 }
 
+/** A resolver for each field of the root types. The other types' fields are properties of what these return. */
+export const rootResolvers = (caller: Caller, uploads: ReadonlyMap<string, string>) => ({
+  ...queries(caller),
+  ...accountMutations(caller),
+  ...projectMutations(caller, uploads),
+  ...commentMutations(caller),
+});
+
 /** Invalid documents get status 200 with their errors, like any other. */
 export async function executeGraphql(
   platform: Platform,
@@ -88,12 +96,7 @@ export async function executeGraphql(
 
   const caller = new Caller(platform, request);
   const result = await run(caller, typeof body.query === "string" ? body.query : "", {
-    rootValue: {
-      ...queries(caller),
-      ...accountMutations(caller),
-      ...projectMutations(caller, uploads),
-      ...commentMutations(caller),
-    },
+    rootValue: rootResolvers(caller, uploads),
     variableValues: isRecord(body.variables) ? body.variables : undefined,
   });
   return json(result);
