@@ -32,9 +32,12 @@ interface Keeping<Item> {
   getUsed(library: SceneLibrary): Item[];
   /** Null for items that no tracker follows. */
   readonly getSignals: ((library: SceneLibrary) => ItemSignals<Item>) | null;
-  /** Drops the references to a removed item. */
-  release?(library: SceneLibrary, item: Item, undoredo: Recorder): void;
+  /** Drops the references to a removed item, or else the scene's actions keep it. */
+  release(library: SceneLibrary, item: Item, undoredo: Recorder): void;
 }
+
+/** For kinds whose references are dropped by what removes or disposes an item, and for those that nothing refers to. */
+const releasedElsewhere = (): void => {};
 
 export interface ItemKindRow<Item extends StoredItem = StoredItem> extends Keeping<Item> {
   readonly Class: abstract new (...args: never[]) => Item;
@@ -72,11 +75,13 @@ export const ITEM_KINDS = {
     }),
     getUsed: ({ interactions }) => interactions.getAllGroups(),
     getSignals: null,
+    release: releasedElsewhere,
   }),
   Interaction: kind(Interaction, {
     getCollection: ({ interactions }) => interactions,
     getUsed: (library) => library.getAllUsedInteractions(),
     getSignals: ({ interactions }) => [interactions.sigInteractionAdded, interactions.sigInteractionRemoved],
+    release: releasedElsewhere,
   }),
   PluginSelection: kind(PluginSelection, {
     getCollection: ({ pluginSelections }) => pluginSelections,
@@ -100,11 +105,13 @@ export const ITEM_KINDS = {
     getCollection: ({ materials }) => materials,
     getUsed: (library) => library.getAllUsedMaterials(),
     getSignals: ({ materials }) => [materials.sigMaterialAdded, materials.sigMaterialRemoved],
+    release: releasedElsewhere,
   }),
   Texture: kind(QeltTexture, {
     getCollection: ({ textures }) => textures,
     getUsed: (library) => library.getAllUsedTextures(),
     getSignals: ({ textures }) => [textures.sigTextureAdded, textures.sigTextureRemoved],
+    release: releasedElsewhere,
   }),
   GeometryUV1Data: kind(GeometryUV1Data, {
     getCollection: ({ uv1Library }) => uv1Library,
@@ -113,12 +120,14 @@ export const ITEM_KINDS = {
       uv1Library.sigGeometryUV1DataAdded,
       uv1Library.sigGeometryUV1DataRemoved,
     ],
+    release: releasedElsewhere,
   }),
   /** Sounds never change. `connectChangesTracker` waits for their disposal. */
   Sound: kind(Sound, {
     getCollection: ({ soundLibrary }) => soundLibrary,
     getUsed: (library) => library.getAllUsedSounds(),
     getSignals: null,
+    release: releasedElsewhere,
   }),
   QeltEvent: kind(QeltEvent, {
     getCollection: ({ qeltEventLibrary }) => qeltEventLibrary,
@@ -140,6 +149,7 @@ export const ITEM_KINDS = {
     getCollection: ({ dataSetLibrary }) => dataSetLibrary,
     getUsed: (library) => library.getAllUsedDataSets(),
     getSignals: ({ dataSetLibrary }) => [dataSetLibrary.sigAdd, dataSetLibrary.sigRemove],
+    release: releasedElsewhere,
   }),
 };
 

@@ -20,8 +20,9 @@ const TRACKED_KINDS = ITEM_KIND_NAMES.filter(
 );
 
 /**
- * Binds a tracker for the library's life. The recorder takes the steps with which removed items are released, also for
- * trackers that come without one. The panels and what the scene has one of have their places between the items.
+ * Binds a tracker for the library's life: first to the objects, then to the items of each kind in the table's order. The
+ * panels come before the UV data, and the ground plane and the renderer's settings before the events. The recorder takes
+ * the steps with which removed items are released, also for trackers that come without one.
  */
 export function connectChangesTracker(
   library: SceneLibrary,
@@ -82,7 +83,7 @@ function followItems(library: SceneLibrary, kind: TrackedKind, tracker: LibraryC
   removed.connect((item) => {
     tracker[`unbind${kind}`](item as never);
     library.forgetPersistedNodeIds([item.databaseId]);
-    runFollowUp(library.followUpRecorder, (recorder) => release?.(library, item, recorder));
+    runFollowUp(library.followUpRecorder, (recorder) => release(library, item, recorder));
     library.markSaveHealDirty();
   });
 }
