@@ -116,9 +116,7 @@ it.each([
   });
 });
 
-it("refuses a small archive of more values than the page can parse in time", {
-  timeout: 15_000,
-}, async () => {
+it("refuses a small archive of more values than the page can parse in time", async () => {
   const archive = zip({ "nodes/a": `[${"[],".repeat(6_000_000)}0]` });
   expect(archive.length).toBeLessThan(40_000);
   await expect(readProjectArchive(archive, UUIDProcessing.NONE)).rejects.toThrow(
