@@ -219,11 +219,7 @@ export class App {
       getCurrentCamera: () => this.orbitControls.getCamera(),
       meetsCameraCondition: (condition, object) => this.orbitControls.meetsCameraCondition(condition, object),
       isXRAvailable: () =>
-        renderer.xrSupport.isDeviceSupported() &&
-        Boolean(
-          this.chosenXR ??
-            (this.getLink()?.ar.button?.enable_xr || library.zintaraSettings.webxrSettings.enabled),
-        ),
+        renderer.xrSupport.isDeviceSupported() && (this.isXREnabled() || this.isXRLeftToAuthor()),
       isARAvailable: () => Boolean(this.getLink()?.ar.enabled),
       createProjectStateId: (projectId, state) => createProjectStateId(projectId, state, domain),
     });
@@ -458,6 +454,11 @@ export class App {
       this.getLink()?.ar.button?.enable_xr ??
       this.library.zintaraSettings.webxrSettings.enabled
     );
+  }
+
+  /** A link that turns XR off takes its button away; for the project's conditions its author's setting still counts. */
+  private isXRLeftToAuthor(): boolean {
+    return this.chosenXR === undefined && this.library.zintaraSettings.webxrSettings.enabled;
   }
 
   /** Holds until another link is set. */

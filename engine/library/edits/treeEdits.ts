@@ -19,7 +19,10 @@ export function getPlace(library: SceneLibrary, object: Plugin): Place {
   return { next: library.getNextObject(object), parent: object.parent };
 }
 
-/** Returns a step that puts an object back where it is, as it is: formulas and angles can't be computed again. */
+/**
+ * Records an object's place, name and transform, and returns a function that restores them. They are recorded since
+ * formulas and angles can't be computed again.
+ */
 function rememberPlace(library: SceneLibrary, object: Plugin): () => void {
   const place = getPlace(library, object);
   const name = object.getName();

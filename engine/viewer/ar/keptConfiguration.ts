@@ -15,7 +15,7 @@ function setAddress(configuration: string, state: object): void {
  * choice the address is again as the page was opened, or it would go on naming the former ones.
  */
 export class KeptConfiguration {
-  /** Those that the address names, if it has changed. */
+  /** The choices that the URL names. Null while the URL is as the page was opened. */
   private choices: string | null = null;
 
   constructor(private readonly app: App) {
