@@ -4,7 +4,7 @@ import { useDownloads } from "../downloads/useDownloads";
 import { normalizeError } from "../lib/normalizeError";
 import { isWeb } from "../platform/shellKind";
 import { DOWNLOAD_STATES, findDownloadState } from "../screens/browse/downloadStates";
-import { useHeadingFocus } from "../screens/lists/tileFocus";
+import { useHeadingFocus } from "../screens/navigation/screenFocus";
 import type { ViewerNavState } from "../screens/navigation/viewerNavState";
 import { IconButton } from "../ui/controls/IconButton";
 import { HoverTooltip } from "../ui/HoverTooltip";

@@ -10,7 +10,7 @@ import { ConfirmDialog } from "../account/ConfirmDialog";
 import { useLayoutContext } from "../layout/layoutContext";
 import { ItemList, ItemSkeletons } from "../lists/ItemList";
 import { ScreenHeader } from "../lists/ScreenHeader";
-import { focusTileAt } from "../lists/tileFocus";
+import { focusTileAt } from "../navigation/screenFocus";
 import type { ViewerNavState } from "../navigation/viewerNavState";
 import { DownloadedCard } from "./DownloadedCard";
 

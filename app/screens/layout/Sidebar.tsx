@@ -3,7 +3,7 @@ import { useLocation } from "react-router";
 import { version } from "../../../package.json";
 import { RouteLink } from "../../ui/controls/RouteLink";
 import { UserProfileMenu, type UserProfileMenuProps } from "../account/UserProfileMenu";
-import { useMenuFocus } from "../lists/tileFocus";
+import { useMenuFocus } from "../navigation/screenFocus";
 import type { LayoutOutletContext } from "./layoutContext";
 import styles from "./Sidebar.module.css";
 

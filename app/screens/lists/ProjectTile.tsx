@@ -4,8 +4,8 @@ import { classes } from "../../ui/classes";
 import { FadeInImage } from "../../ui/FadeInImage";
 import { Skeleton } from "../../ui/feedback/Skeleton";
 import { revealCutText } from "../../ui/revealCutText";
+import { useFocusOnReturn } from "../navigation/screenFocus";
 import styles from "./ProjectTile.module.css";
-import { useFocusOnReturn } from "./tileFocus";
 
 interface ProjectTileProps {
   readonly projectId: string;

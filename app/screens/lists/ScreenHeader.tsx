@@ -2,9 +2,9 @@ import { ArrowLeft } from "lucide-react";
 import { IconButton } from "../../ui/controls/IconButton";
 import { RouteLink } from "../../ui/controls/RouteLink";
 import { useLayoutContext } from "../layout/layoutContext";
+import { useHeadingFocus } from "../navigation/screenFocus";
 import styles from "./ScreenHeader.module.css";
 import { SearchBar } from "./SearchBar";
-import { useHeadingFocus } from "./tileFocus";
 
 interface ScreenHeaderProps {
   readonly title: string;
