@@ -4,6 +4,7 @@ import {
   sanitizeNumericExpressionInput,
 } from "../core/values/numericInput";
 import { type EXPRESSION_ENTITY_TYPE, getEntityType } from "./expressionEntity";
+import { toLiteral } from "./expressionText";
 import type { ExpressionValue } from "./expressionValue";
 import {
   ErrorExpressionNode,
@@ -90,8 +91,9 @@ export class Expression extends LibraryObject<Expression> {
     return [];
   }
 
+  /** A settled value is its own input, so that a counter doesn't count again when a stored input is restored. */
   get input(): string {
-    return this.text;
+    return (this.isSettled ? toLiteral(this.value) : null) ?? this.text;
   }
 
   set input(value: ExpressionValue) {
@@ -137,10 +139,15 @@ export class Expression extends LibraryObject<Expression> {
     return typeof this.tree === "number" ? this.tree : this.tree?.value;
   }
 
-  private get isSettled(): boolean {
-    if (!(this.tree instanceof ExpressionNode)) return false;
-    const { temporary, originalInput } = this.tree.context;
-    return temporary === true && originalInput === this.text;
+  /** Whether the value stays as it is until there is new input. */
+  get isSettled(): boolean {
+    return this.isHeld && this.tree instanceof ExpressionNode && this.tree.context.temporary === true;
+  }
+
+  private get isHeld(): boolean {
+    if (!(this.tree instanceof ExpressionNode) || this.hasErrors) return false;
+    const { isHeld, originalInput } = this.tree.context;
+    return isHeld === true && originalInput === this.text;
   }
 
   private get allowDefaults(): boolean {
@@ -176,14 +183,33 @@ export class Expression extends LibraryObject<Expression> {
     return this.value;
   }
 
+  /** Keeps the value when the same input is interpreted again. Changes of what it reads still count. */
+  hold(): void {
+    if (this.tree instanceof ExpressionNode) this.tree.context.isHeld = true;
+  }
+
   /** Keeps the value that the input has given, whatever it reads, until there is new input. */
   settle(): void {
+    this.hold();
     if (this.tree instanceof ExpressionNode) this.tree.release();
+  }
+
+  /** Goes on with a formula that has given the current value before. */
+  resume(formula: string): void {
+    const { value } = this;
+    this.sigChange.freeze();
+    try {
+      this.input = formula;
+    } finally {
+      this.sigChange.unfreeze();
+    }
+    this.getExpressionTree()?.restoreValue(value);
+    this.hold();
   }
 
   /** Parses the input again and, in a scene, logs its errors as warnings. */
   interpret(): ExpressionValue {
-    if (this.isSettled) {
+    if (this.isHeld) {
       this.emitChange();
       return this.value;
     }

@@ -56,6 +56,20 @@ export class Variable extends LibraryObject<ChangeRecord<Variable, VariableChang
     this.emitChange(VariableChangeType.INPUT, value);
   }
 
+  /** Takes what an action sets. A formula that reads the variable itself, as a counter does, counts once. */
+  assign(input: ExpressionValue): void {
+    const { expression, sigChange } = this;
+    sigChange.freeze(); // until the value is settled, it would follow what the listeners change
+    try {
+      expression.input = input;
+    } finally {
+      sigChange.unfreeze();
+    }
+    if (!expression.hasErrors && this.dependsOnItself()) expression.settle();
+    this.emitValueChange();
+    this.emitChange(VariableChangeType.INPUT, input);
+  }
+
   get value(): ExpressionValue {
     return this.expression.value;
   }
@@ -69,13 +83,9 @@ export class Variable extends LibraryObject<ChangeRecord<Variable, VariableChang
     return this;
   }
 
+  /** Whether the formula reads its own variable, and so the value that it has given before. */
   readsItself(): boolean {
-    if (!this.expression.isFormula) return false;
-    let isRead = this.expression.hasIdentifier(this.name);
-    this.expression.getExpressionTree()?.forEachSubitemAndThis(({ value }) => {
-      isRead ||= value instanceof ExpressionEntity && value.lo === this;
-    });
-    return isRead;
+    return this.getReadObjects().has(this);
   }
 
   interpret(): void {
@@ -105,9 +115,27 @@ export class Variable extends LibraryObject<ChangeRecord<Variable, VariableChang
     return field === STATE_VARIABLE_FIELDS.INPUT ? this.input : null;
   }
 
-  /** A formula that reads the variable itself, as a counter does, counts once, whatever the listeners change. */
+  /** As `readsItself`, also through other variables. */
+  private dependsOnItself(): boolean {
+    const read = this.getReadObjects();
+    for (const item of read)
+      if (item instanceof Variable) for (const next of item.getReadObjects()) read.add(next);
+    return read.has(this);
+  }
+
+  /** What the formula names, or finds by a function. */
+  private getReadObjects(): Set<unknown> {
+    const { expression } = this;
+    const tree = expression.isFormula && !expression.isSettled ? expression.getExpressionTree() : null;
+    const read = new Set<unknown>(tree?.getIdentifiers());
+    tree?.forEachSubitemAndThis(({ value }) => {
+      if (value instanceof ExpressionEntity) read.add(value.lo);
+    });
+    return read;
+  }
+
   private emitValueChange(): void {
-    if (!this.expression.hasErrors && this.readsItself()) this.expression.settle();
+    if (!this.expression.hasErrors && this.readsItself()) this.expression.hold();
     this.emitChange(VariableChangeType.VALUE_CHANGE, this.value);
   }
 

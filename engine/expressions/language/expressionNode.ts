@@ -38,6 +38,8 @@ export interface ExpressionContext {
   trigger?: EntityObject | null;
   /** Set for trees that changes of their variables needn't reach, as those that were released. */
   temporary?: boolean;
+  /** Set for trees whose value a new interpretation of the same input keeps. */
+  isHeld?: boolean;
 }
 
 /** The nodes that name a variable or data set. It keeps none of them alive. */
@@ -165,6 +167,12 @@ export abstract class ExpressionNode {
 
   clearValue(): void {
     this.result = null;
+  }
+
+  /** Sets what an earlier evaluation has given. */
+  restoreValue(value: ExpressionValue): void {
+    this.errors = null;
+    this.result = value;
   }
 
   /** The variables and data sets that the subtree names, with repeats. */

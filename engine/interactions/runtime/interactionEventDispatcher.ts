@@ -99,7 +99,7 @@ export class InteractionEventDispatcher {
     interactions.sigSendEventRequest.connect(({ name }) => scene.qeltEventLibrary.caughtEvent(name));
     interactions.sigSetVariableRequest.connect(({ name, input, trigger, self }) => {
       const variable = scene.variableLibrary.getByName(name);
-      if (variable) variable.setContext({ self, trigger }).input = input;
+      variable?.setContext({ self, trigger }).assign(input);
     });
     interactions.sigGetShareableStateData.connect(this.fillShareableState, this);
     scene.qeltEventLibrary.sigTriggeredEvent.connect(({ self }) => this.applyInteractionsOnQeltEvent(self));

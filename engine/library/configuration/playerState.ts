@@ -186,17 +186,22 @@ function restoreCamera(library: SceneLibrary, key: string): void {
   else console.warn(`Camera state could not be loaded: could not find camera with instanceId ${key}`);
 }
 
-/** Listeners are called only when all variables have their new inputs. */
+/**
+ * Listeners are called only when all variables have their new inputs. Where the project has a formula that reads the
+ * previous value, it goes on from the stored one.
+ */
 function restoreVariables(
   { variableLibrary }: SceneLibrary,
   { variables }: PlayerState,
   restore: Restore,
 ): void {
   if (!variables) return;
+  const resumed = new Map<Variable, string>();
   restore(
     variables,
     ({ name }) => variableLibrary.getByName(name),
     (variable, { currentValue }) => {
+      const formula = variable.readsItself() ? variable.input : null;
       variable.sigChange.freeze();
       try {
         variable.expression.invalidate();
@@ -204,7 +209,9 @@ function restoreVariables(
       } finally {
         variable.sigChange.unfreeze();
       }
+      if (formula !== null && toLiteral(variable.value) === currentValue) resumed.set(variable, formula);
     },
   );
   for (const variable of variableLibrary.getAll()) variable.interpret();
+  for (const [variable, formula] of resumed) variable.expression.resume(formula);
 }

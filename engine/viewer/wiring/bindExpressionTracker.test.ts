@@ -50,20 +50,25 @@ it("follows a variable from before it exists, through other variables and a new 
   expect([x.input, x.value]).toEqual(["pace + double", 3]);
 });
 
-it.each(["total + quantity", "GET(VAR('total'), 'value') + quantity"])(
-  "evaluates %s once for the total itself",
+it.each(["total + quantity", "GET(VAR('total'), 'value') + quantity", "next"])(
+  "counts once when an action sets the total to %s",
   (input) => {
+    const { library, loader } = project;
     const quantity = addVariable("quantity", "2");
     const total = addVariable("total", "10");
+    addVariable("next", "total + quantity");
     const x = addFormula("total");
     for (const sum of [12, 14]) {
-      total.input = input;
+      total.assign(input);
       expect([total.value, x.value]).toEqual([sum, sum]);
     }
     quantity.input = "5";
-    project.loader.sigLoaded.emit();
-    expect([total.input, total.value, x.value]).toEqual([input, 14, 14]);
-    total.input = "quantity * 2";
+    loader.sigLoaded.emit();
+    quantity.setName("amount");
+    library.generateBaseStateMap();
+    library.resetToBaseState();
+    expect([total.input, total.value, x.value]).toEqual(["14", 14, 14]);
+    total.assign("amount * 2");
     quantity.input = "1";
     expect(x.value).toBe(2);
   },
@@ -72,8 +77,27 @@ it.each(["total + quantity", "GET(VAR('total'), 'value') + quantity"])(
 it("counts once where another variable follows the total", () => {
   const total = addVariable("total", "10");
   const tax = addVariable("tax", "total * 0.5");
-  total.input = "total + tax";
+  total.assign("total + tax");
   expect([total.value, tax.value]).toEqual([15, 7.5]);
+});
+
+it("follows others in the project's own formula that reads its variable, also from a stored value on", () => {
+  const { library, loader } = project;
+  const size = addVariable("size", "1");
+  const best = addVariable("best", "0");
+  best.input = "IF(size > best, size, best)";
+  const sizes = (...inputs: number[]) =>
+    inputs.map((input) => {
+      size.input = input;
+      return best.value;
+    });
+  expect(sizes(5, 2, 7, 3)).toEqual([5, 5, 7, 7]);
+  const stored = { projectStates: [], ...library.getAdditionalInteractionConfigData() };
+  library.generateBaseStateMap();
+  sizes(9);
+  library.loadSceneConfiguration(stored);
+  loader.sigLoaded.emit();
+  expect([best.value, ...sizes(4, 8)]).toEqual([7, 7, 8]);
 });
 
 it.each([
