@@ -5,6 +5,7 @@ import { type Box3, Euler, Quaternion } from "../core/math";
 import { TestGltf } from "../import/testing/testGltf";
 import { geometryOf, materialOf, TestImport } from "../import/testing/testImport";
 import { makeTexture } from "../loading/testing/everyKind";
+import { MaterialFlatColor } from "../materials/materialFlatColor";
 import type { MaterialPBR } from "../materials/materialPbr";
 import { box, pbr } from "../render/testing/testModels";
 import { Camera } from "../scene/cameras/camera";
@@ -168,6 +169,14 @@ test.for(["GLB", "binary FBX", "text FBX"] as const)(
     );
   },
 );
+
+test("a flat colour that one sees through does so in GLB", async () => {
+  const project = new TestImport();
+  const material = new MaterialFlatColor(new Vector3(1, 0, 0), 0.5);
+  addMesh(project, "Box", { material });
+  const [{ name, blob }] = await exportScene(project, FORMATS.GLB);
+  expect(materialOf((await TestImport.of(new File([blob], name))).meshes[0]).opacity).toBe(0.5);
+});
 
 test("a dim emission texture doesn't make a material glow white in binary FBX, which has no such images", async () => {
   const project = new TestImport();

@@ -21,7 +21,7 @@ function createGltf(...uris: string[]): TestGltf {
   json.textures = uris.map((_, source) => ({ source }));
   json.materials = uris.map((_, index) => ({
     pbrMetallicRoughness: { baseColorTexture: { index } },
-    alphaMode: (["BLEND", "OPAQUE"] as const)[index], // the others have none
+    alphaMode: (["BLEND", "OPAQUE", "BLEND"] as const)[index], // the others have none
   }));
   json.meshes[0].primitives = uris.map((_, material) => ({ ...primitive, material }));
   return gltf;
@@ -66,7 +66,7 @@ test("glTF: equal images share a texture, transparent ones drive the opacity, mi
       ({ colorConfig, opacityConfig }) =>
         `${colorConfig.texture?.getName()} ${opacityConfig.texture?.getName()}`,
     );
-  expect(slots).toEqual(["a a", "a undefined", "c undefined", "undefined undefined", "a a"]);
+  expect(slots).toEqual(["a a", "a undefined", "c undefined", "undefined undefined", "a undefined"]);
 });
 
 test("glTF: texture transforms, wrapping and specular-glossiness images", async () => {

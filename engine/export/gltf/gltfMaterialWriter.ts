@@ -48,7 +48,11 @@ export class GltfMaterialWriter {
     const { name, color, opacity } = material;
     const baseColorFactor = [...toLinear(color), clamp01(opacity)];
     if (!(material instanceof ExportMaterialDataPBR))
-      return { name, pbrMetallicRoughness: { baseColorFactor } };
+      return {
+        name,
+        pbrMetallicRoughness: { baseColorFactor },
+        alphaMode: opacity < 1 ? "BLEND" : undefined,
+      };
 
     const { roughnessConfig, metallicConfig, alphaMode } = material;
     return {

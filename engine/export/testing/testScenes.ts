@@ -4,6 +4,7 @@ import { createBox } from "../../geometry/builders/box";
 import { TestImport } from "../../import/testing/testImport";
 import { Animation } from "../../interactions/animation/animation";
 import type { TestProject } from "../../loading/testing/testProject";
+import type { MaterialInterface } from "../../materials/materialInterface";
 import type { MaterialPBR } from "../../materials/materialPbr";
 import { box, pbr } from "../../render/testing/testModels";
 import { EmptyObject } from "../../scene/groups/emptyObject";
@@ -19,7 +20,7 @@ export function named(name: string, material = pbr({ doubleSided: false })): Mat
 
 export interface MeshOptions {
   readonly geometry?: BufferObject["geometry"];
-  readonly material?: MaterialPBR;
+  readonly material?: MaterialInterface;
   readonly at?: readonly [x: number, y: number, z: number];
   readonly parent?: Plugin;
 }

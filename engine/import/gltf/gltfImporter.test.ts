@@ -2,13 +2,22 @@ import { afterEach, expect, test, vi } from "vitest";
 import { fakeFetch } from "../../api/testing/fakeFetch";
 import { Matrix4 } from "../../core/math";
 import { ComponentType } from "../../formats/gltf/constants";
+import type { GltfMaterial } from "../../formats/gltf/gltfJson";
 import { UV_TYPE } from "../../geometry/geometry";
+import type { MaterialPBR } from "../../materials/materialPbr";
 import type { SpotLight } from "../../scene/lights/spotLight";
 import { TestGltf } from "../testing/testGltf";
 import { geometryOf, materialOf, TestImport } from "../testing/testImport";
 import { GltfImporter } from "./gltfImporter";
 
 afterEach(() => vi.restoreAllMocks());
+
+async function importMaterials(materials: GltfMaterial[]): Promise<MaterialPBR[]> {
+  const gltf = new TestGltf();
+  gltf.json.materials = materials;
+  gltf.json.meshes[0].primitives = materials.map((_, material) => ({ ...gltf.primitive, material }));
+  return (await TestImport.of(gltf.toGlb())).meshes.map(materialOf);
+}
 
 test("metres and Y-up become millimetres and Z-up, in both forms of the file", async () => {
   const gltf = new TestGltf();
@@ -89,22 +98,51 @@ test("factors and extensions of a material", async () => {
   expect(material.opacityExp.value).toBe(0.5);
 });
 
-test("glass without an attenuation distance absorbs nothing, and an opaque material has no opacity", async () => {
-  const gltf = new TestGltf();
+test("glass without an attenuation distance absorbs nothing", async () => {
   const attenuationColor = [0.5, 0, 0];
-  gltf.json.materials = [{ attenuationColor }, { attenuationColor, attenuationDistance: 0.01 }].map(
-    (KHR_materials_volume, i) => ({
-      pbrMetallicRoughness: { baseColorFactor: [1, 1, 1, 0.5] },
-      alphaMode: i === 0 ? "OPAQUE" : undefined,
+  const materials = await importMaterials(
+    [{ attenuationColor }, { attenuationColor, attenuationDistance: 0.01 }].map((KHR_materials_volume) => ({
       extensions: { KHR_materials_volume, KHR_materials_transmission: { transmissionFactor: 1 } },
-    }),
+    })),
   );
-  const { primitive } = gltf;
-  gltf.json.meshes[0].primitives = [0, 1].map((material) => ({ ...primitive, material }));
-  const materials = (await TestImport.of(gltf.toGlb())).meshes.map(materialOf);
   expect(materials.map(({ refractAbsorptionDepth }) => refractAbsorptionDepth)).toEqual([0, 10]);
   expect(materials.map(({ refractAbsorptionColor }) => refractAbsorptionColor.y)).toEqual([1, 0]);
-  expect(materials.map(({ opacity }) => opacity)).toEqual([1, 0.5]);
+});
+
+test("the opacity of a material counts only in a mode that uses it", async () => {
+  const colors = [
+    { pbrMetallicRoughness: { baseColorFactor: [1, 1, 1, 0.5] } },
+    { extensions: { KHR_materials_pbrSpecularGlossiness: { diffuseFactor: [1, 1, 1, 0.5] } } },
+  ];
+  const modes = [undefined, "OPAQUE", "MASK", "BLEND"] as const;
+  const materials = await importMaterials(
+    colors.flatMap((color) => modes.map((alphaMode) => ({ ...color, alphaMode }))),
+  );
+  expect(materials.map(({ opacity }) => opacity)).toEqual([1, 1, 0.5, 0.5, 1, 1, 0.5, 0.5]);
+});
+
+test("tinted glass that shows both sides doesn't absorb all light on the way from a distant background", async () => {
+  const tint = { attenuationColor: [0.5, 0, 0], attenuationDistance: 0.01 };
+  const materials = await importMaterials(
+    [
+      [1, 0.02], // a body
+      [1, 0], // a sheet
+      [0, 0.02], // nothing to see through
+    ].map(([transmissionFactor, thicknessFactor]) => ({
+      doubleSided: true,
+      extensions: {
+        KHR_materials_volume: { ...tint, thicknessFactor },
+        KHR_materials_transmission: { transmissionFactor },
+      },
+    })),
+  );
+  expect(
+    materials.map(({ doubleSided, refractAbsorptionColor }) => [doubleSided, refractAbsorptionColor.y]),
+  ).toEqual([
+    [false, 0],
+    [true, 1],
+    [true, 0],
+  ]);
 });
 
 test("an unlit material shows its colour alone, whatever else the file gives it", async () => {

@@ -22,8 +22,8 @@ const WRAP_MODES = new Map<number | undefined, WrapMode>([
   [SamplerWrap.MIRRORED_REPEAT, WrapMode.MIRRORED_REPEAT],
 ]);
 
-/** Many files leave out the mode of a material that is meant to be seen through. */
-const usesAlpha = (alphaMode: GltfMaterial["alphaMode"]) => alphaMode !== "OPAQUE";
+/** Without a mode a material is opaque: the alpha of its image is often leftover data. */
+const usesAlpha = (alphaMode: GltfMaterial["alphaMode"]) => alphaMode === "BLEND" || alphaMode === "MASK";
 /** The factors of a file are linear, and may be rounded to just below 0. */
 export const toDisplayColor = (linear: readonly number[]) =>
   new Vector3().fromArray([0, 1, 2].map((i) => Math.max(numberOr(linear[i], 1), 0) ** (1 / GAMMA)));
@@ -65,7 +65,9 @@ export class GltfMaterials {
     this.fillSlot(material.emissionConfig, source.emissiveTexture);
     // The images of specular-glossiness come later, into slots that an unlit material leaves empty.
     if (source.extensions?.KHR_materials_unlit && !specularGlossiness) makeUnlit(material);
-    if (source.doubleSided !== undefined) material.doubleSided = source.doubleSided === true;
+    // Glass with a thickness is the surface of a body. Its backs, drawn too, would absorb all light from afar.
+    const isBody = material.refract > 0 && material.thicknessValue > 0;
+    if (source.doubleSided !== undefined) material.doubleSided = source.doubleSided === true && !isBody;
     material.alphaMode = source.alphaMode === "MASK" ? AlphaMode.MASK : AlphaMode.BLEND;
     material.alphaCutoff = numberOr(source.alphaCutoff, material.alphaCutoff);
     return material;
@@ -90,13 +92,14 @@ export class GltfMaterials {
     this.fillSlot(material.roughnessConfig, pbr.metallicRoughnessTexture);
   }
 
-  private readExtensions(material: MaterialPBR, { extensions = {} }: GltfMaterial): void {
+  private readExtensions(material: MaterialPBR, { extensions = {}, doubleSided }: GltfMaterial): void {
     const { KHR_materials_volume: volume, KHR_materials_clearcoat: clearcoat } = extensions;
     material.IOR = numberOr(extensions.KHR_materials_ior?.ior, 1.5);
     material.thicknessValue = numberOr(volume?.thicknessFactor, 0) * MILLIMETERS_PER_UNIT;
     material.refractAbsorptionDepth = numberOr(volume?.attenuationDistance, 0) * MILLIMETERS_PER_UNIT;
-    // A missing distance is infinite.
-    const isAbsorbing = material.refractAbsorptionDepth > 0;
+    // A missing distance is infinite, and a sheet that shows both sides has no inside.
+    const isSheet = doubleSided === true && material.thicknessValue === 0;
+    const isAbsorbing = material.refractAbsorptionDepth > 0 && !isSheet;
     material.refractAbsorptionColor = toDisplayColor((isAbsorbing && volume?.attenuationColor) || WHITE);
     this.fillSlot(material.thicknessConfig, volume?.thicknessTexture);
     material.refract = numberOr(extensions.KHR_materials_transmission?.transmissionFactor, 0);
