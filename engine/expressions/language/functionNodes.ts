@@ -238,8 +238,10 @@ export type InterpretCallback = (
 
 /** The maximum nesting depth of evaluated strings. */
 const MAX_NESTED_TEXTS = 32;
-/** The limit on the work of an expression that evaluates strings: a character of theirs counts as an evaluation. */
+/** The limit on the work of an expression that evaluates strings. */
 const MAX_EVALUATIONS = 100_000;
+/** So many characters of an evaluated string count as one evaluation. */
+const CHARACTERS_PER_EVALUATION = 10;
 
 /**
  * The value of a string parsed as an expression. Errors inside it show in the value and are not propagated. Strings
@@ -252,7 +254,7 @@ export class EvalFuncExpressionNode extends FunctionExpressionNode<InterpretCall
 
   protected compute([value]: readonly ExpressionValue[]): ExpressionValue {
     const text = toText(value);
-    ExpressionNode.evaluations += text.length;
+    ExpressionNode.evaluations += text.length / CHARACTERS_PER_EVALUATION;
     if (
       EvalFuncExpressionNode.nestedTexts === MAX_NESTED_TEXTS ||
       ExpressionNode.depth > MAX_DEPTH ||

@@ -347,6 +347,9 @@ it("stops evaluating strings that refer to themselves", { timeout: 30_000 }, () 
 it("evaluates long formulas and strings, but not those that no person has written", () => {
   const sum = (length: number) => `1${" + 1".repeat(length - 1)}`;
   expect(interpret(`EVAL("${sum(400)}") + EVAL("${sum(400)}")`).value).toBe(800);
+  const table = `[${"['Oak, oiled', 129.95],".repeat(4999)}['Pine', 79]]`;
+  expect(interpret(`EVAL("${table}")[4999]`).value).toEqual(["Pine", 79]);
+  expect(interpret(`LEN(EVAL("'${"a".repeat(120_000)}'"))`).value).toBe(120_000);
   const endless = interpret(`EVAL("${sum(1e6)}")`);
   expect(endless.getErrors()).toEqual(["EVAL: The text is too long or leads to too many further texts!"]);
   expect(interpret(sum(1e6)).getErrors()).toEqual(["invalid Expression"]);
