@@ -213,6 +213,46 @@ it("keeps variables and their widgets in step, and then comes to rest", async ()
   await shot("variables");
 });
 
+const terms = (length: number) => "Terms and conditions. ".repeat(length / 22 + 1).slice(0, length);
+
+it("keeps the rest of a long text that someone adds a letter to", async () => {
+  await open();
+  const label = variable("label")!;
+  label.input = `"${terms(90_000)}"`;
+  await expect.poll(() => find<HTMLInputElement>("name", "input").value.length).toBe(90_000);
+  find("name", "input").focus();
+  await userEvent.keyboard("{End}!");
+  expect(label.value === `${terms(90_000)}!`).toBe(true);
+});
+
+it("shows long texts whole, except for those that are too many together, and stores no part of one", async () => {
+  await open();
+  const lengths = () =>
+    [find("title", "span"), find("button", "button")].map((node) => node.textContent?.length);
+  element<TextData>("title").settings.expressionInput = terms(300_000);
+  await expect.poll(lengths).toEqual([300_000, 7]);
+  element<ButtonData>("button").settings.expressionInput = terms(300_000);
+  await expect.poll(lengths).toEqual([300_000, 50_001]);
+  element("docked").setVisible(false);
+  await expect.poll(lengths).toEqual([50_001, 300_000]);
+  element("docked").setVisible(true);
+  element<ButtonData>("button").settings.expressionInput = "Details";
+  await expect.poll(lengths).toEqual([300_000, 7]);
+
+  const label = variable("label")!;
+  label.input = `"${terms(600_000)}"`;
+  const field = find<HTMLInputElement>("name", "input");
+  await expect.poll(() => field.value.length).toBe(50_001);
+  field.focus();
+  await userEvent.keyboard("b{Enter}");
+  expect(label.value).toHaveLength(600_000);
+  label.input = '"Atelier"';
+  await expect.poll(() => field.value).toBe("Atelier");
+  field.focus();
+  await userEvent.keyboard("{End}s");
+  expect(label.value).toBe("Ateliers");
+});
+
 it("moves hotspots with the camera, fades the covered ones, and opens panels at them", async () => {
   await open();
   const projected = (name: string) =>

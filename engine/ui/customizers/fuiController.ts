@@ -24,6 +24,7 @@ import { PanelFonts } from "./styling/fontFaces";
 import { createCustomizerPopup } from "./widgets/createCustomizerPopup";
 import { CustomizerBuilder } from "./widgets/customizerBuilder";
 import { CustomizerEventBinder, type LoggerGetter } from "./widgets/customizerEventBinder";
+import { fitTexts, type WidgetText } from "./widgets/widgetTexts";
 
 export interface FuiControllerOptions {
   readonly library: SceneLibrary;
@@ -65,6 +66,8 @@ export class FuiController {
   private readonly placer: PopupPlacer;
   /** By customizer id. */
   private readonly panels = new Map<string, Panel>();
+  /** By customizer id. */
+  private readonly longTexts = new Map<string, WidgetText[]>();
   private readonly queuedRequests = new Set<UiRequest>();
   private readonly connections = new Listeners();
   /** Fonts and images arrive after a build and change the size of their popup. */
@@ -83,7 +86,7 @@ export class FuiController {
   constructor(private readonly options: FuiControllerOptions) {
     const { library, dockedWrapper, canvas, viewport, getOperationMode } = options;
     this.openedText.style.cssText =
-      "position: absolute; width: 1px; height: 1px; overflow: hidden; clip-path: inset(50%)";
+      "position: absolute; width: 1px; height: 1px; overflow: hidden; clip-path: inset(50%); white-space: nowrap";
     options.popupWrapper.element().append(this.openedText);
     const createCanvas = (material: MaterialInterface) => this.createMaterialCanvas(material);
     this.fonts = new PanelFonts(options.fontPrefix);
@@ -113,7 +116,9 @@ export class FuiController {
     if (former && former !== customizer) this.removePopup(former);
 
     const existing = this.getPopupById(id);
-    const widgets = this.builder.build(customizer, existing);
+    const longTexts: WidgetText[] = [];
+    const widgets = this.builder.build(customizer, existing, longTexts);
+    this.longTexts.set(id, longTexts);
     if (existing) this.changeCustomizerType(customizer, existing);
     const popup = createCustomizerPopup({
       popup: existing,
@@ -123,6 +128,7 @@ export class FuiController {
       onCreate: (created) => this.addPopup(customizer, created),
       mode: this.options.getOperationMode(),
     });
+    this.fitTexts();
     this.binder.repaintHover();
     this.setOrder(order);
     popup.setAttribute("selectedchild", "update");
@@ -150,6 +156,7 @@ export class FuiController {
     const popup = this.getPopupById(id);
     if (!popup) return;
     this.panels.delete(id);
+    this.longTexts.delete(id);
     this.sizeObserver.unobserve(popup.element());
     this.options.popupWrapper.remove(popup, false);
     this.options.dockedWrapper.remove(popup);
@@ -318,9 +325,18 @@ export class FuiController {
     this.binder.bind(customizer, popup);
     this.sizeObserver.observe(popup.element());
     popup.sigVisible.connect((value) => {
+      this.fitTexts();
       if (value && !isDocked(customizer.settings)) this.updatePopupPosition(popup, customizer);
       this.sigVisibilityChange.emit({ customizerId, value });
     });
+  }
+
+  private fitTexts(): void {
+    const panels = [...this.panels].map(([id, { popup }]) => ({
+      isVisible: popup.isVisible(),
+      texts: this.longTexts.get(id) ?? [],
+    }));
+    fitTexts(panels);
   }
 
   private forgetRequest(customizer: Customizer): void {

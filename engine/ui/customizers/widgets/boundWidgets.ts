@@ -1,7 +1,6 @@
 // The widgets that show and change a variable.
 import { clamp01 } from "../../../core/math/scalars";
 import { WebCompType } from "../../elements/vocabulary";
-import { toShownText } from "../../model/shownText";
 import { DIMENSION_TYPE } from "../../model/vocabulary";
 import type { ColorData, ColorDataSettings } from "../../model/widgets/colorData";
 import type { InputFieldData } from "../../model/widgets/inputFieldData";
@@ -17,8 +16,9 @@ import {
   replaceClassList,
 } from "../styling/stylePasses";
 import { forEachUniqueSettingsElement, styleUniqueTargets } from "../styling/styleTargets";
-import { type BuildContext, findCustomizerItem, getWidget } from "./customizerItems";
+import { type BuildContext, getWidget } from "./customizerItems";
 import { getBoundVariable, getFieldValue, getPanelColor } from "./variableValues";
+import { isTyping, showText } from "./widgetTexts";
 
 const DEFAULT_PALETTE_MIN_HEIGHT = 88;
 /** The height of the hue slider below the palette. */
@@ -49,8 +49,6 @@ export function buildSliderWidget(element: SliderData, context: BuildContext): W
 export function buildInputWidget(element: InputFieldData, context: BuildContext): WebComp {
   const { settings } = element;
   const value = getFieldValue(getBoundVariable(element), settings);
-  const isTyping = findCustomizerItem(context.popup, element.getDatabaseId())?.element().matches(":focus");
-  // The value comes last, because a number field snaps it to the step and range that it has at that moment.
   const widget = getWidget(context, element, WebCompType.INPUT, {
     label: element.getName(),
     step_count: settings.steps,
@@ -58,8 +56,9 @@ export function buildInputWidget(element: InputFieldData, context: BuildContext)
     max: settings.max,
     use_range: settings.rangeEnabled,
     type: settings.inputType,
-    ...(!isTyping && { value: toShownText(String(value)) }),
   });
+  // The value comes last, because a number field snaps it to the step and range that it has at that moment.
+  if (!isTyping(widget)) showText(context.longTexts, { widget, attribute: "value", text: String(value) });
   applyCustomizerLayout(widget, element);
   applyCustomizerBorder(widget, settings);
   applyBackgroundStyle(widget, settings);

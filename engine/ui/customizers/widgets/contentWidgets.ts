@@ -22,6 +22,7 @@ import {
 import { styleUniqueTargets } from "../styling/styleTargets";
 import { type BuildContext, getWidget } from "./customizerItems";
 import { getImageStyle } from "./widgetImages";
+import { showText } from "./widgetTexts";
 
 /** The corner radius of the panels that held images of the older layout. */
 const LEGACY_PANEL_RADIUS = 4;
@@ -29,7 +30,8 @@ const LEGACY_PANEL_RADIUS = 4;
 export function buildTextWidget(element: TextData, context: BuildContext): WebComp | undefined {
   const { settings } = element;
   if (settings.text === "") return undefined;
-  const widget = getWidget(context, element, WebCompType.TEXT, { value: settings.text });
+  const widget = getWidget(context, element, WebCompType.TEXT);
+  showText(context.longTexts, { widget, attribute: "value", text: settings.text });
   applyCustomizerLayout(widget, element);
   applyCustomizerFont(widget, settings, context.fonts);
   replaceClassList(widget, settings);
@@ -46,7 +48,8 @@ export function buildDividerWidget(element: DividerData, context: BuildContext):
 
 export function buildButtonWidget(element: ButtonData, context: BuildContext): WebComp {
   const { settings } = element;
-  const widget = getWidget(context, element, WebCompType.BUTTON, { text: settings.text });
+  const widget = getWidget(context, element, WebCompType.BUTTON);
+  showText(context.longTexts, { widget, attribute: "text", text: settings.text });
   applyCustomizerLayout(widget, element);
   applyBackgroundStyle(widget, settings);
   applyCustomizerBorder(widget, settings);

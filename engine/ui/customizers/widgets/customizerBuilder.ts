@@ -28,6 +28,7 @@ import type { BuildContext } from "./customizerItems";
 import { getMaterialChoices, getVariantChoices, type SwitcherChoices } from "./switcherChoices";
 import { buildSelectWidget, buildSwatchWidget, type SwitcherElement, styleSwitcher } from "./switcherWidgets";
 import { WidgetImages } from "./widgetImages";
+import type { WidgetText } from "./widgetTexts";
 
 /** Turns the elements of a customizer into widgets, and updates those that exist already. */
 export class CustomizerBuilder {
@@ -44,9 +45,16 @@ export class CustomizerBuilder {
     this.images = new WidgetImages(createMaterialCanvas, getOperationMode);
   }
 
-  /** The widgets of the visible children. Those that have nothing to show are undefined. */
-  build(container: UserInterface, popup: WebComp | undefined): (WebComp | undefined)[] {
-    const context = { popup, fonts: this.fonts, images: this.images };
+  /**
+   * The widgets of the visible children. Those that have nothing to show are undefined. Long texts are left to
+   * `fitTexts`.
+   */
+  build(
+    container: UserInterface,
+    popup: WebComp | undefined,
+    longTexts: WidgetText[],
+  ): (WebComp | undefined)[] {
+    const context = { popup, fonts: this.fonts, images: this.images, longTexts };
     return container.children
       .filter((child) => child.isVisible())
       .map((child) => this.buildWidget(child, context));
@@ -88,7 +96,7 @@ export class CustomizerBuilder {
     if (element instanceof SliderData) return buildSliderWidget(element, context);
     if (element instanceof ImageData) return buildImageWidget(element, context);
     if (element instanceof ContainerData)
-      return buildContainerWidget(element, context, this.build(element, context.popup));
+      return buildContainerWidget(element, context, this.build(element, context.popup, context.longTexts));
     if (element instanceof EmbedData) return buildEmbedWidget(element, context);
     if (element instanceof ColorData) return buildColorPickerWidget(element, context);
     return undefined;

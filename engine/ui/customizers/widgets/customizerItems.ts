@@ -1,8 +1,9 @@
 import type { QeltWebComponent } from "../../elements/qeltWebComponent";
 import type { UserInterface } from "../../model/userInterface";
-import { WebComp, type WebCompProps } from "../../panels/webComp";
+import { WebComp, type WebCompAttributes, type WebCompProps } from "../../panels/webComp";
 import type { PanelFonts } from "../styling/fontFaces";
 import type { WidgetImages } from "./widgetImages";
+import type { WidgetText } from "./widgetTexts";
 
 /** What the builders of single widgets work with. */
 export interface BuildContext {
@@ -10,6 +11,8 @@ export interface BuildContext {
   readonly popup: WebComp | undefined;
   readonly fonts: PanelFonts;
   readonly images: WidgetImages;
+  /** Takes the texts that are shown once all widgets of the panel are built. */
+  readonly longTexts: WidgetText[];
 }
 
 /** A material switcher's widget has the id `<element id>_<reference id>`. */
@@ -30,10 +33,13 @@ export function updateCustomizerItem(
 ): WebComp {
   const widget = findCustomizerItem(parent, id);
   if (widget?.getType() !== options.type) return new WebComp({ ...options, databaseId: id });
-  // An attribute that changes nothing would stay on the element, and later undo what the user has entered since.
+  return updateAttributes(widget, options.webCompAttributes);
+}
+
+/** An attribute that changes nothing would stay on the element, and later undo what the user has entered since. */
+export function updateAttributes(widget: WebComp, attributes: WebCompAttributes = {}): WebComp {
   const { data } = widget.element() as QeltWebComponent;
-  const attributes = Object.entries(options.webCompAttributes ?? {});
-  const changes = attributes.filter(([name, value]) => data[name] !== String(value ?? ""));
+  const changes = Object.entries(attributes).filter(([name, value]) => data[name] !== String(value ?? ""));
   return widget.setWebCompAttributes(Object.fromEntries(changes));
 }
 

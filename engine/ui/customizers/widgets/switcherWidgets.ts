@@ -7,7 +7,6 @@ import { toHexColor } from "../../../textures/settings/expressionColor";
 import { TextureConfig } from "../../../textures/settings/textureConfig";
 import { WebCompData, WebCompType } from "../../elements/vocabulary";
 import { createElement, toRem } from "../../framework/markup";
-import { toShownText } from "../../model/shownText";
 import type { UserInterface } from "../../model/userInterface";
 import type { SwitcherSettings } from "../../model/widgets/switcherSettings";
 import { getSlottedDatabaseId, type WebComp } from "../../panels/webComp";
@@ -22,14 +21,18 @@ import { markAsTarget, styleUniqueTargets } from "../styling/styleTargets";
 import { type BuildContext, updateCustomizerItem } from "./customizerItems";
 import type { SwitcherChoices, SwitcherOption } from "./switcherChoices";
 import { getImageStyle } from "./widgetImages";
+import { showText } from "./widgetTexts";
 
 export type SwitcherElement = UserInterface<SwitcherSettings>;
 
 const SLOT_NAME = "option";
 const PLACEHOLDER_ID = "none";
+/** In characters. A list shows a line of each name. */
+const MAX_LISTED_LENGTH = 1000;
 /** Stands in for the preview of an option that has none yet. It is never changed. */
 const EMPTY_SLOT = new TextureConfig();
 
+const getListedName = (option: SwitcherOption) => option.getName().slice(0, MAX_LISTED_LENGTH);
 const getOptionElements = (widget: WebComp) => widget.getSlots() as HTMLElement[];
 
 export function styleSwitcher(widget: WebComp, element: SwitcherElement, { fonts }: BuildContext): void {
@@ -45,7 +48,7 @@ export function styleSwitcher(widget: WebComp, element: SwitcherElement, { fonts
 // Select
 
 function createSelectOption(option: SwitcherOption, { height, paddingY = 0 }: SwitcherSettings): HTMLElement {
-  const item = createElement("li", "", toShownText(option.getName()));
+  const item = createElement("li", "", getListedName(option));
   item.setAttribute("uuid", option.getDatabaseId());
   item.dir = "auto";
   item.style.height = toRem(height - 2 * paddingY);
@@ -66,9 +69,7 @@ export function buildSelectWidget(
   const current = new Map(getOptionElements(widget).map((item) => [getSlottedDatabaseId(item), item]));
   const items = options.map((option) => {
     const item = current.get(option.getDatabaseId());
-    return item?.textContent === toShownText(option.getName())
-      ? item
-      : createSelectOption(option, element.settings);
+    return item?.textContent === getListedName(option) ? item : createSelectOption(option, element.settings);
   });
   return widget.setChildren(items);
 }
@@ -153,11 +154,12 @@ export function buildSwatchWidget(
     slotName: SLOT_NAME,
     webCompAttributes: {
       selected: selected?.getDatabaseId(),
-      display_name: settings.displayName && selected ? toShownText(selected.getName()) : "Mixed",
       label: element.getName(),
       show_display_name: settings.displayName ? "true" : "",
     },
   });
+  const name = settings.displayName && selected ? selected.getName() : "Mixed";
+  showText(context.longTexts, { widget, attribute: "display_name", text: name });
   const ids = options.length > 0 ? options.map((option) => option.getDatabaseId()) : [PLACEHOLDER_ID];
   if (settings.swatchesNeedUpdate || !equalArrays(ids, getOptionElements(widget).map(getSlottedDatabaseId)))
     widget.setChildren(options.length > 0 ? options.map(createSwatchOption) : [createPlaceholderSwatch()]);

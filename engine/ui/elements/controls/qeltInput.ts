@@ -6,7 +6,7 @@ import { WebCompChangeType } from "../events";
 import { QeltTargetedWebComponent } from "../qeltWebComponent";
 import { getObservedAttributes, WebCompType } from "../vocabulary";
 
-const ATTRIBUTES = ["value", "type", "use_range", "min", "max", "step_count", "label"];
+const ATTRIBUTES = ["value", "type", "use_range", "min", "max", "step_count", "label", "readonly"];
 
 /** Lifts values that lie a rounding error below half a step. */
 const HALF_STEP_TOLERANCE = 1e-10;
@@ -43,8 +43,9 @@ export class QeltInput extends QeltTargetedWebComponent {
   }
 
   update(): void {
-    const { type, step_count, use_range, label, value = "" } = this.data;
+    const { type, step_count, use_range, label, readonly, value = "" } = this.data;
     this.field.ariaLabel = label || null;
+    this.field.readOnly = !!readonly;
     if (type) this.changeType(type);
     for (const bound of ["min", "max"] as const) {
       if (isNullValue(this.data[bound])) continue;
@@ -106,6 +107,7 @@ export class QeltInput extends QeltTargetedWebComponent {
       this.reportText();
     });
     connections.on(field, ["change", "blur"], () => {
+      if (field.readOnly) return;
       if (this.clampValueToRange()) this.report(WebCompChangeType.VALUE, field.valueAsNumber);
       else this.reportText();
     });

@@ -2,7 +2,6 @@ import { SettingsType } from "../../../core/enums";
 import { unwrapTemplateExp, wrapTemplateExp } from "../../../expressions/expressionText";
 import { TypedExpression } from "../../../expressions/typedExpression";
 import type { SettingsClass } from "../fieldGroups";
-import { toShownText } from "../shownText";
 import type { SettingsChange, SettingsRecord } from "../widgetSettings";
 
 export interface LabelFields {
@@ -37,7 +36,7 @@ export function LabelMixin<Base extends SettingsClass>(base: Base) {
 
     /** The text as it is shown. */
     get text(): string {
-      return toShownText(this.expression.value ?? "# Invalid Expression #");
+      return this.expression.value ?? "# Invalid Expression #";
     }
 
     /** Settings that merely carry values need no live expression. */

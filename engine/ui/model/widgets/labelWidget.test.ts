@@ -46,17 +46,6 @@ it.each([
   expect(widget.clone().settings.text).toBe("new");
 });
 
-it("cuts a text that nobody could read", () => {
-  const { settings } = new TextData();
-  const read = (text: string) => {
-    settings.expressionInput = text;
-    return settings.text.length;
-  };
-  const terms = "Terms and conditions. ".repeat(2000);
-  expect(read(terms)).toBe(terms.length);
-  expect(read("a".repeat(2 ** 24))).toBeLessThan(100_000);
-});
-
 it("reports a label that can't be evaluated and never could", () => {
   vi.spyOn(console, "warn").mockReturnValue();
   const { settings } = new TextData();
