@@ -7,7 +7,6 @@ import {
   rmSync,
   statSync,
   truncateSync,
-  writeFileSync,
 } from "node:fs";
 import { readFile, rm } from "node:fs/promises";
 import { basename, dirname, extname, isAbsolute, join, relative, resolve } from "node:path";
@@ -27,13 +26,10 @@ import { limitSize } from "../lib/limitSize";
 import type { UserData } from "../lib/userData";
 import { verifyArchive } from "../lib/verifyArchive";
 import type { HttpClient } from "../shell/hostShell";
+import { ArchiveMark } from "./archiveMark";
 
 /** The suffix of partial downloads; these files are never served. */
 const UNFINISHED = ".part";
-/** The suffix of the file beside an archive that isn't listed: empty if the page has still to list it. */
-const UNLISTED = ".unlisted";
-/** What the file says beside an archive that could not be deleted. */
-const DELETED = "deleted";
 const WRITE_AHEAD = 1024 * 1024;
 
 /** The most that the viewer can read at once. */
@@ -63,10 +59,11 @@ export class ProjectFiles {
     return this.receive({ url, signal, flush: true }, async (unfinished) => {
       // All of this is synchronous, so that no sign-out or deletion comes in between.
       signal.throwIfAborted();
-      const wasDeleted = isDeleted(path);
-      if (!existsSync(path)) writeFileSync(path + UNLISTED, "");
+      const mark = new ArchiveMark(path);
+      const replacesDeleted = mark.state === "deleted";
+      if (!existsSync(path)) mark.set("arrived");
       renameSync(unfinished, path);
-      if (wasDeleted) writeFileSync(path + UNLISTED, "");
+      if (replacesDeleted) mark.set("arrived");
       this.stored.add(path);
       return path;
     });
@@ -189,16 +186,15 @@ export class ProjectFiles {
     return readdirSync(folder).flatMap((name) => {
       const uuid = basename(name, ".qelt3");
       const localFilePath = join(folder, name);
-      if (uuid === name || !isBareIdentifier(uuid) || existsSync(localFilePath + UNLISTED)) return [];
+      if (uuid === name || !isBareIdentifier(uuid) || new ArchiveMark(localFilePath).state) return [];
       if (!this.localDownloadFilePresent(localFilePath)) return [];
       return [{ uuid, localFilePath, storedAt: statSync(localFilePath).mtime }];
     });
   }
 
   removeAllProjectFilesInDirectory(): void {
-    this.removeFiles((path) => !path.endsWith(UNLISTED));
-    // An archive that could not be deleted keeps its sign.
-    this.removeFiles((path) => path.endsWith(UNLISTED) && !existsSync(path.slice(0, -UNLISTED.length)));
+    this.removeFiles((path) => !ArchiveMark.at(path));
+    this.removeMarks(({ archive }) => !existsSync(archive)); // one that could not be deleted keeps its mark
   }
 
   /** Deletes the partial downloads of a killed process. */
@@ -212,11 +208,19 @@ export class ProjectFiles {
    */
   removeUnlistedArchives(list: readonly DownloadedProject[] | null): void {
     const listed = new Set(list?.map(({ uuid }) => `${uuid}.qelt3`));
-    const isListed = (path: string) => !isDeleted(path) && (list === null || listed.has(basename(path)));
-    this.removeFiles((path) => existsSync(path + UNLISTED) && !isListed(path) && !this.stored.has(path));
+    const isListed = ({ archive, state }: ArchiveMark) =>
+      state !== "deleted" && (list === null || listed.has(basename(archive)));
     this.removeFiles((path) => {
-      const archive = path.slice(0, -UNLISTED.length);
-      return path.endsWith(UNLISTED) && (isListed(archive) || !existsSync(archive));
+      const mark = new ArchiveMark(path);
+      return mark.state !== null && !isListed(mark) && !this.stored.has(path);
+    });
+    this.removeMarks((mark) => isListed(mark) || !existsSync(mark.archive));
+  }
+
+  private removeMarks(isWanted: (mark: ArchiveMark) => boolean): void {
+    this.removeFiles((path) => {
+      const mark = ArchiveMark.at(path);
+      return mark !== null && isWanted(mark);
     });
   }
 
@@ -235,12 +239,9 @@ export class ProjectFiles {
   }
 }
 
-const isDeleted = (path: string): boolean =>
-  (statSync(path + UNLISTED, { throwIfNoEntry: false })?.size ?? 0) > 0;
-
 /** Makes sure that a file that can't be deleted now is never listed again: the next user must not see it. */
 function disown(path: string): void {
-  for (const attempt of [() => writeFileSync(path + UNLISTED, DELETED), () => truncateSync(path)]) {
+  for (const attempt of [() => new ArchiveMark(path).set("deleted"), () => truncateSync(path)]) {
     try {
       attempt();
     } catch {
