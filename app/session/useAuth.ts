@@ -7,14 +7,9 @@ import { cancelDownloads } from "../downloads/cancelDownloads";
 import { useReportReachable } from "../platform/connection";
 import type { PlatformBridge } from "../platform/platformBridge";
 import { usePlatform } from "../platform/usePlatform";
-import {
-  adoptFormerOwner,
-  openKnownUsers,
-  readAuthSnapshot,
-  readDownloadsOwners,
-  writeDownloadsOwner,
-} from "./authSnapshot";
+import { openKnownUsers, readAuthSnapshot } from "./authSnapshot";
 import { useAuthStore } from "./authStore";
+import { adoptFormerOwner, claimDownloads, setDownloadsOwner } from "./downloadsOwner";
 import { type Gate, pendingGate } from "./gates";
 
 export type SessionCheck =
@@ -70,7 +65,8 @@ export function createAuth(
     const signOutsBefore = signOuts;
     const check = await fetchSession(platform).catch(() => NO_SESSION);
     if (check.status !== "none") reportReachable(true); // before the first screen chooses by it what to show
-    if (check.status === "authenticated" && signOuts === signOutsBefore) await claimDownloads(check.user.id);
+    if (check.status === "authenticated" && signOuts === signOutsBefore)
+      await claimDownloads(check.user.id, clearLocalData);
     if (signOuts !== signOutsBefore) return NO_SESSION;
     if (check.status === "gated") setPendingSession(check.session);
     if (check.status === "blocked") setPendingSession(check.session, check.url);
@@ -81,14 +77,6 @@ export function createAuth(
     return check;
   }
 
-  /** An expired session leaves its downloads for the user who signs in again, not for somebody else. */
-  async function claimDownloads(userId: string): Promise<void> {
-    const owners = readDownloadsOwners();
-    if (owners.length === 1 && owners[0] === userId) return;
-    if (owners.length === 0 || owners.includes(userId) || (await clearLocalData()))
-      await writeDownloadsOwner(userId);
-  }
-
   /** Resolves to false if the downloads could not be removed: the next check or sign-in tries again. */
   async function clearLocalData(): Promise<boolean> {
     cancelDownloads(queryClient);
@@ -96,7 +84,7 @@ export function createAuth(
       () => true,
       () => false,
     );
-    if (isCleared) await writeDownloadsOwner(null);
+    if (isCleared) await setDownloadsOwner(undefined);
     queryClient.removeQueries(); // the platform may tell the next user something else
     return isCleared;
   }
