@@ -172,6 +172,11 @@ export abstract class MaterialInterface extends LibraryObject<MaterialChange> {
   /** Visits the texture slots in the fixed order of the kind. */
   forEachConfig(_visit: (config: TextureConfig) => void): void {}
 
+  /** Quicker than looking through the slots. */
+  shows(disposed: DisposedTexture): boolean {
+    return this.getTextures().some((texture) => isDisposed(texture, disposed));
+  }
+
   /** Removes the texture from the material and returns whether it was there. */
   clearDisposedTextures(disposed: DisposedTexture): boolean {
     let wasThere = false;

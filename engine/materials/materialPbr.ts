@@ -16,7 +16,7 @@ import {
 } from "../textures/settings/textureConfig";
 import { TextureMapSettings } from "../textures/settings/textureMapSettings";
 import { AlphaMode, MaterialChangeType, MaterialType } from "./materialEnums";
-import { MaterialInterface } from "./materialInterface";
+import { type DisposedTexture, isDisposed, MaterialInterface } from "./materialInterface";
 import * as mapping from "./materialPbrMapping";
 import * as states from "./materialPbrStates";
 import { AmbientOcclussionMapBakerSettings, LightMapBakerSettings } from "./textureBakeSettings";
@@ -367,6 +367,10 @@ export class MaterialPBR extends withFields(MaterialInterface, {
       if (texture !== null) textures.add(texture);
     });
     return [...textures];
+  }
+
+  override shows(disposed: DisposedTexture): boolean {
+    return this.trackedTexturesHelper.some((texture) => isDisposed(texture, disposed));
   }
 
   private textureConfigChangedCb({ type }: TextureConfigChange): void {

@@ -2,8 +2,8 @@ import type { ChangeRecord } from "../../core/model/changeRecord";
 import { LibraryObject } from "../../core/model/libraryObject";
 import { Signal } from "../../core/signal";
 import { type Recorder, runEdit, type UndoRedo } from "../../core/undoRedo";
-import { getNextKey, insertKey } from "../../core/values/mapOrder";
 import { mapValues } from "../../core/values/mapValues";
+import { OrderedMap } from "../../core/values/orderedMap";
 import type { Expression } from "../../expressions/expression";
 import type { ExportObjectData } from "../../scene/plugin/exportObjectData";
 import type { Plugin } from "../../scene/plugin/plugin";
@@ -32,7 +32,7 @@ export type AnimationChangeType = (typeof AnimationChangeType)[keyof typeof Anim
 export type AnimationChange = ChangeRecord<Animation, AnimationChangeType>;
 
 /** The channels of one object by property path, which is a state-field key. */
-export type ChannelMap = Map<string, KeyframeChannel>;
+export type ChannelMap = OrderedMap<string, KeyframeChannel>;
 
 export interface KeyframeEdit extends KeyframeFields {
   readonly plugin: Plugin;
@@ -52,7 +52,7 @@ export class Animation extends LibraryObject<AnimationChange> {
   private pPlaybackType: AnimationPlaybackType = AnimationPlaybackType.Single;
   private pSpeed = 1;
   private pEditedTime = 0;
-  private pChannels = new Map<Plugin, ChannelMap>();
+  private readonly pChannels = new OrderedMap<Plugin, ChannelMap>();
 
   constructor(
     private pName = "Animation 1",
@@ -173,8 +173,7 @@ export class Animation extends LibraryObject<AnimationChange> {
   }
 
   getNextPluginInMap(plugin: Plugin): Plugin | null {
-    const plugins = this.getAllAnimatedPlugins();
-    return this.contains(plugin) ? (plugins[plugins.indexOf(plugin) + 1] ?? null) : null;
+    return this.pChannels.getNext(plugin);
   }
 
   getKeyframes(): KeyframesMap {
@@ -182,7 +181,7 @@ export class Animation extends LibraryObject<AnimationChange> {
   }
 
   getChannelsByPlugin(plugin: Plugin): Map<string, Keyframe[]> {
-    return listKeyframes(this.pChannels.get(plugin) ?? new Map());
+    return listKeyframes(this.pChannels.get(plugin) ?? new OrderedMap());
   }
 
   getValues(time = this.pEditedTime): Map<Plugin, Map<string, KeyframeValue>> {
@@ -206,7 +205,7 @@ export class Animation extends LibraryObject<AnimationChange> {
   /** Changes the key at exactly that time, or adds one. A newly animated object goes first unless `before` is given. */
   setKeyframe(undoredo: Recorder, edit: KeyframeEdit, before?: Plugin | null): Keyframe {
     const { plugin, path, time } = edit;
-    const channels = this.pChannels.get(plugin) ?? new Map<string, KeyframeChannel>();
+    const channels = this.pChannels.get(plugin) ?? new OrderedMap<string, KeyframeChannel>();
     if (!this.contains(plugin)) {
       const next = before ?? this.pChannels.keys().next().value;
       runEdit(
@@ -239,11 +238,11 @@ export class Animation extends LibraryObject<AnimationChange> {
       }
       for (const [path, channel] of [...channels]) {
         if (!channel.isEmpty()) continue;
-        const next = getNextKey(channels, path);
+        const next = channels.getNext(path);
         runEdit(
           undoredo,
           () => channels.delete(path),
-          () => insertKey(channels, path, channel, next),
+          () => channels.insert(path, channel, next),
         );
       }
     }
@@ -288,7 +287,7 @@ export class Animation extends LibraryObject<AnimationChange> {
     before?: Plugin | null,
   ): void {
     if (this.contains(plugin)) return;
-    const channels: ChannelMap = new Map();
+    const channels: ChannelMap = new OrderedMap();
     for (const [path, keys] of keyframes)
       if (keys.length > 0) this.addAndBindChannel(null, channels, path, keys);
     if (channels.size > 0) this.atomicAddPlugin(plugin, channels, before);
@@ -327,17 +326,7 @@ export class Animation extends LibraryObject<AnimationChange> {
 
   /** Appends the object unless `before` is animated. */
   atomicAddPlugin(plugin: Plugin, channels: ChannelMap, before?: Plugin | null): void {
-    if (!before || !this.contains(before)) {
-      this.pChannels.set(plugin, channels);
-      return;
-    }
-    const entries = [...this.pChannels];
-    entries.splice(
-      entries.findIndex(([other]) => other === before),
-      0,
-      [plugin, channels],
-    );
-    this.pChannels = new Map(entries);
+    this.pChannels.insert(plugin, channels, before);
   }
 
   addAndBindChannel(

@@ -54,7 +54,9 @@ function getTextureConfigs({ settings }: UserInterface): TextureConfig[] {
 /** Takes a texture that is leaving the library out of everything that refers to it. */
 export function releaseTexture(library: SceneLibrary, disposal: TextureDisposal): void {
   const { texture, undoredo } = disposal;
-  const materials = [...library.materials.getAll(), ...library.groundPlane.getMaterialList()];
+  const materials = [...library.materials.getAll(), ...library.groundPlane.getMaterialList()].filter(
+    (material) => material.shows(disposal),
+  );
   const { imageOptions } = library.rendererSettings.background;
   const hotspots = library.getAllRecursive().filter(isHotspot);
   const sources: Required<TextureSources> = {

@@ -1,12 +1,12 @@
 import { LibraryBase, type Named } from "../../core/model/libraryBase";
 import type { LibraryObject } from "../../core/model/libraryObject";
 import { type Recorder, runEdit } from "../../core/undoRedo";
-import { getNextKey, insertKey } from "../../core/values/mapOrder";
 import { nextAvailableName } from "../../core/values/nextAvailableName";
+import { OrderedMap } from "../../core/values/orderedMap";
 
 /** A library whose entries are keyed by database id, in insertion order. */
 export abstract class KeyedLibrary<Entry extends LibraryObject & Named> extends LibraryBase<Entry> {
-  protected readonly entries = new Map<string, Entry>();
+  protected readonly entries = new OrderedMap<string, Entry>();
 
   getAll(): Entry[] {
     return [...this.entries.values()];
@@ -43,12 +43,12 @@ export abstract class KeyedLibrary<Entry extends LibraryObject & Named> extends 
 
   /** The following entry. */
   getNextObject(entry: Entry): Entry | null {
-    return this.getById(getNextKey(this.entries, entry.databaseId) ?? "");
+    return this.getById(this.entries.getNext(entry.databaseId) ?? "");
   }
 
   /** Appends the entry unless `before` is in the library. Emits nothing. */
   protected insert(entry: Entry, before: Entry | null = null): void {
-    insertKey(this.entries, entry.databaseId, entry, before?.databaseId);
+    this.entries.insert(entry.databaseId, entry, before?.databaseId);
   }
 
   abstract atomicRemove(entry: Entry): void;

@@ -1,7 +1,7 @@
 import { LibraryBase } from "../../core/model/libraryBase";
 import { Signal } from "../../core/signal";
 import { type Recorder, runEdit } from "../../core/undoRedo";
-import { getNextKey, insertKey } from "../../core/values/mapOrder";
+import { OrderedMap } from "../../core/values/orderedMap";
 import { MATCAP_WHITE_TEXTURE } from "../../materials/builtInTextures";
 import type { MaterialChange, MaterialInterface } from "../../materials/materialInterface";
 import { MaterialMatcap } from "../../materials/materialMatcap";
@@ -32,7 +32,7 @@ export class MaterialLibrary extends LibraryBase<MaterialInterface> {
   /** Emits while the material is still in the library. */
   readonly sigMaterialRemoved = new Signal<MaterialInterface>();
   /** The members, each with the name it is counted under. */
-  private readonly materials = new Map<MaterialInterface, string>();
+  private readonly materials = new OrderedMap<MaterialInterface, string>();
   private readonly firstById = new Map<string, MaterialInterface>();
   private names = new NameCounter();
 
@@ -66,12 +66,12 @@ export class MaterialLibrary extends LibraryBase<MaterialInterface> {
 
   /** The material that an undo puts a removed one in front of. */
   getNextObject(material: MaterialInterface): MaterialInterface | null {
-    return getNextKey(this.materials, material);
+    return this.materials.getNext(material);
   }
 
   atomicAdd(material: MaterialInterface, before: MaterialInterface | null = null): void {
     if (!this.contains(material)) {
-      insertKey(this.materials, material, material.getName(), before);
+      this.materials.insert(material, material.getName(), before);
       this.names.add(material.getName());
       if (!this.firstById.has(material.databaseId)) this.firstById.set(material.databaseId, material);
       material.sigChange?.connect(this.followName, this);

@@ -62,11 +62,18 @@ export class SelectionLibrary extends KeyedLibrary<PluginSelection> {
   }
 
   removePluginFromAll(object: Plugin, undoredo?: Recorder): void {
-    for (const selection of this.getByPlugin(object)) {
+    this.removePluginsFromAll(new Set([object]), undoredo);
+  }
+
+  /** In one step for each selection, since its undo restores all members. */
+  removePluginsFromAll(objects: ReadonlySet<Plugin>, undoredo?: Recorder): void {
+    for (const selection of this.getAll()) {
       const members = selection.getObjects();
+      const removed = members.filter((member) => objects.has(member));
+      if (removed.length === 0) continue;
       runEdit(
         undoredo,
-        () => selection.removeObject(object),
+        () => selection.removeObjects(removed),
         () => selection.setObjects(members),
       );
     }

@@ -20,7 +20,9 @@ function getMentionedItems(interaction: Interaction): unknown[] {
  * For each sub-library, a superset of the objects that it refers to. Taking an object out of a library looks at all of
  * its entries, so edits of many objects ask this first.
  */
-export function getReferencedObjects(library: SceneLibrary): Record<Referrer, ReadonlySet<unknown>> {
+export function getReferencedObjects(
+  library: SceneLibrary,
+): Record<Referrer | "pluginSelections", ReadonlySet<unknown>> {
   return {
     uiLibrary: library.uiLibrary.getReferencedPlugins(),
     animations: new Set(library.animations.getAllAnimatedPlugins()),
@@ -30,13 +32,7 @@ export function getReferencedObjects(library: SceneLibrary): Record<Referrer, Re
   };
 }
 
-const REFERRERS = [
-  "uiLibrary",
-  "animations",
-  "interactions",
-  "pluginSelections",
-  "transformationStates",
-] as const;
+const REFERRERS = ["uiLibrary", "animations", "interactions", "transformationStates"] as const;
 type Referrer = (typeof REFERRERS)[number];
 
 /** Drops all references to objects that are about to be removed. */
@@ -54,6 +50,7 @@ export function dropReferences(
     replaceInAR(library, object, "", undoredo);
     if (highlighted.has(object)) library.highlightController.remove(object);
   }
+  library.pluginSelections.removePluginsFromAll(objects, undoredo);
   removeSkinsWithBones(library, objects, undoredo);
   dropClippingTargets(library, objects, undoredo);
 }

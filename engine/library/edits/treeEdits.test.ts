@@ -163,6 +163,39 @@ describe("tree edits", () => {
     expect(linksThatAre(true)).toEqual([]);
   });
 
+  it("brings many objects back in order, with all that is listed of them, at a cost that grows with their number", () => {
+    const objects = Array.from({ length: 400 }, (_, i) => {
+      const paint = material(`Paint ${i}`);
+      paint.colorConfig.texture = new TestTexture({ name: `Image ${i}` });
+      return mesh(`Box ${i}`, paint);
+    });
+    const scene = new TestScene(...objects);
+    const [selection, animation] = [new PluginSelection("S", null, objects), new Animation()];
+    scene.pluginSelections.add(selection);
+    scene.animations.add(animation);
+    for (const object of objects.toReversed())
+      animation.setKeyframe(null, { plugin: object, path: "position_x", time: 0, value: 1 });
+    const list = () =>
+      [
+        scene,
+        scene.materials,
+        scene.textures,
+        { getAll: () => selection.getObjects() },
+        { getAll: () => animation.getAllAnimatedPlugins() },
+      ].map((library) => names(library.getAll()));
+    const before = list();
+
+    const removed = objects.filter((_, i) => i % 2 === 0);
+    scene.removeAll(removed, scene.history);
+    expect(list().map(({ length }) => length)).toEqual([200, 200, 200, 200, 200]);
+    const writes = [vi.spyOn(Map.prototype, "set"), vi.spyOn(Set.prototype, "add")];
+    scene.undo();
+    const count = writes.reduce((sum, { mock }) => sum + mock.calls.length, 0);
+    for (const write of writes) write.mockRestore();
+    expect(list()).toEqual(before);
+    expect(count / removed.length).toBeLessThan(100);
+  });
+
   it("shows a removed variant again on undo", () => {
     const variants = switcher("S", mesh("A"), mesh("B"));
     const scene = new TestScene(variants);

@@ -1,0 +1,38 @@
+import { expect, test } from "vitest";
+import { MersenneTwister } from "../math/mersenneTwister";
+import { OrderedMap } from "./orderedMap";
+
+test("keys go in front of others, whenever the order is read", () => {
+  const random = new MersenneTwister(1);
+  const map = new OrderedMap<string, number>();
+  let expected: string[] = [];
+  for (let i = 0; i < 2000; i++) {
+    const place = random.randomUInt(expected.length + 1);
+    const next = expected[place] ?? null;
+    if (next !== null && random.random() < 0.3) {
+      map.delete(next);
+      expected = expected.toSpliced(place, 1);
+    } else {
+      map.insert(`key ${i}`, i, next);
+      expected = expected.toSpliced(place, 0, `key ${i}`);
+    }
+    if (i % 50 > 0) continue;
+    expect([...map.keys()]).toEqual(expected);
+    expect([...map]).toEqual(expected.map((key) => [key, map.get(key)]));
+    expect(expected.map((key) => map.getNext(key))).toEqual([...expected.slice(1), null]);
+  }
+});
+
+test("a key whose next one is gone goes last", () => {
+  const map = new OrderedMap([["a", 1]]);
+  map.insert("b", 2, "gone");
+  map.insert("c", 3, null);
+  const seen: string[] = [];
+  map.forEach((_, key) => {
+    seen.push(key);
+  });
+  expect([seen, [...map.values()]]).toEqual([
+    ["a", "b", "c"],
+    [1, 2, 3],
+  ]);
+});
