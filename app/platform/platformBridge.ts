@@ -36,7 +36,8 @@ export interface PlatformBridge {
     deleteAccount(accountId: string): Promise<void>;
     launchLogin(options?: { readonly target?: LoginTarget }): Promise<void>;
     closeLogin(): Promise<void>;
-    onSessionEstablished(callback: () => void): Unsubscribe;
+    /** Calls back with `true` after a link that confirms an e-mail address, which may leave nobody signed in. */
+    onSessionEstablished(callback: (isUncertain?: boolean) => void): Unsubscribe;
     onAuthError(callback: (code: CallbackError) => void): Unsubscribe;
     onLoginSurfaceDismissed(callback: () => void): Unsubscribe;
     nativeEmail?(request: NativeAuthRequest): Promise<NativeAuthResult>;

@@ -29,7 +29,11 @@ let lostChecks: number;
 let calls: string[];
 let inAppResult: NativeAuthResult;
 let launch: () => Promise<void>;
-let events: { established: () => void; error: (code: CallbackError) => void; dismissed: () => void };
+let events: {
+  established: (isUncertain?: boolean) => void;
+  error: (code: CallbackError) => void;
+  dismissed: () => void;
+};
 let flow: SignInFlow;
 let stopListening: () => void;
 
@@ -194,6 +198,16 @@ it.each([1, 9])(
     }
   },
 );
+
+it("checks the session once, without an error, after an e-mail address was confirmed", async () => {
+  events.established(true);
+  await pass(10);
+  expect([checks, flow.store.getState().error]).toEqual([1, null]);
+  check = signedIn;
+  events.established(true);
+  await pass(0);
+  expect([checks, calls]).toEqual([2, ["close"]]);
+});
 
 it("creates the account that wasn't found, and saves the missing profile data", async () => {
   inAppResult = unfound;

@@ -67,7 +67,9 @@ export class SignInFlow {
     };
     document.addEventListener("visibilitychange", onVisible);
     const unsubscribe = [
-      this.auth.onSessionEstablished(() => void this.enterNewSession()),
+      this.auth.onSessionEstablished((isUncertain) => {
+        void (isUncertain ? this.finishIfSignedIn() : this.enterNewSession());
+      }),
       this.auth.onAuthError((code) => this.stopWaiting({ kind: "callback", code })),
       this.auth.onLoginSurfaceDismissed(() => void this.checkDismissal()),
       () => document.removeEventListener("visibilitychange", onVisible),

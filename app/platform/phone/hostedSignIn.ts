@@ -25,9 +25,9 @@ interface Attempt {
 export class HostedSignIn {
   readonly authError = new Listeners<CallbackError>();
   readonly surfaceDismissed = new Listeners();
-  private readonly sessionEstablished = new Listeners();
-  /** The link that started the app was followed before the sign-in screen could listen. */
-  private isSessionUnheard = false;
+  private readonly sessionEstablished = new Listeners<boolean>();
+  /** The link that started the app has confirmed an e-mail address before the sign-in screen could listen. */
+  private isConfirmationUnheard = false;
   private attempt: Attempt | null = null;
 
   constructor(
@@ -35,9 +35,9 @@ export class HostedSignIn {
     private readonly plugins: PhonePlugins,
   ) {}
 
-  readonly onSessionEstablished = (callback: () => void): Unsubscribe => {
+  readonly onSessionEstablished = (callback: (isUncertain?: boolean) => void): Unsubscribe => {
     const unsubscribe = this.sessionEstablished.add(callback);
-    if (this.isSessionUnheard) this.announceSession();
+    if (this.isConfirmationUnheard) this.announceConfirmation();
     return unsubscribe;
   };
 
@@ -75,6 +75,11 @@ export class HostedSignIn {
     await this.closeBrowser();
   }
 
+  /** For a sign-out: the next sign-in screen has nothing to learn from an earlier confirmation. */
+  forgetConfirmation(): void {
+    this.isConfirmationUnheard = false;
+  }
+
   /** Follows a link to the platform's website that the device opened with this app. */
   async openPlatformLink(link: string): Promise<void> {
     if (!URL.canParse(link)) return;
@@ -87,7 +92,7 @@ export class HostedSignIn {
         this.authError.notify("auth_failed");
         return;
       }
-      this.announceSession();
+      this.announceConfirmation();
     } else if (pathname.startsWith("/restore-password")) {
       await this.plugins.Browser.open({ url: link, presentationStyle: "fullscreen" }).catch(() => {});
     }
@@ -100,7 +105,7 @@ export class HostedSignIn {
     if (callback.kind !== "code") {
       this.authError.notify(callback.kind === "error" ? callback.code : "unknown");
     } else if (await this.exchange(callback.code)) {
-      this.announceSession();
+      this.sessionEstablished.notify(false);
     } else {
       this.authError.notify("auth_failed");
     }
@@ -115,8 +120,8 @@ export class HostedSignIn {
     }
   }
 
-  private announceSession(): void {
-    this.isSessionUnheard = !this.sessionEstablished.notify();
+  private announceConfirmation(): void {
+    this.isConfirmationUnheard = !this.sessionEstablished.notify(true);
   }
 
   /** Makes the hosted page ask for an account instead of reusing the last one. */

@@ -254,9 +254,10 @@ it("follows the device's network and the platform's links from the start", async
   expect(events).toEqual(["established"]);
 });
 
-it("keeps the session that the app was started for until the sign-in screen listens", async () => {
+it("keeps the confirmation that the app was started for until the sign-in screen listens", async () => {
+  const url = `${origin}/api/auth/email-verification/abc`;
   phone = new FakePhone("android");
-  phone.emit("appUrlOpen", { url: `${origin}/api/auth/email-verification/abc` });
+  phone.emit("appUrlOpen", { url });
   const { init, auth } = phoneBridge(phone.shell);
   await init();
   await settle();
@@ -264,5 +265,24 @@ it("keeps the session that the app was started for until the sign-in screen list
   const [first, second] = [vi.fn(), vi.fn()];
   auth.onSessionEstablished(first);
   auth.onSessionEstablished(second);
-  expect([first.mock.calls.length, second.mock.calls.length]).toEqual([1, 0]);
+  expect([first.mock.calls, second.mock.calls]).toEqual([[[true]], []]);
+});
+
+it.each([
+  ["confirmation", `${origin}/api/auth/email-verification/abc`],
+  ["sign-in", "orbiden-manager://auth/callback?code=c1"],
+])("forgets an unheard %s by the next sign-out", async (_, url) => {
+  const phone = new FakePhone();
+  const { init, auth } = phoneBridge(phone.shell);
+  await init();
+  await auth.launchLogin();
+  phone.emit("appUrlOpen", { url });
+  await phone.settle();
+  const loggedOut = auth.logout();
+  await phone.settle();
+  await vi.advanceTimersByTimeAsync(5000);
+  await loggedOut;
+  const listener = vi.fn();
+  auth.onSessionEstablished(listener);
+  expect(listener).not.toHaveBeenCalled();
 });

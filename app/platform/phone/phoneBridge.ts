@@ -90,6 +90,7 @@ export function phoneBridge(shell: PhoneShell): PlatformBridge {
     await plugins.AuthCookies.clearOrbiden().catch(() => {});
     if (await isAvailable(plugins.GoogleSignIn)) await plugins.GoogleSignIn.signOut().catch(() => {});
     nativeSignIn.forgetTicket();
+    hostedSignIn.forgetConfirmation();
   }
 
   return {
