@@ -197,6 +197,35 @@ it("shows another project in the same element when its model changes, with the p
   expect(outcome).toEqual({ objects: [], model: shortId, canvases: 1 });
 });
 
+it.each(["before", "after"])(
+  "follows a frame to the project that Back restores, shown %s the page listens",
+  async (order) => {
+    page = await site.open(FRAME);
+    const other = SAMPLE_PROJECTS.find(({ id, view }) => id !== LAMP.id && !view.restricted);
+    const shortId = uuidToShortId(other?.id ?? "");
+    /** Uses a new client, while the frame's former viewer may still answer. */
+    const show = (project: string) =>
+      page.evaluate(async (src) => {
+        Object.assign(document.getElementById("viewer") ?? {}, { src });
+        const client = new QeltModelApi("viewer");
+        await client.init();
+        return client.projectInfo?.modelIdBase62;
+      }, `${site.platformUrl}/p/${project}`);
+    expect(await show(shortId)).toBe(shortId);
+
+    await page.goto("about:blank");
+    await page.goBack({ waitUntil: "commit" });
+    if (order === "before") await page.frameLocator("#viewer").locator("[data-scene-shown]").waitFor();
+    await site.loadClient(page);
+    await api.init();
+    expect([await page.evaluate(() => viewer.projectInfo?.modelIdBase62), await api.getObjects()]).toEqual([
+      shortId,
+      [],
+    ]);
+    for (const project of [LAMP.shortId, shortId]) expect(await show(project)).toBe(project);
+  },
+);
+
 it("gives an id to a frame whose URL has none", async () => {
   page = await site.open('<iframe id="viewer" src="PLATFORM/empty" width="48" height="36"></iframe>');
   const body = '<body><script type="module" src="/share.js"></script>';

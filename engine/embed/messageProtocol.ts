@@ -11,6 +11,14 @@ export interface ApiMessage {
   readonly ok?: boolean;
   readonly data?: unknown;
   readonly error?: string;
+  /** Set in the "isReady" messages of a viewer that the browser has restored, whose id the host page may not know. */
+  readonly isRestored?: true;
+}
+
+/** Whether the browser has restored this page, as after Back. The `src` of its frame may name another one. */
+export function isRestored(): true | undefined {
+  const [visit] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
+  return (visit && visit.type !== "navigate") || undefined;
 }
 
 /** Logs the failure of an operation and returns the string that the host page gets. */

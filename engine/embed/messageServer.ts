@@ -2,7 +2,7 @@ import { deployment } from "../core/platform/deployment";
 import type { App } from "../viewer/app";
 import type { ApiContext } from "./apiContext";
 import { API_READY_REQUEST_ID, postMessageWithTransfer } from "./apiMessages";
-import { type ApiMessage, describeFailure, reportFailure } from "./messageProtocol";
+import { type ApiMessage, describeFailure, isRestored, reportFailure } from "./messageProtocol";
 import { ACCOUNT_REQUESTS } from "./requests/requestChecks";
 
 type Operations = Readonly<Record<string, (request: never) => unknown>>;
@@ -14,7 +14,7 @@ export function postLoadFailure(apiId: string | null, reason: unknown): void {
   if (window.parent === window) return;
   postMessageWithTransfer(window.parent, {
     ...{ qelt_uuid: apiId, requestId: API_READY_REQUEST_ID, method: "isReady" },
-    ...{ ok: false, error: describeFailure("isReady", reason) },
+    ...{ ok: false, error: describeFailure("isReady", reason), isRestored: isRestored() },
   });
 }
 
@@ -38,14 +38,17 @@ export function listenForMessages({ app, apiId }: ApiContext, api: Operations): 
   }
 
   app.connections.on(window, "message", async ({ data: message, source, origin }) => {
-    if (source !== window.parent || message?.ok !== true || message.qelt_uuid !== apiId) return;
+    if (source !== window.parent || message?.ok !== true) return;
+    // A page that expects another project than the browser has restored learns the id from the reply.
+    const wasRestored = message.method === "isReady" ? isRestored() : undefined;
+    if (message.qelt_uuid !== apiId && !wasRestored) return;
     const { requestId, data } = message as ApiMessage;
     const method = typeof message.method === "string" ? message.method : "";
     // An opaque origin can't be named as a target.
     const reply = (outcome: Partial<ApiMessage>) =>
       postMessageWithTransfer(
         window.parent,
-        { qelt_uuid: apiId, requestId, method, ...outcome },
+        { qelt_uuid: apiId, requestId, method, isRestored: wasRestored, ...outcome },
         origin === "null" ? "*" : origin,
       );
     try {

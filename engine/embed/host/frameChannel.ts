@@ -11,6 +11,18 @@ interface PendingRequest {
   reject(error: unknown): void;
 }
 
+/** Frames whose new `src` hasn't loaded yet: their former page may still send messages. */
+const changing = new WeakSet<EventTarget>();
+
+function watchFrames(document: Document): void {
+  const onChange = (changes: MutationRecord[]) => {
+    for (const { target } of changes) changing.add(target);
+  };
+  new MutationObserver(onChange).observe(document, { subtree: true, attributeFilter: ["src"] });
+  document.addEventListener("load", ({ target }) => target && changing.delete(target), true);
+}
+if (globalThis.document) watchFrames(document);
+
 /** Returns the id that the viewer derives from the same URL. A frame that has none is reloaded with a new one. */
 function findOrAssignApiId(frame: HTMLIFrameElement): string {
   if (!frame.src) throw new Error("The viewer's frame has no src.");
@@ -84,7 +96,11 @@ export class FrameChannel implements ViewerChannel {
   }
 
   private readonly receive = ({ data: message, source }: MessageEvent<ApiMessage | null>): void => {
-    if (message?.qelt_uuid !== this.apiId || source !== this.element.contentWindow) return;
+    if (!message || source !== this.element.contentWindow) return;
+    if (message.qelt_uuid !== this.apiId) {
+      if (!message.isRestored || changing.has(this.element)) return;
+      this.apiId = message.qelt_uuid;
+    }
     const { requestId, method, ok, data, error } = message;
     const request = this.pending.get(requestId);
     this.pending.delete(requestId);

@@ -1,6 +1,7 @@
 import { uuidToUuidBase62 } from "../../core/uuid";
 import type { ApiContext } from "../apiContext";
 import { API_READY_REQUEST_ID, postMessageWithTransfer } from "../apiMessages";
+import { isRestored } from "../messageProtocol";
 
 export interface ApiReadyInfo {
   readonly projectName?: string;
@@ -27,6 +28,7 @@ export const readinessOperations = {
       method: "isReady",
       ok: true,
       data,
+      isRestored: isRestored(),
     });
     postMessageWithTransfer(window.parent, {
       qelt_uuid: apiId,
