@@ -12,9 +12,13 @@ import { ref } from "../../interactions/testing/testParts";
 import { TextureLibrary } from "../../library/collections/textureLibrary";
 import { SceneLibrary } from "../../library/sceneLibrary";
 import { TestProject } from "../../loading/testing/testProject";
+import { MaterialPBR } from "../../materials/materialPbr";
 import type { Hotspot } from "../../objects/hotspot/hotspot";
+import { PrimitiveBox } from "../../objects/primitives/primitiveBox";
 import { createEnvironment } from "../../render/testing/testRenderer";
 import type { ObjectSwitcher } from "../../scene/groups/objectSwitcher";
+import type { Plugin } from "../../scene/plugin/plugin";
+import { PluginSelection } from "../../scene/selection/pluginSelection";
 import { Selection } from "../../scene/selection/selection";
 import { createTextureFromFile } from "../../textures/createTextureFromFile";
 import { readTestFile } from "../../textures/testing/testFile";
@@ -434,6 +438,41 @@ it("tells screen readers what is chosen, and from which list", async () => {
   await page.getByRole("option", { name: "Ink" }).click();
   await expect.element(page.getByRole("option", { name: "Ink", selected: true })).toBeVisible();
   expect(page.getByRole("option", { name: "Moss", selected: true }).elements()).toEqual([]);
+});
+
+it("marks and names a choice only while all its objects share it", async () => {
+  await open();
+  const pedestal = object<Plugin>("Pedestal");
+  const plinth = new PrimitiveBox();
+  plinth.setName("Plinth");
+  app.library.add(plinth);
+  for (const material of pedestal.getMaterialList()) plinth.addMaterialToList(null, material);
+  const both = new PluginSelection("Both", null, [pedestal, plinth]);
+  app.library.pluginSelections.add(both);
+  for (const name of ["finish", "coneFinish"]) element(name).setReferenceObject(both);
+  const getMarked = (name: string) => [...find(name).children].filter((each) => each.ariaSelected === "true");
+  const shown = () => [
+    getMarked("finish").map((swatch) => (swatch as HTMLElement).title),
+    getMarked("coneFinish").map((option) => option.textContent),
+    find("coneFinish", ".qelt-select_button-text").textContent,
+  ];
+  const choose = (...state: [object: string, material: string][]) =>
+    app.api.setConfigurationState({
+      state: state.map(([object, active_material]) => ({ object, active_material })),
+    });
+  const expectShown = (...names: string[]) => expect.poll(shown).toEqual([names, names, names.join()]);
+
+  choose(["Pedestal", "Ink"], ["Plinth", "Ink"]);
+  await expectShown("Ink");
+  choose(["Plinth", "Sand"]);
+  await expectShown();
+  choose(["Pedestal", "Sand"]);
+  await expectShown("Sand");
+  // One that an interaction has given them isn't among the options.
+  const gilt = new MaterialPBR();
+  app.library.materials.add(gilt);
+  for (const each of both.getObjects()) each.setActiveMaterial(null, gilt, "temporal");
+  await expectShown();
 });
 
 it("keeps the fonts of an element to itself, and its styles from looking at the page around it", async () => {

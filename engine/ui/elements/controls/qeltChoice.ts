@@ -14,10 +14,12 @@ export abstract class QeltChoice extends QeltWebComponent {
   protected abstract readonly optionClass: string;
   private readonly optionListeners = new Listeners();
 
+  /** Without an option nothing is marked, unless `selected` names one that may still come. */
   setActiveItem(option: HTMLElement | undefined): void {
-    if (!option) return;
-    this.data.selected = getUuid(option);
+    if (option) this.data.selected = getUuid(option);
+    else if (this.data.selected) return;
     for (const other of this.getOptions()) markActive(other, other === option);
+    this.showActiveItem(option);
   }
 
   /** Only clicks on options are reported. */
@@ -47,6 +49,8 @@ export abstract class QeltChoice extends QeltWebComponent {
     super.disconnectedCallback();
     this.optionListeners.removeAll();
   }
+
+  protected abstract showActiveItem(option: HTMLElement | undefined): void;
 
   protected getSelectedOption(): HTMLElement | undefined {
     return this.getOptions().find((option) => option.getAttribute("uuid") === this.data.selected);

@@ -47,13 +47,6 @@ export class QeltSelect extends QeltChoice {
     if (open) this.placeList(this.getSelectedOption());
   }
 
-  override setActiveItem(option: HTMLElement | undefined): void {
-    if (!option) return;
-    super.setActiveItem(option);
-    this.buttonText.textContent = option.textContent;
-    if (this.wrapper.classList.contains("open")) this.placeList(option);
-  }
-
   override onSlotChange(): void {
     super.onSlotChange();
     for (const option of this.getOptions()) option.tabIndex = -1;
@@ -79,6 +72,11 @@ export class QeltSelect extends QeltChoice {
 
   override getCustomStyles(): string {
     return super.getCustomStyles() + CONTENT_BOX_FRAME;
+  }
+
+  protected showActiveItem(option: HTMLElement | undefined): void {
+    this.buttonText.textContent = option?.textContent ?? "";
+    if (this.wrapper.classList.contains("open")) this.placeList(option);
   }
 
   protected override choose(option: HTMLElement): void {

@@ -29,12 +29,6 @@ export class QeltSwatch extends QeltChoice {
     };
   }
 
-  override setActiveItem(option: HTMLElement | undefined): void {
-    super.setActiveItem(option);
-    // The focus stays on the row.
-    if (option) this.getPart(".qelt-swatch").ariaActiveDescendantElement = option;
-  }
-
   update(): void {
     const { display_name = "", show_display_name, label } = this.data;
     this.getPart(".qelt-swatch").ariaLabel = label || null;
@@ -51,6 +45,11 @@ export class QeltSwatch extends QeltChoice {
   override connectedCallback(): void {
     super.connectedCallback();
     this.connections.on(this.getPart(".qelt-swatch"), "mouseleave", (event) => this.onLeave(event));
+  }
+
+  /** The focus stays on the row. */
+  protected showActiveItem(option: HTMLElement | undefined): void {
+    this.getPart(".qelt-swatch").ariaActiveDescendantElement = option ?? null;
   }
 
   override getCustomStyles(): string {
