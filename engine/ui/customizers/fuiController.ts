@@ -97,7 +97,7 @@ export class FuiController {
       this.updatePopupPosition(floatingUi, customizer),
     );
     const onInput = (event: Event) => {
-      this.binder.isTouched = event instanceof PointerEvent && event.pointerType === "touch";
+      this.binder.painter.isTouched = event instanceof PointerEvent && event.pointerType === "touch";
     };
     this.connections.on(window, ["pointerdown", "pointermove", "keydown"], onInput, { capture: true }); // the widgets stop it
     this.connections.connect(library.interactions.sigUiActionRequest, (request) => {
@@ -129,7 +129,7 @@ export class FuiController {
       mode: this.options.getOperationMode(),
     });
     this.fitTexts();
-    this.binder.repaintHover();
+    this.binder.painter.repaint();
     this.setOrder(order);
     popup.setAttribute("selectedchild", "update");
     this.fonts.declare();

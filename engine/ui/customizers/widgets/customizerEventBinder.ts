@@ -5,49 +5,28 @@ import type { AnalyticsLogger } from "../../../interactions/runtime/viewerServic
 import type { SceneLibrary } from "../../../library/sceneLibrary";
 import type { ObjectSwitcher } from "../../../scene/groups/objectSwitcher";
 import type { WebCompChange } from "../../elements/events";
-import { getUuid } from "../../elements/qeltWebComponent";
 import type { UserInterface } from "../../model/userInterface";
-import { MIXIN_TYPE } from "../../model/vocabulary";
 import type { WidgetSettings } from "../../model/widgetSettings";
 import type { Customizer } from "../../model/widgets/customizer";
 import { MaterialSwitcherData } from "../../model/widgets/materialSwitcherData";
-import { ObjectSwitcherData, ObjectSwitcherDataSettings } from "../../model/widgets/objectSwitcherData";
+import { ObjectSwitcherData } from "../../model/widgets/objectSwitcherData";
 import type { WebComp } from "../../panels/webComp";
 import type { WebCompPopup } from "../../panels/webCompPopup";
 import { CUSTOMIZER_MODE } from "../customizerMode";
-import {
-  applyBackgroundStyle,
-  applyFontColorStyle,
-  type BackgroundSettings,
-  type FontStyleSettings,
-  paintFocusBackground,
-  paintHoverBackground,
-  paintHoverFontColor,
-} from "../styling/stylePasses";
-import { styleUniqueTargets } from "../styling/styleTargets";
 import { findCustomizerItem, getUuidPart } from "./customizerItems";
+import { HoverPainter } from "./hoverPainter";
 import { getSwitchedObjects, type SwitcherOption } from "./switcherChoices";
-import type { SwitcherElement } from "./switcherWidgets";
 import { getBoundVariable, getVariableInput } from "./variableValues";
-
-const LIST_OPTION = ".qelt-select_list-item";
 
 export type LoggerGetter = () => AnalyticsLogger | null | undefined;
 
-const hasBackground = (settings: WidgetSettings): settings is BackgroundSettings =>
-  MIXIN_TYPE.BACKGROUND in settings;
-const hasFont = (settings: WidgetSettings): settings is FontStyleSettings => MIXIN_TYPE.FONT in settings;
-
 const refer = (item: SwitcherOption) => ({ name: item.getName(), databaseId: item.getDatabaseId() });
 
-/** Reacts to what the user does with widgets: hover and focus colours, variables, variants and materials. */
+/** Applies what the user does with widgets to the scene: variables, variants and materials. */
 export class CustomizerEventBinder {
   /** The size of a popup's content may have changed. */
   readonly sigRequestPositionUpdate = new Signal<{ customizer: Customizer; floatingUi: WebCompPopup }>();
-  /** Whether a finger was used last: browsers report that it enters as a mouse would, but not that it is gone. */
-  isTouched = false;
-  /** What paints the widgets that are hovered, which may lie in one another. */
-  private readonly hoverPaints = new Map<WebComp, () => void>();
+  readonly painter = new HoverPainter();
 
   constructor(
     private readonly library: SceneLibrary,
@@ -68,52 +47,15 @@ export class CustomizerEventBinder {
       if (widget) this.onWidgetEvent(widget, element, event);
       if (event.type === "UPDATE") this.sigRequestPositionUpdate.emit({ customizer, floatingUi: popup });
     }, "change");
-
-    // In an open list the focus marks one option. The pointer takes it along, and leaves it behind for the keyboard.
-    const paintFocus = (type: "MOUSE_ENTER" | "MOUSE_LEAVE", { target }: FocusEvent) => {
-      const option = target as HTMLElement;
-      if (!option.matches(LIST_OPTION)) return;
-      const self = getUuid(option.parentElement);
-      const element = findElement(self);
-      const widget = findCustomizerItem(popup, self ?? "");
-      if (element && widget) this.paintHover(widget, element, { type, self, data: getUuid(option) });
-    };
-    popup.element().addEventListener("focusin", (event) => paintFocus("MOUSE_ENTER", event));
-    popup.element().addEventListener("focusout", (event) => paintFocus("MOUSE_LEAVE", event));
+    this.painter.followFocus(popup, findElement);
   }
 
-  /** A rebuild gives every widget its plain colours, and a pointer that rests on one doesn't enter it again. */
-  repaintHover(): void {
-    if (this.isTouched) this.hoverPaints.clear();
-    for (const [widget, paint] of this.hoverPaints) {
-      if (widget.getElement()?.isConnected) paint();
-      else this.hoverPaints.delete(widget);
-    }
+  onBackgroundHover(widget: WebComp, settings: WidgetSettings, event: WebCompChange): void {
+    this.painter.onBackgroundHover(widget, settings, event);
   }
 
-  onBackgroundHover(widget: WebComp, settings: WidgetSettings, { type, data, self }: WebCompChange): void {
-    if (!hasBackground(settings)) return;
-    const activeItems = [data, self];
-    if (type === "FOCUS" || type === "BLUR") widget.setFocused(type === "FOCUS");
-    if (type === "FOCUS")
-      applyBackgroundStyle(widget, settings, { activeItems, callback: paintFocusBackground(settings) });
-    if (widget.isFocused()) return;
-    const callback = paintHoverBackground(settings, data);
-    if (type === "MOUSE_ENTER") applyBackgroundStyle(widget, settings, { activeItems, callback });
-    if (type === "MOUSE_LEAVE" || type === "BLUR") {
-      const isVariants = settings instanceof ObjectSwitcherDataSettings;
-      applyBackgroundStyle(widget, settings, isVariants ? { activeItems: [], callback } : undefined);
-    }
-  }
-
-  onFontHover(widget: WebComp, settings: WidgetSettings, { type, data }: WebCompChange): void {
-    if (!hasFont(settings)) return;
-    if (type === "MOUSE_LEAVE") applyFontColorStyle(widget, settings);
-    if (type === "MOUSE_ENTER")
-      applyFontColorStyle(widget, settings, {
-        activeItems: [data],
-        callback: paintHoverFontColor(settings, data),
-      });
+  onFontHover(widget: WebComp, settings: WidgetSettings, event: WebCompChange): void {
+    this.painter.onFontHover(widget, settings, event);
   }
 
   onInput(element: UserInterface, { type, data }: WebCompChange): void {
@@ -157,29 +99,8 @@ export class CustomizerEventBinder {
       if (element.settings.isSwatch() && event.data === event.self) return;
       this.onMaterialSwitcherChange(element, event);
     }
-    const hasMarkedOption = widget.element().querySelector(`:scope > ${LIST_OPTION}:focus`) !== null;
-    if (!hasMarkedOption) this.paintHover(widget, element, event);
+    this.painter.onWidgetEvent(widget, element, event);
     this.onInput(element, event);
-  }
-
-  private paintHover(widget: WebComp, element: UserInterface, event: WebCompChange): void {
-    if (event.type === "MOUSE_ENTER" && this.isTouched) return;
-    const paint = () => this.paint(widget, element, event);
-    if (event.type === "MOUSE_ENTER") this.hoverPaints.set(widget, paint);
-    if (event.type === "MOUSE_LEAVE") this.hoverPaints.delete(widget);
-    paint();
-  }
-
-  private paint(widget: WebComp, element: UserInterface, event: WebCompChange): void {
-    if (element instanceof ObjectSwitcherData || element instanceof MaterialSwitcherData)
-      this.onArrowHover(widget, element, event);
-    this.onBackgroundHover(widget, element.settings, event);
-    this.onFontHover(widget, element.settings, event);
-  }
-
-  private onArrowHover(widget: WebComp, { settings }: SwitcherElement, { type }: WebCompChange): void {
-    if (type === "MOUSE_ENTER") styleUniqueTargets(widget, { stroke: settings.fontHoverColor });
-    if (type === "MOUSE_LEAVE") styleUniqueTargets(widget, { stroke: settings.fontColor });
   }
 
   private logChoice(element: UserInterface, data: Record<string, string>): void {
