@@ -284,9 +284,10 @@ export class GizmoController {
     if (!this.drag) return;
     const { handle, transform } = this.drag;
     this.drag = null;
+    // Records before the listeners of `sigDragEnd`, of which one may end the block.
+    transform?.finish(this.undoredo).catch((error) => console.error("Failed to project a decal:", error));
     handle.dragEnd();
     this.snapping?.forgetCandidates();
-    transform?.finish(this.undoredo).catch((error) => console.error("Failed to project a decal:", error));
     this.updateGizmo();
   }
 

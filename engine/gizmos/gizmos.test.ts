@@ -191,6 +191,30 @@ describe("drags", () => {
     expect(plane.decal).toBeNull();
   });
 
+  test("a flat plane and its decal are undone in one step by an editor that closes it at the drag's end", () => {
+    const [flat, plane] = [new PrimitiveSquarePlane(), new PrimitiveSquarePlane()];
+    const decal = new Decal(plane, plane.geometry.clone(), null, new PrimitiveBox());
+    plane.decal = decal;
+    for (const dragged of [flat, plane]) {
+      const { drag, handle, history } = setUp([dragged]);
+      const { position, euler, scale } = dragged;
+      const start = [position.clone(), dragged.getQuaternion(), euler.clone(), scale.clone()] as const;
+      handle("X").sigDragEnd.connect(() => {
+        dragged.onObjectTransformEnd(...start, history);
+        history.endBlock();
+      });
+      drag(handle("X"), [at(50, 0, 0), at(78, 0, 0)]);
+      const end = dragged.getPosition();
+      history.undo();
+      expect([rounded(dragged.getPosition()), dragged.decal]).toEqual([
+        [0, 0, 0],
+        dragged === plane ? decal : null,
+      ]);
+      history.redo();
+      expect([dragged.getPosition(), dragged.decal]).toEqual([end, null]);
+    }
+  });
+
   test("one that never moves, or is cut short by turning the gizmo off, leaves nothing behind", () => {
     const plane = new PrimitiveSquarePlane();
     const decal = new Decal(plane, plane.geometry.clone(), null, new PrimitiveBox());
