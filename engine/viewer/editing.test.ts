@@ -8,6 +8,8 @@ import { Interaction } from "../interactions/model/interaction";
 import { InteractionAction } from "../interactions/model/interactionAction";
 import { makeMesh } from "../loading/testing/everyKind";
 import { TestProject } from "../loading/testing/testProject";
+import { SVGObject } from "../objects/svg/svgObject";
+import { SVGShapes } from "../objects/svg/svgShapes";
 import { Text3D } from "../objects/text/text3D";
 import { Camera } from "../scene/cameras/camera";
 import { EmptyObject } from "../scene/groups/emptyObject";
@@ -70,6 +72,22 @@ it("saves every kind of edit of a camera and a light", async () => {
   }
   project.get<SpotLight>("Lamp").getTargetPoint().setDistance(7);
   expect(await project.store()).toContain("Lamp");
+});
+
+it("saves the smoothing of a text, and the sharpness of a drawing with all that show it", async () => {
+  const source = new TestProject();
+  source.add(new Text3D(), "Text");
+  const drawing = source.add(new SVGObject(), "Drawing");
+  drawing.settings.data = new SVGShapes(new Blob(["<svg/>"]), "Drawing");
+  const project = await EditedProject.edit(source);
+  const shown = project.get<SVGObject>("Drawing");
+  project.add(shown.clone(), "Twin");
+  project.add(shown.clone(), "Likeness").unlinkSettings();
+  await project.store();
+  project.get<Text3D>("Text").setSmoothThreshold(7);
+  expect(await project.store()).toContain("Text");
+  Object.assign(shown.settings.data ?? {}, { textureResolution: 512 });
+  expect(await project.store()).toEqual(expect.arrayContaining(["Drawing", "Twin", "Likeness"]));
 });
 
 it("saves and shows moved vertices", async () => {

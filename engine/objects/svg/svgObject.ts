@@ -6,6 +6,7 @@ import { MeshObject } from "../../scene/meshes/meshObject";
 import { ViewType } from "../../scene/meshes/viewType";
 import type { PluginError } from "../../scene/plugin/plugin";
 import type { BakeSettings } from "../../scene/plugin/pluginBakes";
+import { PluginChangeType } from "../../scene/plugin/pluginEnums";
 import { readLocalMatrix } from "../../scene/plugin/pluginMatrices";
 import { hasReflections } from "../../scene/reflections";
 import type { ReflectionSelection, RenderCollector } from "../../scene/sceneServices";
@@ -17,6 +18,7 @@ import {
   type SVGObjectSettingsChange,
   SVGObjectSettingsChangeType,
 } from "./svgObjectSettings";
+import type { SVGShapes } from "./svgShapes";
 
 const world = new Matrix4();
 const product = new Matrix4();
@@ -30,10 +32,13 @@ export class SVGObject extends MeshObject<SVGObjectSettings> {
   /** Places the layers in the object's space. Pivot edits go here. */
   readonly additionalMatrix = new Matrix4();
   private shapes: SVGGeometry | null = null;
+  /** The one whose changes are followed. */
+  private drawing: SVGShapes | null = null;
   private readonly drawnMatrices: Matrix4[] = [];
 
   constructor(settings = new SVGObjectSettings(), id?: string | null, instanceId?: string | null) {
     super("SVG Object", settings, id, instanceId);
+    this.load();
   }
 
   /** The clone shares the settings. */
@@ -72,6 +77,22 @@ export class SVGObject extends MeshObject<SVGObjectSettings> {
   /** Drops the layers; the next use builds them anew. */
   load(): void {
     this.shapes = null;
+    this.follow(this.settings.data);
+  }
+
+  private follow(drawing: SVGShapes | null): void {
+    this.drawing?.sigChange.disconnect(this.onDrawingChange, this);
+    this.drawing = drawing;
+    drawing?.sigChange.connect(this.onDrawingChange, this);
+  }
+
+  private onDrawingChange(): void {
+    this.emitChange(PluginChangeType.SETTINGS);
+  }
+
+  override release(): void {
+    super.release();
+    this.follow(null);
   }
 
   override async waitTillReady(): Promise<void> {
@@ -84,7 +105,7 @@ export class SVGObject extends MeshObject<SVGObjectSettings> {
   }
 
   override onSettingsNewInstance(): void {
-    this.load();
+    if (this.additionalMatrix) this.load(); // not yet there while the base class is constructed
   }
 
   hasShapesWithTreeStructure(): boolean {

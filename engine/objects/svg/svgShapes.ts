@@ -1,4 +1,5 @@
 import { readSvgFileAsSVGElement } from "../../core/files/svgFile";
+import { Signal } from "../../core/signal";
 import { getUuidV4String } from "../../core/uuid";
 import type { SVGTexture } from "../../textures/svg/svgTexture";
 import type { ShapeNode } from "./svgParsing";
@@ -8,6 +9,8 @@ const MAX_TEXTURE_PIXELS = 16 * 2048 ** 2;
 
 /** An SVG file and its tree of fills and strokes, which it starts to parse at once. Objects share it. */
 export class SVGShapes {
+  /** Emits for a new texture resolution, which is stored with each of the objects. */
+  readonly sigChange = new Signal();
   private shapes: readonly ShapeNode[] | null = [];
   private svgElement: SVGSVGElement | null = null;
   private resolution = 2048;
@@ -36,6 +39,7 @@ export class SVGShapes {
     if (resolution === this.resolution) return;
     this.resolution = resolution;
     this.updateTextures();
+    this.sigChange.emit();
   }
 
   updateTextures(): void {

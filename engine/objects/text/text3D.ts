@@ -120,8 +120,10 @@ export class Text3D extends MeshObject<Text3DSettings> {
   }
 
   setSmoothThreshold(degrees: number): void {
+    const isNew = degrees !== this.smoothThreshold;
     this.smoothThreshold = degrees;
     this.textObject.setSmoothThreshold(degrees);
+    if (isNew) this.emitChange(PluginChangeType.DEFAULT);
   }
 
   private async rebuild(): Promise<void> {
