@@ -288,6 +288,8 @@ const PICKS: Readonly<Record<string, Pick>> = {
   "DataSetLibrary.add.dataSet": () => new DataSet([["1"]], 1, "new"),
   selection,
   "SceneLibrary.setSsrSelection.selection": or(objectOrSelection, null),
+  "SelectionLibrary.removePluginsFromAll.objects": (picker) =>
+    new Set(picker.some(picker.library.getAllRecursive())),
   "SelectionLibrary.add.selection": (picker) => new PluginSelection("New", null, [picker.object()]),
   sound: each(({ soundLibrary }) => soundLibrary),
 
