@@ -22,6 +22,17 @@ const DEVICES = {
 
 const bytesOf = async ({ body }: HttpResponse) => new Uint8Array(await new Response(body).arrayBuffer());
 
+/** Marks the requests that the page sends without cookies: those that are intercepted have none in any case. */
+const ANONYMOUS = "x-anonymous";
+
+function markAnonymousRequests(header: string): void {
+  const { fetch } = window;
+  window.fetch = (input, init) => {
+    if (init?.credentials !== "omit") return fetch(input, init);
+    return fetch(input, { ...init, headers: { ...init.headers, [header]: "yes" } });
+  };
+}
+
 /** The built page in the shell of a phone, which reaches the local platform. */
 export class PhoneApp {
   /** The page's console errors and uncaught exceptions. */
@@ -100,6 +111,7 @@ export class PhoneApp {
     }
     await page.exposeFunction("postToPhone", (call: never) => void this.phone.receive(call));
     await page.addInitScript(this.phone.script);
+    await page.addInitScript(markAnonymousRequests, ANONYMOUS);
     this.phone.connect((result) => {
       page.evaluate((data) => Object(window).Capacitor.fromNative(data), result).catch(() => {}); // the page is gone
     });
@@ -144,7 +156,8 @@ export class PhoneApp {
   private async serveRequest(route: Route): Promise<void> {
     const request = route.request();
     try {
-      const response = await this.http.fetch(request.url(), { credentials: "include" });
+      const credentials = ANONYMOUS in request.headers() ? "omit" : "include";
+      const response = await this.http.fetch(request.url(), { credentials });
       const headers = { "Access-Control-Allow-Origin": ORIGIN, "Access-Control-Allow-Credentials": "true" };
       const body = Buffer.from(await bytesOf(response));
       const contentType = response.headers.get("content-type") ?? undefined;

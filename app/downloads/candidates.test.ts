@@ -113,8 +113,11 @@ it("reports why a URL failed, not that the project isn't at the next one", async
   await expect(downloadFirstSuccessfulCandidate([origin, next], attempt)).rejects.toThrow("connection");
 });
 
-it("tries no other URL for a project that is too large", async () => {
-  const attempt = vi.fn().mockRejectedValue(new Error("The project is too large to download"));
-  await expect(downloadFirstSuccessfulCandidate([origin, next], attempt)).rejects.toThrow("too large");
+it.each([
+  "The project is too large to download",
+  "The project archive is damaged: one of its files was replaced",
+])("tries no other URL after “%s”", async (message) => {
+  const attempt = vi.fn().mockRejectedValue(new Error(message));
+  await expect(downloadFirstSuccessfulCandidate([origin, next], attempt)).rejects.toThrow(message);
   expect(attempt).toHaveBeenCalledOnce();
 });

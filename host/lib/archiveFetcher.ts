@@ -2,14 +2,14 @@ import { createHash } from "node:crypto";
 import { BINARY_FAILED, DOWNLOAD_FAILED } from "../../shared/downloadErrors";
 import {
   archiveFetchCredentials,
+  checkBinary,
   listSharedProjectArchiveEntries,
   parseSharedProjectPayload,
   type SharedProjectPayload,
 } from "../../shared/qelt3/fromSharedProject";
-import { damaged } from "../../shared/qelt3/zipReader";
 import { MAX_REDIRECTS, redirectTarget } from "../../shared/url/redirectTarget";
 import { summarizeDownloadUrl } from "../../shared/url/summarizeUrl";
-import type { HttpClient, HttpRequest, HttpResponse } from "../shell/hostShell";
+import type { HttpClient, HttpResponse } from "../shell/hostShell";
 import { assertFetchableUrl } from "./fetchableUrl";
 import { type StoredZipEntry, storedZip } from "./storedZip";
 
@@ -32,9 +32,6 @@ const ZIP_SIGNATURE = [0x50, 0x4b, 0x03, 0x04];
 
 const isZipBuffer = (bytes: Uint8Array): boolean => ZIP_SIGNATURE.every((byte, i) => bytes[i] === byte);
 
-/** Most binaries are named by the SHA-1 of their bytes. */
-const HASH = /^[0-9a-f]{40}$/;
-
 /** Passes a binary on, and throws if it isn't the named one: some networks send a page of their own instead. */
 async function* verified(id: string, chunks: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
   const hash = createHash("sha1");
@@ -42,7 +39,7 @@ async function* verified(id: string, chunks: AsyncIterable<Uint8Array>): AsyncGe
     hash.update(chunk);
     yield chunk;
   }
-  if (HASH.test(id) && hash.digest("hex") !== id) throw damaged();
+  checkBinary(id, hash.digest());
 }
 
 async function* joined(first: Uint8Array, rest: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
@@ -168,13 +165,12 @@ export class ArchiveFetcher {
       yield { name: `nodes/${id}`, chunks: [Buffer.from(contents)] };
     }
     for (const [id, url] of binaryUrls) {
-      yield { name: `binaries/${id}`, chunks: verified(id, await this.fetchBinary(url)) };
+      yield { name: `binaries/${id}`, chunks: verified(id, await this.fetchBinary(id, url)) };
     }
   }
 
-  /** The project's author chooses the URL, so the response can't change the session. */
-  private async fetchBinary(url: string): Promise<AsyncIterable<Uint8Array>> {
-    const response = await this.request(url, { keepsCookies: false });
+  private async fetchBinary(id: string, url: string): Promise<AsyncIterable<Uint8Array>> {
+    const response = await this.request(url, id);
     if (response.ok) return this.chunksOf(response);
     const { status } = response;
     const { host, path } = summarizeDownloadUrl(url);
@@ -183,14 +179,18 @@ export class ArchiveFetcher {
     throw new Error(`${BINARY_FAILED}: ${status} ${host}${path}`);
   }
 
-  /** Follows redirects manually, so that every URL is checked and gets only its own cookies. */
-  private async request(url: string, options: Pick<HttpRequest, "keepsCookies"> = {}): Promise<HttpResponse> {
+  /**
+   * Follows redirects manually, so that every URL is checked and gets only its own cookies. The project's author chooses
+   * the URL of a binary, so that response can't change the session.
+   */
+  private async request(url: string, binaryId?: string): Promise<HttpResponse> {
     for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
       assertFetchableUrl(url);
-      const credentials = archiveFetchCredentials(url);
+      const credentials = archiveFetchCredentials(url, binaryId);
+      const keepsCookies = credentials === "include" && binaryId === undefined;
       const signal = AbortSignal.any([this.signal, this.watchForSilence()]);
       const response = await this.http
-        .fetch(url, { ...options, credentials, redirect: "manual", signal })
+        .fetch(url, { credentials, keepsCookies, redirect: "manual", signal })
         .catch((error) => Promise.reject(explainFailure(error)));
       this.silence?.refresh();
       const target = redirectTarget(url, response);

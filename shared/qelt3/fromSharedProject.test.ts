@@ -107,3 +107,24 @@ it.each([
 ])("decides on the cookies for %s: %s", (url, credentials) => {
   expect(archiveFetchCredentials(url)).toBe(credentials);
 });
+
+const hash = "a9993e364706816aba3e25717850c26c9cd0d89d";
+it.each([
+  [`https://www.orbiden.example/api/qelt-repo/v2/binary/ada/${hash}`, hash, "include"],
+  [`https://content.orbiden.example/a9/99/3e/${hash}?sig=1#x`, hash, "include"],
+  [`https://public.orbiden.example/${hash}`, hash, "omit"],
+  [`https://storage.example/${hash}`, hash, "omit"],
+  [`https://www.orbiden.example/api/auth/${hash}`, hash, "omit"],
+  ["https://www.orbiden.example/dashboard/", hash, "omit"],
+  [`https://www.orbiden.example/dashboard/?/${hash}`, hash, "omit"],
+  [`https://www.orbiden.example/dashboard/#/${hash}`, hash, "omit"],
+  [`https://www.orbiden.example/dashboard/${hash}/`, hash, "omit"],
+  [`https://www.orbiden.example/dashboard/x/..\\${hash}/.`, hash, "omit"],
+  [`https://www.orbiden.example/dashboard/%2f${hash}`, hash, "omit"],
+  [`https://www.orbiden.example/dashboard/;${hash}`, hash, "omit"],
+  [`https://www.orbiden.example/${hash}`, hash.replace("a", "b"), "omit"],
+  ["https://www.orbiden.example/dashboard", "dashboard", "omit"],
+  [`https://www.orbiden.example/${hash.toUpperCase()}`, hash.toUpperCase(), "omit"],
+])("decides on the cookies for %s as the binary %s: %s", (url, id, credentials) => {
+  expect(archiveFetchCredentials(url, id)).toBe(credentials);
+});

@@ -1,3 +1,4 @@
+import { REPLACED_FILE } from "../downloadErrors";
 import { isOrbidenHost, PLATFORM_DOMAIN } from "../platformDomain";
 import { isHttpUrl, isSessionPath } from "../url/external";
 import { isNonEmptyString, isRecord, type Json, nodeGraphIds, nodeIdList } from "./ids";
@@ -175,10 +176,25 @@ export function isPublicOrbidenCdnHost(hostname: string): boolean {
   return host.startsWith("public.") && host.endsWith(`.${PLATFORM_DOMAIN}`);
 }
 
-/** Whether a request for project data carries the session's cookies: the platform may protect its files by them. */
-export function archiveFetchCredentials(url: string): "include" | "omit" {
+/** Whether a binary is named by the SHA-1 of its bytes, as nearly all are. */
+export const isNamedByHash = (binaryId = ""): boolean => /^[0-9a-f]{40}$/.test(binaryId);
+
+/**
+ * Whether a request for project data carries the session's cookies: the platform may protect its files by them. The
+ * project's author chooses the URLs of its binaries, and its formulas read what arrives. So cookies go only with a file
+ * that the author must know: the path ends in the hash of its bytes. `checkBinary` refuses any other bytes.
+ */
+export function archiveFetchCredentials(url: string, binaryId?: string): "include" | "omit" {
   if (!URL.canParse(url)) return "omit";
-  const { hostname } = new URL(url);
+  const { hostname, pathname } = new URL(url);
+  const isKnown = binaryId === undefined || (isNamedByHash(binaryId) && pathname.endsWith(`/${binaryId}`));
   const takesCookies = isOrbidenHost(hostname) && !isPublicOrbidenCdnHost(hostname) && !isSessionPath(url);
-  return takesCookies ? "include" : "omit";
+  return isKnown && takesCookies ? "include" : "omit";
+}
+
+/** Throws if a binary's bytes have another SHA-1 than the one that names it. */
+export function checkBinary(binaryId: string, sha1: Uint8Array): void {
+  const hash = Array.from(sha1, (byte) => byte.toString(16).padStart(2, "0")).join("");
+  if (isNamedByHash(binaryId) && hash !== binaryId)
+    throw new Error(`The project archive is damaged: ${REPLACED_FILE}`);
 }

@@ -4,6 +4,8 @@ import { BINARY_FAILED, DOWNLOAD_FAILED, TOO_LARGE } from "../../../shared/downl
 import { isOrbidenHost } from "../../../shared/platformDomain";
 import {
   archiveFetchCredentials,
+  checkBinary,
+  isNamedByHash,
   listSharedProjectArchiveEntries,
   parseSharedProjectPayload,
   type SharedProjectPayload,
@@ -52,6 +54,13 @@ function nativePayloadToBytes(data: unknown): Bytes {
   }
 }
 
+/** The phone reads some URLs in another way than the page, which has judged them. Their normal form leaves no doubt. */
+function toNativeUrl(url: string): string {
+  const normal = new URL(url);
+  normal.hash = "";
+  return normal.href;
+}
+
 /** Fetches archives on the device, or builds them there from a project's JSON. */
 export class ArchiveDownloader {
   constructor(
@@ -60,16 +69,19 @@ export class ArchiveDownloader {
   ) {}
 
   /** Resolves for any response, whatever its status. */
-  async nativeFetchBytes(url: string): Promise<{ readonly status: number; readonly bytes: Bytes }> {
+  async nativeFetchBytes(
+    url: string,
+    binaryId?: string,
+  ): Promise<{ readonly status: number; readonly bytes: Bytes }> {
     const { signal } = this;
     signal.throwIfAborted();
     if (!isHttpUrl(url)) throw new Error(NOT_HTTP);
     try {
-      for (let redirects = 0; this.fetchesNatively(url); redirects++) {
+      for (let redirects = 0; this.fetchesNatively(url, binaryId); redirects++) {
         if (redirects > MAX_REDIRECTS) throw new Error("Too many redirects");
         const { status, data, headers } = await this.shell.Plugins.CapacitorHttp.request({
           method: "GET",
-          url,
+          url: toNativeUrl(url),
           responseType: "arraybuffer",
           readTimeout: READ_TIMEOUT_MS,
           disableRedirects: true, // the next URL may have to be requested without cookies
@@ -77,11 +89,19 @@ export class ArchiveDownloader {
         signal.throwIfAborted(); // it can't stop a native request
         const location = String(headers.location ?? headers.Location ?? "");
         const target = redirectTarget(url, { status, headers: { get: () => location } });
-        if (target === null) return { status, bytes: nativePayloadToBytes(data) };
+        if (target === null) {
+          // The phone parses JSON, so only the web view has the bytes that a hash names.
+          const isParsed = String(headers["content-type"]).toLowerCase().includes("application/json");
+          if (isParsed && isSuccess(status) && isNamedByHash(binaryId)) break;
+          return { status, bytes: nativePayloadToBytes(data) };
+        }
         if (!isHttpUrl(target)) throw new Error(NOT_HTTP);
         url = target;
       }
-      const response = await fetch(url, { credentials: archiveFetchCredentials(url), signal });
+      const credentials = archiveFetchCredentials(url, binaryId);
+      // The web view's cache also answers with what came for the viewer's cookies.
+      const cache = binaryId === undefined || isNamedByHash(binaryId) ? "default" : "no-store";
+      const response = await fetch(url, { credentials, cache, signal });
       const body = await readBody(response, MAX_BYTES);
       return { status: response.status, bytes: new Uint8Array(await body.arrayBuffer()) };
     } catch (error) {
@@ -117,20 +137,21 @@ export class ArchiveDownloader {
     for (const { id, contents } of nodeFiles) entries[`nodes/${id}`] = encoder.encode(contents);
     let size = 0;
     for (const [id, url] of binaryUrls) {
-      const { status, bytes } = await this.nativeFetchBytes(url);
+      const { status, bytes } = await this.nativeFetchBytes(url, id);
       if (!isSuccess(status)) throw new Error(`${BINARY_FAILED}: ${status}`);
       size += bytes.length;
       if (size > MAX_BYTES) throw new Error(`The project is ${TOO_LARGE}`);
+      checkBinary(id, new Uint8Array(await crypto.subtle.digest("SHA-1", bytes)));
       entries[`binaries/${id}`] = bytes;
     }
     return zipSync(entries, { level: 0 });
   }
 
   /** The web view of an iPhone sends no cookies to the platform, and native requests always do. */
-  private fetchesNatively(url: string): boolean {
+  private fetchesNatively(url: string, binaryId?: string): boolean {
     const isNative = this.shell.isNativePlatform?.() ?? true;
     if (!isNative || this.shell.getPlatform() !== "ios") return false;
-    return archiveFetchCredentials(url) === "include" || !isOrbidenHost(new URL(url).hostname);
+    return archiveFetchCredentials(url, binaryId) === "include" || !isOrbidenHost(new URL(url).hostname);
   }
 }
 

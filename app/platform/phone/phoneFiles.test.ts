@@ -156,34 +156,74 @@ it.each([
   );
 });
 
-it("sends cookies with the binaries of the platform, and never where people sign in and out", async () => {
-  const protectedBinary = "https://www.orbiden.example/api/qelt-repo/v2/binary/ada/b1";
-  const logout = "https://www.orbiden.example/api/auth/logout";
-  const fetched = vi.fn(async () => new Response("{}"));
+const hash = "a9993e364706816aba3e25717850c26c9cd0d89d"; // of "abc"
+const site = "https://www.orbiden.example";
+const projectOf = (...binaries: string[]) => JSON.stringify({ id: "p1", nodes: [{ id: "m1", binaries }] });
+
+it("sends cookies with binaries that are named by their bytes, and never where people sign in and out", async () => {
+  const [known, logout] = [`${site}/binary/ada/${hash}`, `${site}/api/auth/logout`];
+  const fetched = vi.fn(async () => new Response("abc"));
   vi.stubGlobal("fetch", fetched);
-  const binaries = [protectedBinary, logout, "https://evil.example/redirect"];
-  const project = JSON.stringify({ id: "p1", nodes: [{ id: "m1", binaries }] });
-  phone.respond = ({ url }) =>
-    url.endsWith("/redirect") ? { status: 302, headers: { Location: `${logout}?2` } } : { data: project };
-  await phoneFiles(phone.shell).files.downloadProject("p1", "https://www.orbiden.example/p/x");
+  const others = [`${site}/dashboard/`, logout, "https://evil.example/redirect"];
+  const project = projectOf(known, ...others);
+  phone.respond = ({ url }) => {
+    if (url.endsWith("/redirect")) return { status: 302, headers: { Location: `${logout}?2` } };
+    return { data: url === known ? "abc" : project };
+  };
+  await phoneFiles(phone.shell).files.downloadProject("p1", `${site}/p/x`);
   expect(phone.requests.map(({ url, disableRedirects }) => [url, disableRedirects])).toEqual([
-    ["https://www.orbiden.example/p/x", true],
-    [protectedBinary, true],
+    [`${site}/p/x`, true],
+    [known, true],
     ["https://evil.example/redirect", true],
   ]);
   expect(fetched.mock.calls).toMatchObject(
-    [logout, `${logout}?2`].map((url) => [url, { credentials: "omit" }]),
+    [...others.slice(0, 2), `${logout}?2`].map((url) => [url, { credentials: "omit", cache: "no-store" }]),
   );
 
   phone = new FakePhone("android");
-  fetched.mockReset().mockResolvedValueOnce(new Response(project)).mockResolvedValue(new Response("binary"));
-  await phoneFiles(phone.shell).files.downloadProject("p1", "https://www.orbiden.example/p/x");
+  fetched.mockClear().mockResolvedValueOnce(new Response(project));
+  await phoneFiles(phone.shell).files.downloadProject("p1", `${site}/p/x`);
   expect(fetched.mock.calls).toMatchObject([
-    ["https://www.orbiden.example/p/x", { credentials: "include" }],
-    [protectedBinary, { credentials: "include" }],
-    [logout, { credentials: "omit" }],
-    ["https://evil.example/redirect", { credentials: "omit" }],
+    [`${site}/p/x`, { credentials: "include" }],
+    [known, { credentials: "include", cache: "default" }],
+    ...others.map((url) => [url, { credentials: "omit", cache: "no-store" }]),
   ]);
+});
+
+it.each(["ios", "android"] as const)(
+  "stores nothing of a project with a replaced file on %s",
+  async (system) => {
+    phone = new FakePhone(system);
+    const respond = (url: string) => (url.endsWith("/p/x") ? projectOf(`${site}/${hash}`) : "Hello, Ada");
+    phone.respond = ({ url }) => ({ data: respond(url) });
+    vi.stubGlobal("fetch", async (url: string) => new Response(respond(url)));
+    const { files } = phoneFiles(phone.shell);
+    const message = "The project archive is damaged: one of its files was replaced";
+    await expect(files.downloadProject("p1", `${site}/p/x`)).rejects.toThrow(message);
+    const viewing = files.downloadProjectForViewing(`${site}/p/x`, new AbortController().signal);
+    await expect(viewing).rejects.toThrow(message);
+    expect([...phone.files.keys()]).toEqual([]);
+  },
+);
+
+it("gives an iPhone no URL that it reads in another way than the page", async () => {
+  bodies = { [`${site}/p/x`]: projectOf("https://evil.example\\@www.orbiden.example/dashboard/#page") };
+  const download = phoneFiles(phone.shell).files.downloadProject("p1", `${site}/p/x`);
+  await expect(download).rejects.toThrow("404");
+  expect(phone.requests[1].url).toBe("https://evil.example/@www.orbiden.example/dashboard/");
+});
+
+it("stores JSON with its own bytes, which an iPhone parses", async () => {
+  const json = '{ "b": 1, "a": 2 }';
+  const id = "eb31f1d7925b2fec9ccbd2694f26323010c4ef7b";
+  const animation = `https://cdn.example/${id}`;
+  phone.respond = ({ url }) =>
+    url === animation
+      ? { data: JSON.parse(json), headers: { "content-type": "application/json" } }
+      : { data: projectOf(animation) };
+  vi.stubGlobal("fetch", async () => new Response(json));
+  const path = await phoneFiles(phone.shell).files.downloadProject("p1", `${site}/p/x`);
+  expect(text(unzipSync(phone.files.get(path) as Uint8Array)[`binaries/${id}`])).toBe(json);
 });
 
 it("waits two minutes for a server that packs the archive first", async () => {
