@@ -14,14 +14,14 @@ interface PendingRequest {
 /** Frames whose new `src` hasn't loaded yet: their former page may still send messages. */
 const changing = new WeakSet<EventTarget>();
 
-function watchFrames(document: Document): void {
+/** Only pages that embed viewers need it, and from their start. */
+export function watchFrames(): void {
   const onChange = (changes: MutationRecord[]) => {
     for (const { target } of changes) changing.add(target);
   };
   new MutationObserver(onChange).observe(document, { subtree: true, attributeFilter: ["src"] });
   document.addEventListener("load", ({ target }) => target && changing.delete(target), true);
 }
-if (globalThis.document) watchFrames(document);
 
 /** Returns the id that the viewer derives from the same URL. A frame that has none is reloaded with a new one. */
 function findOrAssignApiId(frame: HTMLIFrameElement): string {
