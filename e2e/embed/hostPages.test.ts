@@ -160,6 +160,32 @@ it("rests on a device without WebGL when no page frames it", async () => {
   expect(messages).toEqual(["first", "last"]);
 });
 
+it("turns a ring in an element from the start, and replaces it by the cover's without a jump", async () => {
+  page = await site.open(ELEMENT);
+  const { owners, looks } = await page.evaluate(async () => {
+    const root = document.getElementById("viewer")?.shadowRoot;
+    const owners = new Set<string>();
+    const looks = new Set<string>();
+    let isReady = false;
+    const initialized = viewer.init().finally(() => {
+      isReady = true;
+    });
+    while (!isReady) {
+      const rings = [...(root?.querySelectorAll(".spinner") ?? [])].filter((ring) => ring.checkVisibility());
+      owners.add(rings.map(({ parentNode }) => (parentNode === root ? "element" : "cover")).join());
+      for (const ring of rings) {
+        const { x, y, width, height } = ring.getBoundingClientRect();
+        const starts = ring.getAnimations().map(({ startTime }) => startTime);
+        looks.add([Math.round(x + width / 2), Math.round(y + height / 2), ...starts].join());
+      }
+      await new Promise(requestAnimationFrame);
+    }
+    await initialized;
+    return { owners: [...owners], looks: looks.size };
+  });
+  expect([owners, looks]).toEqual([["element", "cover"], 1]);
+});
+
 it("stops waiting for an element that has left the page", async () => {
   page = await site.open(ELEMENT);
   await page.route("**/shared_project/*", () => {}); // never answered

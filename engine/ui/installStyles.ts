@@ -1,6 +1,7 @@
 import { AppContext } from "../core/settings/appContext";
 import { ICON } from "./framework/iconSet";
 import { createElement } from "./framework/markup";
+import spinner from "./framework/spinner.css?inline";
 import theme from "./framework/theme.css?inline";
 import controls from "./kit/controls.css?inline";
 import lists from "./kit/lists.css?inline";
@@ -28,7 +29,7 @@ function getIconRules(spriteUrl: string): string {
  */
 export function installStyles(root: Document | ShadowRoot, options: StyleOptions = {}): HTMLStyleElement {
   const { spriteUrl = `${AppContext.conf.assetsPath}/images/svg/sprite.svg`, sheets = [] } = options;
-  const text = [theme, getIconRules(spriteUrl), controls, lists, panels, ...sheets].join("\n");
+  const text = [theme, getIconRules(spriteUrl), spinner, controls, lists, panels, ...sheets].join("\n");
   const element = createElement("style", "", text);
   (root instanceof Document ? root.head : root).append(element);
   return element;

@@ -1,11 +1,15 @@
 import { errorMessage } from "../../../shared/errorMessage";
+import { generateDefaultSpinner, synchronizeSpinner } from "../../ui/framework/spinner";
+import spinnerStyle from "../../ui/framework/spinner.css?inline";
 import type { App } from "../../viewer/app";
 import type { QeltApi } from "../qeltApi";
 import { PLATFORM_ORIGIN } from "./platformOrigin";
 
-const STYLE = `
+const STYLE = `${spinnerStyle}
 :host { display: block; position: relative; height: 400px; overflow: hidden; }
 :host([hidden]) { display: none; }
+:host > .spinner { z-index: 9998; width: 2rem; height: 2rem; pointer-events: none; }
+:host > .spinner:has(~ #root .cover) { display: none; } /* which has one of its own */
 .problem { position: absolute; inset: 0; z-index: 2147483647; display: grid; place-content: center; justify-items: center; gap: 24px; padding: 24px; background: #0f1117; color: #eef0f6; font: 600 17px system-ui, sans-serif; text-align: center; }
 .problem a { color: inherit; font-size: 14px; }
 `;
@@ -22,6 +26,8 @@ export class QeltModel extends ElementBase {
   static readonly observedAttributes = ["model", "url"];
 
   private readonly root = this.attachShadow({ mode: "open" });
+  /** Turns until the engine has come and shows the project's own loading screen, or the scene. */
+  private spinner: Element | undefined;
   private app: App | undefined;
   private api: QeltApi | undefined;
   private failure: unknown;
@@ -49,7 +55,10 @@ export class QeltModel extends ElementBase {
 
   connectedCallback(): void {
     this.isStarted = true;
-    this.root.replaceChildren(Object.assign(document.createElement("style"), { textContent: STYLE }));
+    this.spinner = generateDefaultSpinner();
+    const style = Object.assign(document.createElement("style"), { textContent: STYLE });
+    this.root.replaceChildren(style, this.spinner);
+    synchronizeSpinner(this.spinner);
     this.start().catch((reason) => {
       this.fail(reason); // without WebGL, for example
       reportError(reason);
@@ -65,6 +74,7 @@ export class QeltModel extends ElementBase {
   /** Tells the visitor, too. The project's own page knows more of a project that isn't open to everyone. */
   private fail(reason: unknown): void {
     this.failure = reason;
+    this.spinner?.remove();
     // The viewer names a refusal itself, so what has a cause is a request that failed.
     const hasFailedRequest = reason instanceof Error && reason.cause !== undefined;
     const problem = Object.assign(document.createElement("div"), { className: "problem", role: "alert" });
@@ -90,6 +100,7 @@ export class QeltModel extends ElementBase {
     this.app = app;
     bindAll(app);
     app.connections.connect(app.sigApiReady, () => {
+      this.spinner?.remove();
       if (!this.failure) this.api = app.api;
     });
     app.connections.connect(app.sigLoadFailed, (reason) => this.fail(reason));

@@ -10,6 +10,7 @@ import { Component } from "../framework/component";
 import { CLASS_HIDDEN } from "../framework/constants";
 import { Container } from "../framework/container";
 import { createElement } from "../framework/markup";
+import { synchronizeSpinner } from "../framework/spinner";
 import { WindowListeners } from "../framework/windowListeners";
 import { installStyles } from "../installStyles";
 import { DockedUIsWrapper } from "../panels/dockedUisWrapper";
@@ -128,7 +129,9 @@ export class ZintaraUi extends Component {
   }
 
   initLoadingScreen(options: LoadingScreenOptions): void {
-    this.element().prepend(this.loadingScreen.init(options).element());
+    const cover = this.loadingScreen.init(options).element();
+    this.element().prepend(cover);
+    synchronizeSpinner(cover.querySelector(".spinner"));
   }
 
   /** Hides the loading cover and shows the hotspots. */
