@@ -161,7 +161,7 @@ it("rests on a device without WebGL when no page frames it", async () => {
 });
 
 it("turns a ring in an element from the start, and replaces it by the cover's without a jump", async () => {
-  page = await site.open(ELEMENT);
+  page = await site.open(`<style>:root { --muted: 210 40% 96% }</style>${ELEMENT}`);
   const { owners, looks } = await page.evaluate(async () => {
     const root = document.getElementById("viewer")?.shadowRoot;
     const owners = new Set<string>();
@@ -176,7 +176,8 @@ it("turns a ring in an element from the start, and replaces it by the cover's wi
       for (const ring of rings) {
         const { x, y, width, height } = ring.getBoundingClientRect();
         const starts = ring.getAnimations().map(({ startTime }) => startTime);
-        looks.add([Math.round(x + width / 2), Math.round(y + height / 2), ...starts].join());
+        const { stroke } = getComputedStyle(ring.children[0]);
+        looks.add([Math.round(x + width / 2), Math.round(y + height / 2), stroke, ...starts].join());
       }
       await new Promise(requestAnimationFrame);
     }
