@@ -468,6 +468,11 @@ it.each([
   },
 );
 
+it("tells who forgot the password what the samples' is", async () => {
+  const text = await (await new Client().fetch(page({ kind: "email" }))).text();
+  expect(text).toContain(`<b>${SAMPLE_PASSWORD}</b>`);
+});
+
 it("never redirects a signed-in browser to a foreign URL", async () => {
   const fields = { email: "ada@orbiden.example", password: SAMPLE_PASSWORD };
   for (const next of [

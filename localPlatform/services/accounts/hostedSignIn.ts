@@ -2,6 +2,7 @@ import {
   AUTH_CALLBACK_URL,
   type CallbackError,
   GATE_PROBE_PATH,
+  LOGIN_EMAIL_PATH,
   LOGIN_ONLY_PARAM,
   LOGIN_PATH,
   LOGIN_SSO_PATH,
@@ -10,6 +11,7 @@ import { type PlatformRequest, type PlatformResponse, redirect } from "../../htt
 import { type Html, html } from "../../pages/html";
 import { page } from "../../pages/page";
 import type { Platform } from "../../platform";
+import { SAMPLE_PASSWORD } from "../../sample/accounts";
 import { newAccount, type SignInMethod } from "../../state/account";
 import { hashPassword } from "../../state/passwords";
 import { POLICIES } from "../../state/policies";
@@ -91,6 +93,7 @@ ${method !== "email" && isOpenToNew ? html`<label class="check"><input type="che
 <button class="button">Sign in</button>
 </form>
 ${method === "email" && isOpenToNew ? html`<p class="aside">New to Orbiden? <a href="/">Create an account</a></p>` : null}
+${request.url.pathname === LOGIN_EMAIL_PATH ? html`<p class="aside">Forgot your password? The samples' is <b>${SAMPLE_PASSWORD}</b>. To start over, close the app and delete <b>.cache/platform</b>.</p>` : null}
 ${request.url.pathname === LOGIN_PATH ? otherMethods(request.url.search) : null}
 ${readNext(request).isApp ? html`${returned}${RETURN_SCRIPT}` : null}`,
     { status },
