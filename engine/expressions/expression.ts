@@ -91,9 +91,8 @@ export class Expression extends LibraryObject<Expression> {
     return [];
   }
 
-  /** A settled value is its own input, so that a counter doesn't count again when a stored input is restored. */
   get input(): string {
-    return (this.isSettled ? toLiteral(this.value) : null) ?? this.text;
+    return this.text;
   }
 
   set input(value: ExpressionValue) {
@@ -139,17 +138,6 @@ export class Expression extends LibraryObject<Expression> {
     return typeof this.tree === "number" ? this.tree : this.tree?.value;
   }
 
-  /** Whether the value stays as it is until there is new input. */
-  get isSettled(): boolean {
-    return this.isHeld && this.tree instanceof ExpressionNode && this.tree.context.temporary === true;
-  }
-
-  private get isHeld(): boolean {
-    if (!(this.tree instanceof ExpressionNode) || this.hasErrors) return false;
-    const { isHeld, originalInput } = this.tree.context;
-    return isHeld === true && originalInput === this.text;
-  }
-
   private get allowDefaults(): boolean {
     return this.fallbackValue !== null;
   }
@@ -183,36 +171,15 @@ export class Expression extends LibraryObject<Expression> {
     return this.value;
   }
 
-  /** Keeps the value when the same input is interpreted again. Changes of what it reads still count. */
-  hold(): void {
-    if (this.tree instanceof ExpressionNode) this.tree.context.isHeld = true;
-  }
-
-  /** Keeps the value that the input has given, whatever it reads, until there is new input. */
+  /** Makes the value the input. One that can't be written, such as an object, only stops following what the input reads. */
   settle(): void {
-    this.hold();
-    if (this.tree instanceof ExpressionNode) this.tree.release();
-  }
-
-  /** Goes on with a formula that has given the current value before. */
-  resume(formula: string): void {
-    const { value } = this;
-    this.sigChange.freeze();
-    try {
-      this.input = formula;
-    } finally {
-      this.sigChange.unfreeze();
-    }
-    this.getExpressionTree()?.restoreValue(value);
-    this.hold();
+    const literal = toLiteral(this.value);
+    if (literal === null) this.getExpressionTree()?.release();
+    else this.input = literal;
   }
 
   /** Parses the input again and, in a scene, logs its errors as warnings. */
   interpret(): ExpressionValue {
-    if (this.isHeld) {
-      this.emitChange();
-      return this.value;
-    }
     try {
       this.updateExpression(this.allowDefaults);
     } catch (error) {

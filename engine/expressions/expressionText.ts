@@ -1,6 +1,7 @@
 // User input, as parts of expressions. Template strings may hold expressions between "${" and "}", and the
 // language has no escape sequences.
 
+import { sanitizeNumericExpressionInput } from "../core/values/numericInput";
 import { type ExpressionValue, isList } from "./expressionValue";
 
 /** Wraps a string in a template string. */
@@ -25,8 +26,7 @@ export function toLiteral(value: ExpressionValue): string | null {
   if (typeof value === "string") return toTextLiteral(value);
   if (typeof value === "boolean") return String(value);
   if (typeof value === "number" && Number.isFinite(value)) {
-    // The language has no exponents.
-    const digits = value.toLocaleString("en-US", { useGrouping: false, maximumSignificantDigits: 21 });
+    const digits = sanitizeNumericExpressionInput(value);
     return value < 0 ? `(${digits})` : digits;
   }
   const items = isList(value) ? value.map(toLiteral) : [null];

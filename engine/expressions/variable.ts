@@ -56,18 +56,30 @@ export class Variable extends LibraryObject<ChangeRecord<Variable, VariableChang
     this.emitChange(VariableChangeType.INPUT, value);
   }
 
-  /** Takes what an action sets. A formula that reads the variable itself, as a counter does, counts once. */
+  /** Takes what an action sets. A formula that depends on the variable itself, as a counter does, counts once. */
   assign(input: ExpressionValue): void {
     const { expression, sigChange } = this;
-    sigChange.freeze(); // until the value is settled, it would follow what the listeners change
+    sigChange.freeze(); // the listeners may change what the formula reads
     try {
       expression.input = input;
+      if (!expression.hasErrors && this.dependsOnItself()) expression.settle();
     } finally {
       sigChange.unfreeze();
     }
-    if (!expression.hasErrors && this.dependsOnItself()) expression.settle();
     this.emitValueChange();
     this.emitChange(VariableChangeType.INPUT, input);
+  }
+
+  /** Goes on with a formula that has given the current value before. */
+  resume(formula: string): void {
+    const { expression, value } = this;
+    this.sigChange.freeze();
+    try {
+      expression.input = formula;
+    } finally {
+      this.sigChange.unfreeze();
+    }
+    expression.getExpressionTree()?.restoreValue(value);
   }
 
   get value(): ExpressionValue {
@@ -125,8 +137,7 @@ export class Variable extends LibraryObject<ChangeRecord<Variable, VariableChang
 
   /** What the formula names, or finds by a function. */
   private getReadObjects(): Set<unknown> {
-    const { expression } = this;
-    const tree = expression.isFormula && !expression.isSettled ? expression.getExpressionTree() : null;
+    const tree = this.expression.isFormula ? this.expression.getExpressionTree() : null;
     const read = new Set<unknown>(tree?.getIdentifiers());
     tree?.forEachSubitemAndThis(({ value }) => {
       if (value instanceof ExpressionEntity) read.add(value.lo);
@@ -135,7 +146,6 @@ export class Variable extends LibraryObject<ChangeRecord<Variable, VariableChang
   }
 
   private emitValueChange(): void {
-    if (!this.expression.hasErrors && this.readsItself()) this.expression.hold();
     this.emitChange(VariableChangeType.VALUE_CHANGE, this.value);
   }
 

@@ -38,8 +38,6 @@ export interface ExpressionContext {
   trigger?: EntityObject | null;
   /** Set for trees that changes of their variables needn't reach, as those that were released. */
   temporary?: boolean;
-  /** Set for trees whose value a new interpretation of the same input keeps. */
-  isHeld?: boolean;
 }
 
 /** The nodes that name a variable or data set. It keeps none of them alive. */

@@ -213,5 +213,5 @@ function restoreVariables(
     },
   );
   for (const variable of variableLibrary.getAll()) variable.interpret();
-  for (const [variable, formula] of resumed) variable.expression.resume(formula);
+  for (const [variable, formula] of resumed) variable.resume(formula);
 }

@@ -81,6 +81,16 @@ it("counts once where another variable follows the total", () => {
   expect([total.value, tax.value]).toEqual([15, 7.5]);
 });
 
+it("keeps the object that an action has chosen", () => {
+  for (const name of ["Box", "Lamp"]) project.add(new EmptyObject(), name);
+  const size = addVariable("size", "1");
+  const chosen = addVariable("chosen", "OBJ('Box')");
+  const x = addFormula("LEN(GET(chosen, 'name'))");
+  chosen.assign("IF(size > 3, OBJ('Lamp'), chosen)");
+  size.input = "5";
+  expect(x.value).toBe(3);
+});
+
 it("follows others in the project's own formula that reads its variable, also from a stored value on", () => {
   const { library, loader } = project;
   const size = addVariable("size", "1");
@@ -113,6 +123,15 @@ it.each([
   expect(x.input).toBe(formula);
   project.library.variableLibrary.remove(speed);
   expect([x.input, x.value]).toEqual([input, expect.closeTo(result)]);
+});
+
+it("follows a data set in a formula that reads its own variable", () => {
+  const prices = new DataSet([[5]], 1, "prices");
+  project.library.dataSetLibrary.add(prices);
+  const best = addVariable("best", "0");
+  best.input = "IF(prices['A1'] > best, prices['A1'], best)";
+  prices.setData([[9]], 1);
+  expect(best.value).toBe(9);
 });
 
 it("follows a data set's name", () => {
