@@ -42,20 +42,6 @@ it("repeats until it is stopped, and otherwise ends by itself", async () => {
   await expect.poll(() => sound.hasAudioSources()).toBe(false);
 });
 
-it("leaves out what is started while many sounds play, and plays again after them", async () => {
-  const sound = new Sound("Rattle", makeAudio(60));
-  const starts = await Promise.allSettled(Array.from({ length: 600 }, () => sound.generateAudio()));
-  const started = starts.filter(({ status }) => status === "fulfilled").length;
-  expect([started >= 16, started <= 64]).toEqual([true, true]);
-  const bell = new Sound("Bell", makeAudio(1));
-  await expect(bell.generateAudio()).rejects.toThrow("sounds play already");
-  sound.stop();
-  for (let i = 0; i < 100; i++) await expect(bell.generateAudio(false, Number.NaN)).rejects.toThrow("finite");
-  await bell.generateAudio();
-  expect(bell.hasAudioSources()).toBe(true);
-  bell.stop();
-});
-
 it("decodes nothing before it plays, and refuses hours of sound", { timeout: 20_000 }, async () => {
   const decode = vi.spyOn(OfflineAudioContext.prototype, "decodeAudioData");
   decode.mockReturnValue(new Promise(() => {}));

@@ -9,11 +9,6 @@ export type SoundChangeType = (typeof SoundChangeType)[keyof typeof SoundChangeT
 /** What most outputs play at; others convert it. */
 const SAMPLE_RATE = 48_000;
 
-/** More at once are noise, and so many as start in every frame hang the page. */
-const MAX_PLAYBACKS = 32;
-
-/** What plays in this page or is about to, paused or not: the functions that end it. */
-const playing = new Set<() => void>();
 /** How many samples each sound that plays takes up. */
 const playingSamples = new Map<Sound, number>();
 
@@ -29,8 +24,8 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
   private decoded: WeakRef<AudioBuffer> | null = null;
   /** Keeps what was decoded ahead. */
   private ready: AudioBuffer | null = null;
-  /** Functions that end what plays. */
-  private readonly playbacks = new Set<() => void>();
+  /** Functions that end what plays, and whether it repeats. */
+  private readonly playbacks = new Map<() => void, boolean>();
   private measured: Promise<MeasuredSound | null> | null = null;
   /** Browsers keep an audio context until it is closed, so there is none while the sound is stopped. */
   private audioContext: AudioContext | null = null;
@@ -73,16 +68,15 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
 
   /** Starts one more playback, if it is still wanted once it could begin; a volume of 1 leaves the sound as loud as it is. */
   async generateAudio(loop = false, volume = 1, isWanted = () => true): Promise<void> {
-    if (playing.size >= MAX_PLAYBACKS) throw new Error(`${MAX_PLAYBACKS} sounds play already`);
+    let hasEnded = false;
     let gain: GainNode | null = null;
     let player: HTMLAudioElement | null = null;
     const end = () => {
-      playing.delete(end);
+      hasEnded = true;
       gain?.disconnect();
       if (player) closePlayer(player);
       if (this.playbacks.delete(end) && this.playbacks.size === 0) playingSamples.delete(this);
     };
-    playing.add(end);
     try {
       const measured = await this.measure();
       const buffer = measured === null ? null : await this.getBuffer(measured);
@@ -90,7 +84,7 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
         const output = this.openOutput();
         gain = new GainNode(output, { gain: volume });
         gain.connect(output.destination);
-        this.playbacks.add(end);
+        this.playbacks.set(end, loop);
         if (buffer !== null) {
           playingSamples.set(this, buffer.length * buffer.numberOfChannels);
           const source = new AudioBufferSourceNode(output, { buffer, loop });
@@ -105,7 +99,7 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
         if (isWanted()) return;
       }
     } catch (error) {
-      if (!playing.has(end)) return; // stopped meanwhile
+      if (hasEnded) return; // stopped meanwhile
       end();
       this.stopUnused();
       throw error;
@@ -123,6 +117,18 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
     return this.audioContext?.state === "running";
   }
 
+  countHeard(): number {
+    return this.isPlaying() ? this.playbacks.size : 0;
+  }
+
+  /**
+   * Whether there is a playback that can't be heard yet, as before the user's first click, and lasts as long as a new one.
+   * Both would start together at `resume`, and only be louder.
+   */
+  isHeldBack(loop = false): boolean {
+    return !this.isPlaying() && [...this.playbacks.values()].some((repeats) => repeats || !loop);
+  }
+
   resume(): void {
     this.openOutput().resume().catch(ignoreStopped);
   }
@@ -135,7 +141,7 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
   stop(): void {
     this.audioContext?.close();
     this.audioContext = null;
-    for (const end of this.playbacks) end();
+    for (const end of this.playbacks.keys()) end();
     playingSamples.delete(this);
   }
 
@@ -179,8 +185,11 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
 
   private openOutput(): AudioContext {
     if (this.audioContext === null) {
-      this.audioContext = new AudioContext();
-      this.audioContext.suspend().catch(ignoreStopped);
+      const context = new AudioContext();
+      context.suspend().catch(ignoreStopped);
+      // Browsers run some 50 outputs at once. One that was too many can start later, if it was suspended again.
+      context.addEventListener("error", () => context.suspend().catch(ignoreStopped));
+      this.audioContext = context;
     }
     return this.audioContext;
   }

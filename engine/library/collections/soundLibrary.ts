@@ -8,6 +8,13 @@ import { KeyedLibrary } from "./keyedLibrary";
 /** Of the sounds that are kept decoded, all together: some 25 MB. */
 const READY_SECONDS = 60;
 
+/** Of playbacks that are heard. More at once are noise, and so many as start in every frame hang the page. */
+const MAX_HEARD = 64;
+/** Of sounds that play, are paused or are held back by the browser. Each has an output, which takes 10 ms to open. */
+const MAX_STARTED = 256;
+/** Of ended sounds that keep their output, to start at once the next time. Browsers run some 50 outputs together. */
+const MAX_ENDED = 16;
+
 /** The sounds of a scene, and which of them play or are paused. */
 export class SoundLibrary extends KeyedLibrary<Sound> {
   /** Emits while the sound is still in the library. */
@@ -17,6 +24,7 @@ export class SoundLibrary extends KeyedLibrary<Sound> {
   private readonly pPausedSounds = new Set<Sound>();
   /** How often each sound was told to stop or pause, which may happen while it is being decoded. */
   private readonly halts = new WeakMap<Sound, number>();
+  private starting = 0;
 
   add(sound: Sound | null | undefined): boolean {
     if (!sound || this.contains(sound)) return false;
@@ -59,14 +67,19 @@ export class SoundLibrary extends KeyedLibrary<Sound> {
 
   /** Resumes a paused sound; otherwise starts a new source, over any that plays. Volume and loop apply to that alone. */
   async playSound(sound: Sound, volume?: number, loop?: boolean): Promise<void> {
-    if (!(this.pPausedSounds.has(sound) && sound.hasAudioSources())) {
+    this.closeEndedOutputs();
+    const isPaused = this.pPausedSounds.has(sound) && sound.hasAudioSources();
+    if (!isPaused && !sound.isHeldBack(loop)) {
+      this.checkLimits();
       const isStored = () => this.getById(sound.databaseId) === sound;
       const [wasStored, halts] = [isStored(), this.halts.get(sound)];
       const isWanted = () => isStored() === wasStored && this.halts.get(sound) === halts;
-      await sound.generateAudio(loop, volume, isWanted);
+      this.starting++;
+      await sound.generateAudio(loop, volume, isWanted).finally(() => this.starting--);
       if (!isWanted()) return;
     }
     sound.resume();
+    this.pPlayingSounds.delete(sound); // the latest sound comes last
     this.pPlayingSounds.add(sound);
     this.pPausedSounds.delete(sound);
   }
@@ -110,6 +123,19 @@ export class SoundLibrary extends KeyedLibrary<Sound> {
       default:
         return false;
     }
+  }
+
+  private closeEndedOutputs(): void {
+    const ended = this.getPlayingSounds().filter((sound) => !sound.hasAudioSources());
+    for (const sound of ended.slice(0, -MAX_ENDED)) sound.stop();
+  }
+
+  private checkLimits(): void {
+    const started = [...this.pPlayingSounds, ...this.pPausedSounds].filter((sound) =>
+      sound.hasAudioSources(),
+    );
+    const heard = started.reduce((sum, sound) => sum + sound.countHeard(), this.starting);
+    if (heard >= MAX_HEARD || started.length >= MAX_STARTED) throw new Error("Too many sounds play already");
   }
 
   private countHalt(sound: Sound): void {
