@@ -114,6 +114,8 @@ export class App {
   readonly lastPointerCoordinates = new Vector2();
 
   readonly conf: EngineConfiguration;
+  /** Begins the names of font faces, which the whole page sees. Empty in a page of the viewer's own. */
+  readonly fontPrefix: string;
   readonly resourcesApi: ResourcesSDK;
   readonly parameters: QeltSearchParams;
   readonly ui: ZintaraUi;
@@ -171,8 +173,8 @@ export class App {
     this.assetManager = new AssetManager(assetsPath); // its files arrive while the rest is built
     this.resourcesApi = new ResourcesSDK(domain);
 
-    const fontPrefix = this.isInWebcomponent() ? `qelt${++elementCount}-` : "";
-    const ui = createOverlay(documentRoot, appOptions, connections, fontPrefix);
+    this.fontPrefix = this.isInWebcomponent() ? `qelt${++elementCount}-` : "";
+    const ui = createOverlay(documentRoot, appOptions, connections, this.fontPrefix);
     const library = new SceneLibrary();
     const canvasContainer = ui.getDockedWrapper().element();
     this.ui = ui;
@@ -236,7 +238,7 @@ export class App {
         canvas: renderer.canvas,
         mode: CUSTOMIZER_MODE.VIEW,
         getLogger,
-        fontPrefix,
+        fontPrefix: this.fontPrefix,
       }),
     );
 

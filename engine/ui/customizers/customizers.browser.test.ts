@@ -29,6 +29,7 @@ import { QeltFont } from "../model/qeltFont";
 import type { UserInterface } from "../model/userInterface";
 import type { ButtonData } from "../model/widgets/buttonData";
 import { Customizer } from "../model/widgets/customizer";
+import { EmbedData } from "../model/widgets/embedData";
 import type { ImageData } from "../model/widgets/imageData";
 import type { ObjectSwitcherData } from "../model/widgets/objectSwitcherData";
 import type { TextData } from "../model/widgets/textData";
@@ -516,6 +517,61 @@ it("keeps the fonts of an element to itself, and its styles from looking at the 
     `${inPage.shown.family}, Arial, ${inPage.shown.family.replace("Arial", "serif")}, serif`,
   );
   expect(inPage).toMatchObject({ sees: false, hasSpacing: true });
+});
+
+it("shows the styles of a project inside another page as on its own, but none that depend on the page", async () => {
+  const font = await (await fetch(fontUrl)).blob();
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="64" height="32"><style>.a { font-family: Brand }</style>
+    <text class="a">a</text><text font-family="Brand">b</text><text style="font: 12px Brand">c</text></svg>`;
+  const texture = await createTextureFromFile(new File([svg], "tag.svg", { type: "image/svg+xml" }));
+  const lookout = ":host-context(html) { z-index: 9 }";
+  const read = async (fullPage: boolean) => {
+    viewer = await TestApp.open(archive, { fullPage });
+    ({ app, host } = viewer);
+    element<TextData>("title").settings.font = new QeltFont(font, "Brand", "regular");
+    object("Front").settings.texture = texture;
+    const embed = new EmbedData(undefined, "embed");
+    Object.assign(embed.settings, { type: "code", code: `<div style="font: 12px Brand">Text</div>` });
+    element("floating").setChild(embed);
+    Object.assign(element<ButtonData>("button").settings, {
+      classList: ["wide"],
+      borderColorEnabled: true,
+      borderHoverEnabled: true,
+      borderHoverColor: `#f00;} ${lookout} a {color: #f00`,
+      borderThickness: 3,
+    });
+    element<Customizer>("floating").settings.customCss =
+      `.wide { --gap: 3px; margin: var(--gap); margin-left: 4px }
+      .wide > button { --name: "Brand"; --size: 20px; font: var(--size) var(--name) }
+      .wide > button::before { content: var(--name) } :\\68ost-context(html) { z-index: 9 } .wide { top: 1px; left: 2px`;
+    await expect.poll(() => getComputedStyle(find("button")).top).toBe("1px");
+    await expect.poll(() => markerImage("Front").children.length).toBe(4);
+    await expect.poll(() => find("title").style.fontFamily).toContain("Brand");
+    const family = find("title").style.fontFamily;
+    const named = [
+      find("button", "button"),
+      find("embed", "slot div"),
+      ...markerImage("Front").querySelectorAll("text"),
+    ];
+    const { margin, zIndex } = getComputedStyle(find("button"));
+    const result = {
+      margin,
+      zIndex,
+      content: getComputedStyle(find("button", "button"), "::before").content,
+      border: getComputedStyle(find("button", "button"), "::after").borderWidth,
+      hasFont: named.map((node) => getComputedStyle(node).fontFamily.startsWith(family)),
+    };
+    app.release();
+    return result;
+  };
+  const own = await read(true);
+  expect(own).toMatchObject({
+    margin: "3px 3px 3px 4px",
+    zIndex: "9",
+    border: "3px",
+    hasFont: Array(5).fill(true),
+  });
+  expect(await read(false)).toEqual({ ...own, zIndex: "auto" });
 });
 
 it("paints the option that the arrow keys have reached like one under the pointer, also after a rebuild", async () => {

@@ -62,11 +62,15 @@ export abstract class QeltWebComponent extends BaseElement {
   private readonly _oldSlots = new Set<HTMLSlotElement>();
   private readonly listeners = new Listeners();
   private readonly _styles: HTMLStyleElement;
+  /** The rules of `getCustomStyles`. An unfinished custom CSS would take them in, were they a part of its sheet. */
+  private readonly ownStyles = new CSSStyleSheet();
+  private ownText = "";
 
   constructor(readonly type: WebCompType) {
     super();
     this.root.append(TemplateBuilder.getTemplate(type));
     this._styles = this.getPart("style");
+    this.root.adoptedStyleSheets = [this.ownStyles];
   }
 
   /** Runs after every pass over the attributes that found a change. */
@@ -128,8 +132,11 @@ export abstract class QeltWebComponent extends BaseElement {
 
   updateStyles(): void {
     const popup = this.closest<QeltCustomizerPopup>(getTagName(WebCompType.CUSTOMIZER_POPUP));
-    const text = `${TemplateBuilder.getStyle(this.type, popup?.customCss)}\n${this.getCustomStyles()}`;
+    const text = TemplateBuilder.getStyle(this.type, popup?.customCss);
     if (this._styles.textContent !== text) this._styles.textContent = text;
+    const ownText = this.getCustomStyles();
+    if (this.ownText !== ownText) this.ownStyles.replaceSync(ownText);
+    this.ownText = ownText;
   }
 
   /** The rules that follow the base style and the custom CSS. Here, a frame over the nodes with the border marker. */

@@ -13,6 +13,7 @@ export function bindHotspots(app: App): void {
     sigPreRender: renderer.sigPreRender,
     sigLibraryObjectChange: app.defaultChangesTracker.sigLibraryObjectChange,
     getLogger: app.getLogger,
+    fontPrefix: app.fontPrefix,
   });
   app.hotspotBindings = hotspots;
   connections.add(() => hotspots.dispose());

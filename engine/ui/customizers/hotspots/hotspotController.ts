@@ -25,6 +25,7 @@ export interface HotspotControllerOptions {
   readonly sigLibraryObjectChange: Signal<PluginChange>;
   readonly undoRedo?: Recorder;
   readonly getLogger?: LoggerGetter;
+  readonly fontPrefix: string;
 }
 
 /** What a marker shows. */
@@ -97,7 +98,7 @@ export class HotspotController {
   atomicAdd(hotspot: Hotspot): void {
     const { databaseId } = hotspot;
     if (this.entries.has(databaseId)) return;
-    const marker = new HotspotImageMarker({ databaseId });
+    const marker = new HotspotImageMarker({ databaseId, fontPrefix: this.options.fontPrefix });
     const connections = new Listeners();
     this.entries.set(databaseId, { hotspot, marker, connections });
     marker.setAttribute("aria-label", hotspot.getName());

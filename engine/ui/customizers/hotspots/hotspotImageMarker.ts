@@ -10,11 +10,13 @@ import { FloatingUi } from "../../panels/floatingUi";
 import { SYSTEM_UI_TYPE } from "../../panels/systemUisWrapper";
 import { createAnimatedPreviewElement, unregisterAnimatedPreview } from "../../previews/animatedPreviews";
 import { getSlotFilter } from "../../previews/textureConfigUi";
+import { isolateStyles } from "../styling/isolateCss";
 import styles from "./hotspotImageMarker.css?inline";
 
 export interface MarkerProps extends ComponentProps {
   readonly position?: Vector2Like;
   readonly ignorePointer?: boolean;
+  readonly fontPrefix?: string;
 }
 
 type MarkerImage = HTMLElement | SVGSVGElement;
@@ -29,13 +31,14 @@ function getStyleSheet(): CSSStyleSheet {
   return styleSheet;
 }
 
-function copySvg(texture: SVGTexture): SVGSVGElement | undefined {
+function copySvg(texture: SVGTexture, fontPrefix: string): SVGSVGElement | undefined {
   const svg = texture.getSvgElement()?.cloneNode(true) as SVGSVGElement | undefined;
   // Browsers show the title that a drawing program has written as a tooltip, over the card that the marker opens.
   for (const title of svg?.querySelectorAll("title") ?? []) title.remove();
   const { width, height } = texture.getOriginalSize();
   // Without a view box another size would crop the drawing instead of scaling it.
   if (width > 0 && !svg?.hasAttribute("viewBox")) svg?.setAttribute("viewBox", `0 0 ${width} ${height}`);
+  if (svg) isolateStyles(svg, fontPrefix);
   return svg;
 }
 
@@ -52,9 +55,11 @@ export class HotspotImageMarker extends FloatingUi {
   private previewSlot: TextureConfig | null = null;
   private src = "";
   private hovered = false;
+  private readonly fontPrefix: string;
 
-  constructor({ position, ignorePointer = false, ...props }: MarkerProps = {}) {
+  constructor({ position, ignorePointer = false, fontPrefix = "", ...props }: MarkerProps = {}) {
     super({ hoverable: true, visible: false, ...props });
+    this.fontPrefix = fontPrefix;
     this.hideOnMousedown(false).addClass("hotspots").toggleClass("ignorePointer", ignorePointer);
     if (position) this.updatePosition(position);
   }
@@ -134,7 +139,7 @@ export class HotspotImageMarker extends FloatingUi {
       this.previewSlot = ownSlot;
       image = await createAnimatedPreviewElement(texture, ownSlot, play);
       if (this.request !== request) return unregisterAnimatedPreview(ownSlot);
-    } else if (texture instanceof SVGTexture) image = copySvg(texture);
+    } else if (texture instanceof SVGTexture) image = copySvg(texture, this.fontPrefix);
     image ??= Object.assign(createElement("img"), { src, alt: texture.getName() });
 
     image.setAttribute("draggable", "false");

@@ -60,8 +60,11 @@ export function applyFlexLayout(widget: WebComp, settings: ContainerDataSettings
 
 /** The element draws its border itself, from attributes. */
 export function applyCustomizerBorder(widget: WebComp, settings: BorderSettings): void {
+  // The colours become a part of the element's style sheet, to which any other text could add rules.
   const color = (enabled: boolean, value: string | null, opacity: number, otherwise: string) =>
-    enabled && value ? colorWithOpacity(value, effectiveOpacity(settings, opacity)) : otherwise;
+    enabled && value && /^#?\w+$/.test(value)
+      ? colorWithOpacity(value, effectiveOpacity(settings, opacity))
+      : otherwise;
   const base = color(settings.borderColorEnabled, settings.borderColor, settings.borderOpacity, "");
   const attributes = {
     border_color: base,

@@ -11,6 +11,7 @@ import { EMBED_TYPE, type EmbedData } from "../../model/widgets/embedData";
 import type { ImageData } from "../../model/widgets/imageData";
 import type { TextData } from "../../model/widgets/textData";
 import type { SlotList, WebComp } from "../../panels/webComp";
+import { isolateStyles } from "../styling/isolateCss";
 import {
   applyBackgroundStyle,
   applyCustomizerBorder,
@@ -58,11 +59,18 @@ export function buildButtonWidget(element: ButtonData, context: BuildContext): W
   return widget;
 }
 
+function isolateCode(code: string, fontPrefix: string): string {
+  if (!fontPrefix) return code;
+  const { body } = new DOMParser().parseFromString(code, "text/html");
+  isolateStyles(body, fontPrefix);
+  return body.innerHTML;
+}
+
 export function buildEmbedWidget(element: EmbedData, context: BuildContext): WebComp {
   const { settings } = element;
   const widget = getWidget(context, element, WebCompType.EMBED_WINDOW, {
     url: settings.type === EMBED_TYPE.LINK ? settings.url : "",
-    code: settings.type === EMBED_TYPE.CODE ? settings.code : "",
+    code: settings.type === EMBED_TYPE.CODE ? isolateCode(settings.code, context.fonts.prefix) : "",
   });
   applyCustomizerLayout(widget, element);
   applyCustomizerBorder(widget, settings);
