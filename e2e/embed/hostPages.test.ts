@@ -161,19 +161,18 @@ it("rests on a device without WebGL when no page frames it", async () => {
 });
 
 it("turns a ring in an element from the start, and replaces it by the cover's without a jump", async () => {
-  page = await site.open(`<style>:root { --muted: 210 40% 96% }</style>${ELEMENT}`);
-  const { owners, looks } = await page.evaluate(async () => {
-    const root = document.getElementById("viewer")?.shadowRoot;
+  page = await site.open("<style>:root { --muted: 210 40% 96% }</style>");
+  const outcome = await page.evaluate(async (model) => {
+    const element = document.createElement("qelt-model");
+    element.setAttribute("model", model);
+    document.body.append(element);
     const owners = new Set<string>();
     const looks = new Set<string>();
-    let isReady = false;
-    const initialized = viewer.init().finally(() => {
-      isReady = true;
-    });
-    while (!isReady) {
-      const rings = [...(root?.querySelectorAll(".spinner") ?? [])].filter((ring) => ring.checkVisibility());
-      owners.add(rings.map(({ parentNode }) => (parentNode === root ? "element" : "cover")).join());
-      for (const ring of rings) {
+    while (!element.shadowRoot?.querySelector(".cover.-hidden_opacity")) {
+      const rings = [...(element.shadowRoot?.querySelectorAll(".spinner") ?? [])];
+      const shown = rings.filter((ring) => ring.checkVisibility());
+      owners.add(shown.map((ring) => (ring.closest(".cover") ? "cover" : "element")).join());
+      for (const ring of shown) {
         const { x, y, width, height } = ring.getBoundingClientRect();
         const starts = ring.getAnimations().map(({ startTime }) => startTime);
         const { stroke } = getComputedStyle(ring.children[0]);
@@ -181,10 +180,9 @@ it("turns a ring in an element from the start, and replaces it by the cover's wi
       }
       await new Promise(requestAnimationFrame);
     }
-    await initialized;
-    return { owners: [...owners], looks: looks.size };
-  });
-  expect([owners, looks]).toEqual([["element", "cover"], 1]);
+    return [[...owners], [...looks]];
+  }, LAMP.shortId);
+  expect(outcome).toEqual([["element", "cover"], ["200,208,rgb(112, 112, 112),0"]]);
 });
 
 it("stops waiting for an element that has left the page", async () => {
