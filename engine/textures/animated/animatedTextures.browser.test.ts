@@ -275,21 +275,22 @@ it("plays a video with its sound", async () => {
 
 it("plays only as many videos as a page can bear, and others once these are gone", async () => {
   const file = await readTestFile("sound.mp4", "video/mp4");
-  const textures = Array.from({ length: 40 }, () => new MP4Texture(file));
+  const textures = Array.from({ length: 42 }, () => new MP4Texture(file));
   await Promise.all(textures.map((texture) => texture.load()));
   const play = vi.spyOn(HTMLMediaElement.prototype, "play");
   onTestFinished(() => play.mockRestore());
   const animator = new TextureAnimator();
   animator.canPlay();
+  const film = textures[41];
   const countPlayers = (shown: readonly MP4Texture[]) => {
     play.mockClear();
-    animator.updateUsedTextures(shown);
-    for (let i = 0; i < 3; i++) animator.applyAnimations(16);
+    animator.updateUsedTextures(shown, [film]);
+    animator.playTextureAnimation(film, undefined, true);
+    for (let i = 0; i < 3; i++) animator.applyAnimations(500);
     return new Set(play.mock.contexts).size;
   };
-  const playing = countPlayers(textures);
-  expect([playing > 5, playing < 25]).toEqual([true, true]);
-  expect(countPlayers(textures.slice(-5))).toBe(5);
+  expect(countPlayers(textures)).toBe(40);
+  expect(countPlayers(textures.slice(2))).toBe(2);
   animator.clearAll();
 });
 

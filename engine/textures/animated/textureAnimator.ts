@@ -3,8 +3,8 @@ import type { QeltTexture } from "../qeltTexture";
 import { AnimatedTexture } from "./animatedTexture";
 import { MP4Texture } from "./mp4Texture";
 
-/** More at once, small ones too, block the page. */
-const MAX_PLAYING_VIDEOS = 16;
+/** Some 70 at once, small ones too, block the page. */
+const MAX_PLAYING_VIDEOS = { visible: 40, hidden: 16 };
 
 /** Where a texture is in its animation. */
 export interface TexturePlayRecord {
@@ -89,20 +89,19 @@ export class TextureAnimator {
 
   /**
    * Shows the next frame of every visible texture that plays. Videos that have gone out of view play on. Of both, those
-   * that are too many stand still.
+   * that are too many stand still until others leave.
    */
   applyAnimations(deltaTime: number): void {
     if (this.stopped) return;
-    let [visibleVideos, hiddenVideos] = [0, 0];
+    const videos = { visible: 0, hidden: 0 };
     for (const [texture, record] of this.playing) {
-      const isVisible = this.visible.has(texture);
-      const isVideo = texture instanceof MP4Texture;
-      const isTooMuch = isVideo && (isVisible ? ++visibleVideos : ++hiddenVideos) > MAX_PLAYING_VIDEOS;
+      const place = this.visible.has(texture) ? "visible" : "hidden";
+      const isTooMuch = texture instanceof MP4Texture && ++videos[place] > MAX_PLAYING_VIDEOS[place];
       if (isTooMuch) texture.pause();
-      if (!isVisible) continue;
+      if (isTooMuch || place === "hidden") continue;
       const duration = texture.getDuration();
       if (record.stopOnceFinished && record.time >= duration) record.time = 0; // played again after its end
-      if (!isTooMuch) texture.changeFrame(record.time);
+      texture.changeFrame(record.time);
       record.time += deltaTime;
       if (record.stopOnceFinished && record.time >= duration) this.pauseTextureAnimations([texture]);
     }
