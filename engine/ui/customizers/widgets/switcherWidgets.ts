@@ -45,11 +45,6 @@ export function styleSwitcher(widget: WebComp, element: SwitcherElement, { fonts
   styleUniqueTargets(widget, { stroke: settings.fontColor });
 }
 
-/** The id of the option to mark. Objects may also wear a material that isn't offered. */
-function getMarkedId({ options, selected }: SwitcherChoices): string | undefined {
-  return options.find((option) => option === selected)?.getDatabaseId();
-}
-
 // Select
 
 function createSelectOption(option: SwitcherOption, { height, paddingY = 0 }: SwitcherSettings): HTMLElement {
@@ -62,14 +57,13 @@ function createSelectOption(option: SwitcherOption, { height, paddingY = 0 }: Sw
 
 export function buildSelectWidget(
   element: SwitcherElement,
-  choices: SwitcherChoices,
+  { widgetId, options, selected }: SwitcherChoices,
   { popup }: BuildContext,
 ): WebComp {
-  const { widgetId, options } = choices;
   const widget = updateCustomizerItem(popup, widgetId, {
     type: WebCompType.SELECT,
     slotName: SLOT_NAME,
-    webCompAttributes: { selected: getMarkedId(choices), label: element.getName() },
+    webCompAttributes: { selected: selected?.getDatabaseId(), label: element.getName() },
   });
   // Items stay as long as they are right, so that a rebuild doesn't take them from under the pointer.
   const current = new Map(getOptionElements(widget).map((item) => [getSlottedDatabaseId(item), item]));
@@ -151,16 +145,15 @@ function showOptionPreview(
 
 export function buildSwatchWidget(
   element: SwitcherElement,
-  choices: SwitcherChoices,
+  { widgetId, options, selected }: SwitcherChoices,
   context: BuildContext,
 ): WebComp {
   const { settings } = element;
-  const { widgetId, options, selected } = choices;
   const widget = updateCustomizerItem(context.popup, widgetId, {
     type: WebCompType.SWATCH,
     slotName: SLOT_NAME,
     webCompAttributes: {
-      selected: getMarkedId(choices),
+      selected: selected?.getDatabaseId(),
       label: element.getName(),
       show_display_name: settings.displayName ? "true" : "",
     },

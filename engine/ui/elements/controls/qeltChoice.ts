@@ -14,10 +14,9 @@ export abstract class QeltChoice extends QeltWebComponent {
   protected abstract readonly optionClass: string;
   private readonly optionListeners = new Listeners();
 
-  /** Without an option nothing is marked, unless `selected` names one that may still come. */
+  /** Without an option nothing is marked. */
   setActiveItem(option: HTMLElement | undefined): void {
     if (option) this.data.selected = getUuid(option);
-    else if (this.data.selected) return;
     for (const other of this.getOptions()) markActive(other, other === option);
     this.showActiveItem(option);
   }

@@ -50,7 +50,6 @@ export class QeltSelect extends QeltChoice {
   override onSlotChange(): void {
     super.onSlotChange();
     for (const option of this.getOptions()) option.tabIndex = -1;
-    this.buttonText.textContent = "";
     this.setActiveItem(this.getSelectedOption());
   }
 
