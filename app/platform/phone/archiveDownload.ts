@@ -22,7 +22,6 @@ const READ_TIMEOUT_MS = 120000;
 const MAX_INDIRECTIONS = 2;
 /** An archive is held in memory. */
 const MAX_BYTES = 2 ** 30;
-const NOT_HTTP = "Refusing to download from a non-http(s) URL";
 
 /** The signatures of a normal, an empty and a spanned ZIP archive. */
 const ZIP_SIGNATURES = ["80,75,3,4", "80,75,5,6", "80,75,7,8"];
@@ -75,7 +74,7 @@ export class ArchiveDownloader {
   ): Promise<{ readonly status: number; readonly bytes: Bytes }> {
     const { signal } = this;
     signal.throwIfAborted();
-    if (!isHttpUrl(url)) throw new Error(NOT_HTTP);
+    this.assertFetchable(url);
     try {
       for (let redirects = 0; this.fetchesNatively(url, binaryId); redirects++) {
         if (redirects > MAX_REDIRECTS) throw new Error("Too many redirects");
@@ -95,7 +94,7 @@ export class ArchiveDownloader {
           if (isParsed && isSuccess(status) && isNamedByHash(binaryId)) break;
           return { status, bytes: nativePayloadToBytes(data) };
         }
-        if (!isHttpUrl(target)) throw new Error(NOT_HTTP);
+        this.assertFetchable(target);
         url = target;
       }
       const credentials = archiveFetchCredentials(url, binaryId);
@@ -145,6 +144,15 @@ export class ArchiveDownloader {
       entries[`binaries/${id}`] = bytes;
     }
     return zipSync(entries, { level: 0 });
+  }
+
+  /** The web view serves the phone's files under the page's own host, and no project may have those. */
+  private assertFetchable(url: string): void {
+    if (!isHttpUrl(url)) throw new Error("Refusing to download from a non-http(s) URL");
+    const { hostname } = new URL(this.shell.convertFileSrc("file:///"));
+    if (new URL(url).hostname === hostname) {
+      throw new Error("Refusing to download from a loopback or private host");
+    }
   }
 
   /** The web view of an iPhone sends no cookies to the platform, and native requests always do. */

@@ -213,6 +213,17 @@ it("gives an iPhone no URL that it reads in another way than the page", async ()
   expect(phone.requests[1].url).toBe("https://evil.example/@www.orbiden.example/dashboard/");
 });
 
+it("gives no project the phone's files, which the web view serves beside the page", async () => {
+  phone = new FakePhone("android");
+  const other = "https://localhost/_capacitor_file_/data/user/0/app/files/projects/p2.qelt3";
+  vi.stubGlobal(
+    "fetch",
+    async (url: string) => new Response(url === other ? "for members" : projectOf(other)),
+  );
+  const download = phoneFiles(phone.shell).files.downloadProject("p1", `${site}/p/x`);
+  await expect(download).rejects.toThrow("Refusing to download from a loopback or private host");
+});
+
 it("stores JSON with its own bytes, which an iPhone parses", async () => {
   const json = '{ "b": 1, "a": 2 }';
   const id = "eb31f1d7925b2fec9ccbd2694f26323010c4ef7b";
