@@ -97,7 +97,7 @@ export class ArchiveDownloader {
         this.assertFetchable(target);
         url = target;
       }
-      const credentials = archiveFetchCredentials(url, binaryId);
+      const credentials = this.isIphone ? "omit" : archiveFetchCredentials(url, binaryId);
       // The web view's cache also answers with what came for the viewer's cookies.
       const cache = binaryId === undefined || isNamedByHash(binaryId) ? "default" : "no-store";
       const response = await fetch(url, { credentials, cache, signal });
@@ -155,11 +155,14 @@ export class ArchiveDownloader {
     }
   }
 
+  private get isIphone(): boolean {
+    return (this.shell.isNativePlatform?.() ?? true) && this.shell.getPlatform() === "ios";
+  }
+
   /** The web view of an iPhone sends no cookies to the platform, and native requests always do. */
   private fetchesNatively(url: string, binaryId?: string): boolean {
-    const isNative = this.shell.isNativePlatform?.() ?? true;
-    if (!isNative || this.shell.getPlatform() !== "ios") return false;
-    return archiveFetchCredentials(url, binaryId) === "include" || !isOrbidenHost(new URL(url).hostname);
+    const takesCookies = archiveFetchCredentials(url, binaryId) === "include";
+    return this.isIphone && (takesCookies || !isOrbidenHost(new URL(url).hostname));
   }
 }
 

@@ -227,12 +227,16 @@ it("gives no project the phone's files, which the web view serves beside the pag
 it("stores JSON with its own bytes, which an iPhone parses", async () => {
   const json = '{ "b": 1, "a": 2 }';
   const id = "eb31f1d7925b2fec9ccbd2694f26323010c4ef7b";
-  const animation = `https://cdn.example/${id}`;
+  const animation = `${site}/${id}`;
   phone.respond = ({ url }) =>
     url === animation
       ? { data: JSON.parse(json), headers: { "content-type": "application/json" } }
       : { data: projectOf(animation) };
-  vi.stubGlobal("fetch", async () => new Response(json));
+  // As a server that lets any page read its files, but not with cookies.
+  vi.stubGlobal("fetch", async (_url: string, { credentials }: RequestInit) => {
+    if (credentials !== "omit") throw new TypeError("Load failed");
+    return new Response(json);
+  });
   const path = await phoneFiles(phone.shell).files.downloadProject("p1", `${site}/p/x`);
   expect(text(unzipSync(phone.files.get(path) as Uint8Array)[`binaries/${id}`])).toBe(json);
 });
