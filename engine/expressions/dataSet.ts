@@ -217,14 +217,17 @@ export interface LinkedDataset {
   readonly filename: string | undefined;
 }
 
-/** Fetches and reads a CSV file; nothing without a link. */
+/**
+ * Fetches and reads a CSV file; nothing without a link. The project's author chose that, so it gets no cookies, nor what
+ * the browser has kept of a page that had them.
+ */
 export async function fetchDatasetFromLink(
   link: string | undefined,
   request: typeof fetch = fetch,
 ): Promise<LinkedDataset | undefined> {
   if (!link) return undefined;
   const url = new URL(link).href;
-  const response = await request(url, { credentials: "omit" });
+  const response = await request(url, { credentials: "omit", cache: "no-store" });
   if (!response.ok) throw new Error(`Failed to fetch dataset: ${response.status} ${response.statusText}`);
   const filename = response.headers
     .get("Content-Disposition")

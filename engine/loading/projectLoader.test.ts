@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { resourcesNodeToNodeInfo } from "../api/records/conversions";
 import type { NodeInfo } from "../api/records/nodeInfo";
 import { fakeFetch } from "../api/testing/fakeFetch";
+import { fetchDatasetFromLink } from "../expressions/dataSet";
 import { HDRImage } from "../materials/environment/hdrImage";
 import type { MaterialPBR } from "../materials/materialPbr";
 import { EmptyObject } from "../scene/groups/emptyObject";
@@ -180,6 +181,15 @@ describe("on a slow connection", () => {
     expect(requests).toHaveLength(4);
     expect(requests[1].init.signal?.aborted).toBe(true); // or it would keep one of the browser's few connections
   });
+});
+
+it("reads no page from the browser's cache, which may have come for the visitor's cookies", async () => {
+  const requests = fakeFetch(() => new Response("1"));
+  const [file, account] = [`/${"a9".repeat(20)}`, "https://shop.example/account"];
+  for (const url of [account, `${account}#${file}`, `https://shop.example${file}?v=1`])
+    await fetchBinaryWithRetry(url, "table");
+  await fetchDatasetFromLink(account);
+  expect(requests.map(({ init }) => init.cache)).toEqual(["no-store", "no-store", "default", "no-store"]);
 });
 
 it("ends the requests of a load that is aborted", async () => {

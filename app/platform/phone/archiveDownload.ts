@@ -99,7 +99,7 @@ export class ArchiveDownloader {
       }
       const credentials = this.isIphone ? "omit" : archiveFetchCredentials(url, binaryId);
       // The web view's cache also answers with what came for the viewer's cookies.
-      const cache = binaryId === undefined || isNamedByHash(binaryId) ? "default" : "no-store";
+      const cache = isNamedByHash(binaryId) ? "default" : "no-store";
       const response = await fetch(url, { credentials, cache, signal });
       const body = await readBody(response, MAX_BYTES);
       return { status: response.status, bytes: new Uint8Array(await body.arrayBuffer()) };

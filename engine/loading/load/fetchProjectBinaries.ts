@@ -41,6 +41,9 @@ export class BinaryFetchError extends Error {
 const describe = (error: unknown, fallback: string): string =>
   error instanceof Error ? error.message : String(error ?? fallback);
 
+/** Ends the path of nearly every binary: the SHA-1 of its bytes. */
+const HASH_IN_PATH = /^[^?#]*\/[0-9a-f]{40}(?:[?#]|$)/;
+
 /** Missing files are tried again as well: a file that was just uploaded takes a moment to appear. */
 export async function fetchBinaryWithRetry(
   url: string,
@@ -51,8 +54,9 @@ export async function fetchBinaryWithRetry(
     let status: number | null = null;
     let lastError: string;
     try {
-      // Without cookies, since the project's author chose the URL.
-      const response = await fetchAnswer(url, { credentials: "omit", signal });
+      // The project's author chose the URL, so it gets no cookies, nor what the browser has kept of a page that had them.
+      const cache = HASH_IN_PATH.test(url) ? "default" : "no-store";
+      const response = await fetchAnswer(url, { credentials: "omit", cache, signal });
       if (response.ok) return await receiveBytes(response);
       status = response.status;
       lastError = `HTTP ${status} ${response.statusText}`;
