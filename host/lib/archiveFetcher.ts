@@ -7,10 +7,10 @@ import {
   parseSharedProjectPayload,
   type SharedProjectPayload,
 } from "../../shared/qelt3/fromSharedProject";
+import { assertFetchableUrl } from "../../shared/url/fetchableUrl";
 import { MAX_REDIRECTS, redirectTarget } from "../../shared/url/redirectTarget";
 import { summarizeDownloadUrl } from "../../shared/url/summarizeUrl";
 import type { HttpClient, HttpResponse } from "../shell/hostShell";
-import { assertFetchableUrl } from "./fetchableUrl";
 import { type StoredZipEntry, storedZip } from "./storedZip";
 
 /** A project archive that is being downloaded. */

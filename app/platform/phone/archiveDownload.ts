@@ -11,6 +11,7 @@ import {
   type SharedProjectPayload,
 } from "../../../shared/qelt3/fromSharedProject";
 import { isHttpUrl } from "../../../shared/url/external";
+import { assertFetchableUrl } from "../../../shared/url/fetchableUrl";
 import { MAX_REDIRECTS, redirectTarget } from "../../../shared/url/redirectTarget";
 import { summarizeUrl } from "../../../shared/url/summarizeUrl";
 import { readBody } from "../../lib/readBody";
@@ -74,7 +75,7 @@ export class ArchiveDownloader {
   ): Promise<{ readonly status: number; readonly bytes: Bytes }> {
     const { signal } = this;
     signal.throwIfAborted();
-    this.assertFetchable(url);
+    assertFetchableUrl(url);
     try {
       for (let redirects = 0; this.fetchesNatively(url, binaryId); redirects++) {
         if (redirects > MAX_REDIRECTS) throw new Error("Too many redirects");
@@ -94,7 +95,7 @@ export class ArchiveDownloader {
           if (isParsed && isSuccess(status) && isNamedByHash(binaryId)) break;
           return { status, bytes: nativePayloadToBytes(data) };
         }
-        this.assertFetchable(target);
+        assertFetchableUrl(target);
         url = target;
       }
       const credentials = this.isIphone ? "omit" : archiveFetchCredentials(url, binaryId);
@@ -144,15 +145,6 @@ export class ArchiveDownloader {
       entries[`binaries/${id}`] = bytes;
     }
     return zipSync(entries, { level: 0 });
-  }
-
-  /** The web view serves the phone's files under the page's own host, and no project may have those. */
-  private assertFetchable(url: string): void {
-    if (!isHttpUrl(url)) throw new Error("Refusing to download from a non-http(s) URL");
-    const { hostname } = new URL(this.shell.convertFileSrc("file:///"));
-    if (new URL(url).hostname === hostname) {
-      throw new Error("Refusing to download from a loopback or private host");
-    }
   }
 
   private get isIphone(): boolean {

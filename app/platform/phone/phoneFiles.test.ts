@@ -213,13 +213,14 @@ it("gives an iPhone no URL that it reads in another way than the page", async ()
   expect(phone.requests[1].url).toBe("https://evil.example/@www.orbiden.example/dashboard/");
 });
 
-it("gives no project the phone's files, which the web view serves beside the page", async () => {
-  phone = new FakePhone("android");
-  const other = "https://localhost/_capacitor_file_/data/user/0/app/files/projects/p2.qelt3";
-  vi.stubGlobal(
-    "fetch",
-    async (url: string) => new Response(url === other ? "for members" : projectOf(other)),
-  );
+it.each([
+  ["android", "https://localhost/_capacitor_file_/data/user/0/app/files/projects/p2.qelt3"],
+  ["ios", "http://192.168.1.1/status"],
+] as const)("gives no project what only the phone can reach on %s", async (system, url) => {
+  phone = new FakePhone(system);
+  const respond = (requested: string) => (requested === url ? "for the phone's user" : projectOf(url));
+  phone.respond = (request) => ({ data: respond(request.url) });
+  vi.stubGlobal("fetch", async (requested: string) => new Response(respond(requested)));
   const download = phoneFiles(phone.shell).files.downloadProject("p1", `${site}/p/x`);
   await expect(download).rejects.toThrow("Refusing to download from a loopback or private host");
 });

@@ -1,4 +1,4 @@
-import { isHttpUrl } from "../../shared/url/external";
+import { isHttpUrl } from "./external";
 
 /** Networks that no download may reach: the first octet and the range of the second. */
 const PRIVATE_IPV4 = [
@@ -34,6 +34,10 @@ export function isPrivateHost(hostname: string): boolean {
   return host === "::" || host === "::1" || /^f(?:[cd][0-9a-f]|e[89ab])[0-9a-f]:/.test(host);
 }
 
+/**
+ * Throws for what only this device or its network can reach, since a project's author may have chosen the URL. Android's
+ * web view serves the phone's files on localhost.
+ */
 export function assertFetchableUrl(url: string): void {
   if (!isHttpUrl(url)) throw new Error("Refusing to download from a non-http(s) URL");
   if (isPrivateHost(new URL(url).hostname)) {
