@@ -154,7 +154,8 @@ export class ArchiveDownloader {
   /** The web view of an iPhone sends no cookies to the platform, and native requests always do. */
   private fetchesNatively(url: string, binaryId?: string): boolean {
     const takesCookies = archiveFetchCredentials(url, binaryId) === "include";
-    return this.isIphone && (takesCookies || !isOrbidenHost(new URL(url).hostname));
+    const host = new URL(url).hostname.replace(/\.$/, ""); // "example.com." is the same host
+    return this.isIphone && (takesCookies || !isOrbidenHost(host));
   }
 }
 

@@ -207,9 +207,13 @@ it.each(["ios", "android"] as const)(
 );
 
 it("gives an iPhone no URL that it reads in another way than the page", async () => {
-  bodies = { [`${site}/p/x`]: projectOf("https://evil.example\\@www.orbiden.example/dashboard/#page") };
+  const binaries = [`${site}./dashboard/`, "https://evil.example\\@www.orbiden.example/dashboard/#page"];
+  bodies = { [`${site}/p/x`]: projectOf(...binaries) };
+  const fetched = vi.fn(async () => new Response("Sign in"));
+  vi.stubGlobal("fetch", fetched);
   const download = phoneFiles(phone.shell).files.downloadProject("p1", `${site}/p/x`);
   await expect(download).rejects.toThrow("404");
+  expect(fetched).toHaveBeenCalledWith(binaries[0], expect.objectContaining({ credentials: "omit" }));
   expect(phone.requests[1].url).toBe("https://evil.example/@www.orbiden.example/dashboard/");
 });
 
