@@ -32,7 +32,7 @@ const ZIP_SIGNATURE = [0x50, 0x4b, 0x03, 0x04];
 
 const isZipBuffer = (bytes: Uint8Array): boolean => ZIP_SIGNATURE.every((byte, i) => bytes[i] === byte);
 
-/** Passes a binary on, and throws if it isn't the named one: some networks send a page of their own instead. */
+/** Passes a binary on, and throws if it isn't the named one. */
 async function* verified(id: string, chunks: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
   const hash = createHash("sha1");
   for await (const chunk of chunks) {

@@ -192,9 +192,11 @@ export function archiveFetchCredentials(url: string, binaryId?: string): "includ
   return isKnown && takesCookies ? "include" : "omit";
 }
 
-/** Throws if a binary's bytes have another SHA-1 than the one that names it. */
+/** Throws if a binary's bytes have another SHA-1 than the one that names it. Some networks send a page of their own. */
 export function checkBinary(binaryId: string, sha1: Uint8Array): void {
   const hash = Array.from(sha1, (byte) => byte.toString(16).padStart(2, "0")).join("");
-  if (isNamedByHash(binaryId) && hash !== binaryId)
-    throw new Error(`The project archive is damaged: ${REPLACED_FILE}`);
+  if (!isNamedByHash(binaryId) || hash === binaryId) return;
+  throw new Error(
+    `The project archive is damaged: ${REPLACED_FILE}. Try another network, or ask its author to publish it again.`,
+  );
 }
