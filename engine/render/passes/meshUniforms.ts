@@ -1,8 +1,10 @@
 import { Matrix4, Vector3, Vector4 } from "../../core/math";
+import { clamp } from "../../core/math/scalars";
 import type { Geometry } from "../../geometry/geometry";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import type { MaterialPBR } from "../../materials/materialPbr";
 import type { Uniforms } from "../gl/shaderProgram";
+import type { Uniform } from "../gl/uniform";
 import { setCombinedUvTransformUniform } from "../gl/uniformHelpers";
 import type { WebGLContext } from "../gl/webglContext";
 import type { MorphTargetTexture } from "../resources/morphTargetTexture";
@@ -13,6 +15,7 @@ export const MESH_UNIFORMS = [
   "uOrigin",
   "uOriginViewProjMatrix",
   "uViewProjectionMatrix",
+  "uDecalLift",
   "uJointMatrices",
   "sMorphTargets",
   "uMorphWeights",
@@ -38,6 +41,12 @@ export interface PlacedMesh {
  * twice the view's height. From afar, the depth buffer can't tell the gap between the two.
  */
 const DECAL_LIFT = 1 / 8192;
+/**
+ * So many layers are lifted that far. Dozens would cover what stands in front of them, such as a handle, so each further
+ * one gets only the depth that a buffer of 24 bits reliably tells apart.
+ */
+const WHOLE_LIFTS = 4;
+const LEAST_LIFT = 4 / 2 ** 23;
 
 const toLocal = new Matrix4();
 const localEye = new Vector4();
@@ -52,22 +61,19 @@ class RigidPlacement {
   /** Homogeneous: a direction in parallel views. */
   private readonly eye = new Vector4();
   private readonly originViewProj = new Matrix4();
-  private readonly lifted = new Matrix4();
   private readonly rows = new Float32Array(12);
   /** What lifts one layer of decals, in clip space. */
   private layerLift = 0;
-  private decalLayer = 0;
   /** The last that were given the origin. */
   uniforms: MeshUniforms | null = null;
 
-  place(uniforms: MeshUniforms, { elements }: Matrix4, viewProj: Matrix4, decalLayer: number): void {
+  place(uniforms: MeshUniforms, { elements }: Matrix4, viewProj: Matrix4): void {
     const { origin, rows } = this;
     this.follow(viewProj);
-    if (uniforms !== this.uniforms || decalLayer !== this.decalLayer) {
+    if (uniforms !== this.uniforms) {
       this.uniforms = uniforms;
-      this.decalLayer = decalLayer;
       uniforms.uOrigin.setVector(origin);
-      uniforms.uOriginViewProjMatrix.setMatrix(this.lift(this.originViewProj, decalLayer));
+      uniforms.uOriginViewProjMatrix.setMatrix(this.originViewProj);
     }
     for (let row = 0; row < 3; row++) {
       rows[4 * row] = elements[row];
@@ -80,10 +86,14 @@ class RigidPlacement {
     uniforms.uWorldRows.setArray(rows);
   }
 
-  /** For what isn't placed from the origin. Nothing moves on the screen. */
-  liftView(viewProj: Matrix4, decalLayer: number): Matrix4 {
-    if (decalLayer !== 0) this.follow(viewProj);
-    return this.lift(viewProj, decalLayer);
+  lift(uDecalLift: Uniform, viewProj: Matrix4, decalLayer: number): void {
+    if (decalLayer === 0) {
+      uDecalLift.set(0);
+      return;
+    }
+    this.follow(viewProj);
+    const wholeLifts = clamp(decalLayer, -WHOLE_LIFTS, WHOLE_LIFTS);
+    uDecalLift.set(wholeLifts * this.layerLift, (decalLayer - wholeLifts) * LEAST_LIFT);
   }
 
   /** Whether a flat decal turns its back to the viewer. */
@@ -94,12 +104,6 @@ class RigidPlacement {
     this.follow(viewProj);
     const { z, w } = localEye.copy(this.eye).applyMatrix4(toLocal.copy(worldMatrix).invert());
     return up * (z - w * min.z) < 0;
-  }
-
-  private lift(matrix: Matrix4, decalLayer: number): Matrix4 {
-    if (decalLayer === 0) return matrix;
-    this.lifted.copy(matrix).elements[14] -= decalLayer * this.layerLift;
-    return this.lifted;
   }
 
   /** To the middle of the near plane. It follows from the matrix alone, so all passes of a view get the same depth. */
@@ -153,9 +157,9 @@ export function bindHeightMap(
   setCombinedUvTransformUniform(r0, r1, material.heightConfig.mapping, material.globalMapping);
 }
 
-/** The view in which points are as near as the decals of a layer. */
-export function liftToDecals(viewProj: Matrix4, layer: number): Matrix4 {
-  return rigidPlacement.liftView(viewProj, layer);
+/** Has a program draw points as near as the decals of a layer. */
+export function liftToDecals(uDecalLift: Uniform, viewProj: Matrix4, layer: number): void {
+  rigidPlacement.lift(uDecalLift, viewProj, layer);
 }
 
 /**
@@ -170,12 +174,14 @@ export function placeMesh(
   isLight = false,
 ): void {
   const decalLayer = isLight ? 0 : (item.decalLayer ?? 0);
+  // From behind, a decal lies beyond its surface.
+  const isReversed =
+    decalLayer > 0 && item.jointMatrices === null && rigidPlacement.showsBack(item, viewProj);
+  liftToDecals(uniforms.uDecalLift, viewProj, isReversed ? -decalLayer : decalLayer);
   if (item.jointMatrices === null) {
-    // From behind, a decal lies beyond its surface.
-    const isReversed = decalLayer > 0 && rigidPlacement.showsBack(item, viewProj);
-    rigidPlacement.place(uniforms, item.worldMatrix, viewProj, isReversed ? -decalLayer : decalLayer);
+    rigidPlacement.place(uniforms, item.worldMatrix, viewProj);
   } else {
-    uniforms.uViewProjectionMatrix.setMatrix(liftToDecals(viewProj, decalLayer));
+    uniforms.uViewProjectionMatrix.setMatrix(viewProj);
     uniforms.uJointMatrices.setMatrices(item.jointMatrices);
   }
   if (morph === null) return;

@@ -8,6 +8,8 @@
 #define MORPH_TARGETS 0
 #endif
 
+#include <decalLift>
+
 invariant gl_Position;
 
 ATTRIBUTE(0) vec4 aPosition;
@@ -98,11 +100,12 @@ MeshVertex projectVertex() {
 #if JOINTS
   mat4 skin = aWeight.x * getJointMatrix(aJoint.x) + aWeight.y * getJointMatrix(aJoint.y)
     + aWeight.z * getJointMatrix(aJoint.z) + aWeight.w * getJointMatrix(aJoint.w);
-  gl_Position = uViewProjectionMatrix * (skin * position);
+  gl_Position = liftToDecals(uViewProjectionMatrix * (skin * position));
   return MeshVertex(position, normal, skin);
 #else
   vec4 x = uWorldRows[0], y = uWorldRows[1], z = uWorldRows[2];
-  gl_Position = uOriginViewProjMatrix * vec4(dot(x, position), dot(y, position), dot(z, position), 1.0);
+  vec4 fromOrigin = vec4(dot(x, position), dot(y, position), dot(z, position), 1.0);
+  gl_Position = liftToDecals(uOriginViewProjMatrix * fromOrigin);
   mat4 toWorld = mat4(x.x, y.x, z.x, 0.0, x.y, y.y, z.y, 0.0, x.z, y.z, z.z, 0.0, vec3(x.w, y.w, z.w) + uOrigin, 1.0);
   return MeshVertex(position, normal, toWorld);
 #endif

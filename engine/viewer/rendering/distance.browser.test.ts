@@ -111,13 +111,18 @@ const stick = async (target: Plugin, width: number, color: RGB, layer: number) =
   return sticker;
 };
 
+function createSheet(color: RGB, look = {}): PrimitiveSquarePlane {
+  const sheet = new PrimitiveSquarePlane(
+    Object.assign(new SquarePlaneSettings(), { width: 400, depth: 400 }),
+  );
+  sheet.setActiveMaterial(null, glowing(color, look));
+  return sheet;
+}
+
 describe.each([1, 2] as const)("stickers on a wardrobe, with WebGL %d", (version) => {
   it("show on one side of a sheet that is seen from both", async () => {
     const doubleSided = { doubleSided: true };
-    const sheet = new PrimitiveSquarePlane(
-      Object.assign(new SquarePlaneSettings(), { width: 400, depth: 400 }),
-    );
-    sheet.setActiveMaterial(null, glowing([0, 1, 0], doubleSided));
+    const sheet = createSheet([0, 1, 0], doubleSided);
     const sticker = await stick(sheet, 160, [1, 0, 0], 1);
     Object.assign(sticker.getActiveMaterial()!, doubleSided);
     for (const distance of [500, 2000, 8000]) {
@@ -131,11 +136,35 @@ describe.each([1, 2] as const)("stickers on a wardrobe, with WebGL %d", (version
     }
   });
 
+  it("keep their order and leave a handle in sight, also by the dozen", async () => {
+    const colors: RGB[] = [
+      [1, 0, 0],
+      [0, 1, 0],
+      [0, 0, 1],
+    ];
+    const sheet = createSheet([0, 0, 0]);
+    const border = 3.25;
+    const stickers: Plugin[] = [];
+    for (let layer = 0; layer < 24; layer++)
+      stickers.push(await stick(sheet, 160 - 2 * border * layer, colors[layer % 3], layer));
+    const handle = createBox({ width: 160, depth: 4, height: 2 });
+    for (const distance of [500, 2000, 6000]) {
+      const stage = new TestStage(renderers[version], 320, 240);
+      for (const sticker of stickers) stage.add(sticker);
+      stage.addMesh(handle, glowing([1, 1, 1]), [0, 0, 11]);
+      const image = aim(stage, { direction: [0, 0, 1], distance }).render();
+      const shown = stickers.map((_, layer) => {
+        const y = (layer + 0.5) * border - 80;
+        return image.at(160, Math.round(120 + (240 / HEIGHT) * y)).indexOf(255);
+      });
+      expect(shown, `from ${distance}`).toEqual(stickers.map((_, layer) => layer % 3));
+      expect(image.at(), `from ${distance}`).toEqual([255, 255, 255, 255]);
+    }
+  });
+
   it("show from afar in a sheared group", async () => {
     const group = new Matrix4().makeShear(0, 0, 0, 0, 0, 4);
-    const settings = Object.assign(new SquarePlaneSettings(), { width: 400, depth: 400 });
-    const sheet = new PrimitiveSquarePlane(settings);
-    sheet.setActiveMaterial(null, glowing([0, 1, 0]));
+    const sheet = createSheet([0, 1, 0]);
     const sticker = await stick(sheet, 160, [1, 0, 0], 1);
     const stage = new TestStage(renderers[version], 120, 90);
     for (const object of [sheet, sticker])
@@ -197,6 +226,23 @@ describe.each([1, 2] as const)("stickers on a wardrobe, with WebGL %d", (version
       }
     }
   });
+});
+
+it("shows clear stickers through each other from everywhere in a room", async () => {
+  const sheet = createSheet([0, 0, 0]);
+  const stickers = [await stick(sheet, 160, [1, 0, 0], 22), await stick(sheet, 80, [0, 0, 1], 23)];
+  for (const sticker of stickers) sticker.getActiveMaterial()!.opacityExp.cachedValue = 0.5;
+  for (const distance of [500, 2000, 6000]) {
+    for (const isParallel of [false, true]) {
+      const stage = new TestStage(renderers[2], 120, 90);
+      stage.settings.twoRendererSettings.renderSettings.orderIndependentTransparencyForOpacity = true;
+      for (const object of [sheet, ...stickers]) stage.add(object);
+      aim(stage, { direction: [0.3, -0.4, 0.86], distance, isParallel });
+      for (let i = 0; i < 6; i++) await stage.nextFrame(); // the layers are counted
+      const [red, , blue] = stage.render().at();
+      expect(Math.min(red, blue), `from ${distance}, parallel: ${isParallel}`).toBeGreaterThan(50);
+    }
+  }
 });
 
 it("finds points on stickers visible from everywhere in a room", async () => {

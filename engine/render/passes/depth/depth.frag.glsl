@@ -11,7 +11,7 @@ varying vec2 vUVOpacity;
 #endif
 #ifdef REF_DEPTH
 uniform sampler2D sRefDepthTexture;
-uniform float uMaxGap; // of what touches
+uniform float uMaxGap; // of what touches; 0 for decals
 
 #define REFERENCE(x, y) texelFetch(sRefDepthTexture, ivec2(gl_FragCoord.xy) + ivec2(x, y), 0).r
 #define DEPTH_STEP (1.0 / 16777216.0) // of 24 bits
@@ -21,6 +21,9 @@ uniform float uMaxGap; // of what touches
 // snapped to fractions of a pixel, which matters the more, the steeper the surface.
 bool isBehindReference() {
   float depth = gl_FragCoord.z;
+  // Decals touch each other, and yet each shows through those above.
+  if (uMaxGap == 0.0) return depth - REFERENCE(0, 0) > 1.5 * DEPTH_STEP;
+
   vec2 slope = vec2(dFdx(depth), dFdy(depth));
   float steepness = abs(slope.x) + abs(slope.y);
   float smallGap = max(min(uMaxGap, 0.01 * (1.0 - depth) * (1.0 - depth)), 2.0 * DEPTH_STEP) + steepness / 16.0;

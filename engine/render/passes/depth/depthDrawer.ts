@@ -85,9 +85,9 @@ export class DepthDrawer {
       if (item.data !== data) {
         data = item.data;
         uniforms = this.beginRun(item, style);
-        uniforms?.uMaxGap.set(maxGap);
       }
       if (uniforms === null) continue;
+      uniforms.uMaxGap.set(item.decalLayer === 0 ? maxGap : 0);
       state.setWinding(item.worldMatrixDeterminant);
       state.setCull(style.cull(item));
       if (uniforms.uClippingPlanes.active)

@@ -31,7 +31,7 @@ export class PointVisibilityTest {
     this.shader = new ShaderVariants(webGL, {
       vertex,
       fragment: "void main() {}",
-      uniforms: ["uViewProjMatrix", "uOffset"],
+      uniforms: ["uViewProjMatrix", "uOffset", "uDecalLift"],
     });
     this.buffer = this.gl.createBuffer();
     this.vao = this.gl.createVertexArray();
@@ -48,8 +48,9 @@ export class PointVisibilityTest {
     const tests = info.scene.visibilityTests;
     const view = info.viewMatrix.elements;
     this.updateBuffer(tests);
-    const { uViewProjMatrix, uOffset } = this.shader.use(NO_DEFINES);
-    uViewProjMatrix.setMatrix(liftToDecals(info.viewProjMatrix, info.scene.topDecalLayer));
+    const { uViewProjMatrix, uOffset, uDecalLift } = this.shader.use(NO_DEFINES);
+    uViewProjMatrix.setMatrix(info.viewProjMatrix);
+    liftToDecals(uDecalLift, info.viewProjMatrix, info.scene.topDecalLayer);
     uOffset.set(view[2], view[6], view[10]);
     this.webGL.state.apply(PROBE);
     this.webGL.state.bindVertexArray(this.vao);
