@@ -1,4 +1,5 @@
 import { Signal } from "../../core/signal";
+import { OrderedMap } from "../../core/values/orderedMap";
 import type { MaterialInterface } from "../../materials/materialInterface";
 import type { Plugin } from "../../scene/plugin/plugin";
 import type { UV1Library } from "../../scene/sceneServices";
@@ -15,15 +16,21 @@ export class UV1DataLibrary implements UV1Library {
   /** Emits while the data is still in the library. */
   readonly sigGeometryUV1DataRemoved = new Signal<GeometryUV1Data>();
   private readonly materialMap = new Map<MaterialInterface, Set<GeometryUV1Data>>();
-  private readonly geometryInstanceMap = new Map<string, GeometryUV1Data>();
+  private readonly geometryInstanceMap = new OrderedMap<string, GeometryUV1Data>();
   private readonly byDatabaseId = new Map<string, GeometryUV1Data>();
 
   constructor(private readonly library: { getById(id: string): Plugin | null }) {}
 
+  /** The data that an undo puts removed data in front of. */
+  getNextObject(data: GeometryUV1Data): GeometryUV1Data | null {
+    const next = this.geometryInstanceMap.getNext(data.getGeometryInstanceId());
+    return next === null ? null : (this.geometryInstanceMap.get(next) ?? null);
+  }
+
   /** Former data of the same geometry instance stays listed under its material. */
-  add(data: GeometryUV1Data): void {
+  add(data: GeometryUV1Data, before: GeometryUV1Data | null = null): void {
     this.materialMap.set(data.material, (this.materialMap.get(data.material) ?? new Set()).add(data));
-    this.geometryInstanceMap.set(data.getGeometryInstanceId(), data);
+    this.geometryInstanceMap.insert(data.getGeometryInstanceId(), data, before?.getGeometryInstanceId());
     this.byDatabaseId.set(data.databaseId, data);
     this.sigGeometryUV1DataAdded.emit(data);
   }

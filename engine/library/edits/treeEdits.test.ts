@@ -344,10 +344,15 @@ describe("linked data", () => {
   it.each([2, 3])("gives %i of three holders materials of their own", (count) => {
     const { objects, scene } = trio();
     const shown = () => objects.map((object) => object.getActiveMaterial()?.getName());
+    const [shared] = objects[0].getMaterialList();
+    for (const object of objects)
+      scene.uv1Library.add(new GeometryUV1Data(shared, object, "", new Float32Array(2)));
+    const baked = scene.uv1Library.getAll();
     scene.unlinkMaterial(objects.slice(0, count), scene.history);
     expect(shown()).toEqual(["Shared 1", "Shared 2", "Shared"]);
     scene.undo();
     expect([shown(), names(scene.materials.getAll())]).toEqual([["Shared", "Shared", "Shared"], ["Shared"]]);
+    expect(scene.uv1Library.getAll()).toEqual(baked);
   });
 
   it("brings swept materials back with an undo", () => {
