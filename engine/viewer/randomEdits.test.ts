@@ -15,6 +15,8 @@ import { editRichScene } from "./testing/editing/richScene";
 /** `VITE_EDIT_RUNS=1000` makes the long run, and `VITE_EDIT_SEED` names its first seed. */
 const { VITE_EDIT_RUNS = 6, VITE_EDIT_SEED = 0 } = import.meta.env;
 const OPERATIONS_PER_RUN = 28;
+/** What an editor does most. Some steps do this too. */
+const FREQUENT = ["changeProperty", "changeSettings", "rename", "paste"];
 
 function shuffle<T>(items: readonly T[], random: MersenneTwister): T[] {
   const places = items.map((item) => [random.random(), item] as const);
@@ -50,6 +52,29 @@ async function expectScene(
   expectSame(scene.nodes, Object.fromEntries(Object.keys(scene.nodes).map((name) => [name, stored[name]])));
 }
 
+/** Runs operations as one step of the history. Returns whether anything was recorded. */
+async function runStep(
+  project: EditedProject,
+  names: readonly string[],
+  random: MersenneTwister,
+): Promise<boolean> {
+  const { history } = project;
+  const { currentIndex } = history;
+  let hasRun = false;
+  for (const name of names) {
+    const operation = listRecordedOperations(project.library).get(name);
+    if (!operation) continue;
+    try {
+      await runAtRandom(operation, project, random);
+      hasRun = true;
+    } catch (error) {
+      if (!(error instanceof NothingToPick)) throw error;
+    }
+  }
+  if (hasRun) history.endBlock();
+  return history.currentIndex !== currentIndex;
+}
+
 beforeEach(() => {
   for (const method of ["warn", "error", "log"] as const)
     vi.spyOn(console, method).mockImplementation(() => {});
@@ -69,24 +94,20 @@ test.for(Array.from({ length: Number(VITE_EDIT_RUNS) }, (_, i) => Number(VITE_ED
     const done: string[] = [];
     try {
       for (const name of pickOperations(project, seed)) {
-        const operation = listRecordedOperations(project.library).get(name);
-        if (!operation) continue;
-        const { currentIndex } = history;
-        done.push(name);
-        try {
-          await runAtRandom(operation, project, random);
-          history.endBlock();
-        } catch (error) {
-          if (error instanceof NothingToPick) continue;
-          throw error;
-        }
-        if (history.currentIndex === currentIndex) {
+        const frequent = shuffle(FREQUENT, random).slice(0, random.randomUInt(3));
+        const step = shuffle([name, ...frequent], random);
+        done.push(step.join(" + "));
+        if (!(await runStep(project, step, random))) {
           await expectScene(project, scenes[scenes.length - 1], false);
           continue;
         }
-        const after = await project.describe();
+        let after = await project.describe();
         history.undo();
         await expectScene(project, scenes[scenes.length - 1], random.random() < 0.5);
+        if (random.random() < 0.2 && (await runStep(project, ["changeProperty"], random))) {
+          done.push("changeProperty instead");
+          after = await project.describe(); // which a redo doesn't change
+        }
         history.redo();
         await expectScene(project, after, random.random() < 0.5);
         scenes.push(after);

@@ -21,6 +21,7 @@ import { TransformationState } from "../../../interactions/transitions/transform
 import type { SceneLibrary } from "../../../library/sceneLibrary";
 import { makeMaterial, makeMesh, makeTexture } from "../../../loading/testing/everyKind";
 import type { PrimitiveSquarePlane } from "../../../objects/primitives/primitiveSquarePlane";
+import { Text3D } from "../../../objects/text/text3D";
 import { EmptyObject } from "../../../scene/groups/emptyObject";
 import { BufferObject } from "../../../scene/meshes/bufferObject";
 import type { Plugin } from "../../../scene/plugin/plugin";
@@ -28,6 +29,7 @@ import { PluginSelection } from "../../../scene/selection/pluginSelection";
 import { Selection } from "../../../scene/selection/selection";
 import { Customizer } from "../../../ui/model/widgets/customizer";
 import { TextData } from "../../../ui/model/widgets/textData";
+import { listProperties, type PlainProperty, pickOtherValue } from "./plainProperties";
 import type { RecordedOperation } from "./recordedOperations";
 
 /** The operations that are no edits of their own, with the reason. */
@@ -94,6 +96,10 @@ class ArgumentPicker {
     return this.random.random() < 0.5;
   }
 
+  otherValue(property: PlainProperty): unknown {
+    return pickOtherValue(property, this.random, this.library.textures.getAll());
+  }
+
   object(fits: (object: Plugin) => boolean = () => true): Plugin {
     return this.one(this.library.getAllRecursive().filter(fits));
   }
@@ -112,6 +118,19 @@ class ArgumentPicker {
     if (this.receiver instanceof StructuredGeometry) return this.receiver;
     return (this.chosen.geometry as StructuredGeometry | undefined) ?? this.polygons().geometry;
   }
+}
+
+/** What an editor has a panel for. */
+function getPanelSubjects(library: SceneLibrary): object[] {
+  const { materials, variableLibrary, animations, rendererSettings, previewControlsSettings, uiLibrary } =
+    library;
+  return [
+    ...library.getAllRecursive(),
+    ...uiLibrary.getAllRecursive(),
+    ...[materials, variableLibrary, animations].flatMap((items) => items.getAll() as object[]),
+    rendererSettings,
+    previewControlsSettings,
+  ];
 }
 
 type Pick<Value = unknown> = (picker: ArgumentPicker) => Value;
@@ -172,7 +191,8 @@ const holdsNoMesh = (object: Plugin) =>
 /** The operations that only some of their class's objects have a use for. */
 const RECEIVERS: Readonly<Record<string, (receiver: never) => boolean>> = {
   "Plugin.init": holdsNoMesh,
-  "Plugin.bakeScale": holdsNoMesh,
+  // Texts with linked settings share the matrix that it changes.
+  "Plugin.bakeScale": (object: Plugin) => holdsNoMesh(object) && !(object instanceof Text3D),
   "Plugin.bakePosition": holdsNoMesh,
   "Plugin.bakeOrientation": holdsNoMesh,
   "Plugin.setActiveMaterial": (object: Plugin) => object.canHaveMaterial(),
@@ -190,7 +210,7 @@ const PICKS: Readonly<Record<string, Pick>> = {
   // Objects
   object,
   "SceneLibrary.add.object": newObject,
-  "EditorOperations.addPlugin.object": newObject,
+  "EditorOperations.addPlugin.object": (picker) => (picker.flag() ? new EmptyObject() : makeMesh()),
   "EditorOperations.splitObject.object": (picker) => picker.object((one) => one instanceof BufferObject),
   "UserInterface.setReferenceObject.object": object,
   objects: (picker) => picker.some(picker.library.getAllRecursive()),
@@ -209,6 +229,8 @@ const PICKS: Readonly<Record<string, Pick>> = {
   bone: (picker) => picker.one(picker.library.getAllReferencedBones()),
   group: or(group, null),
   parent: or(container, null),
+  // Cloners would multiply what is pasted again and again.
+  "paste.parent": or((picker) => picker.object((one) => one instanceof EmptyObject && !one.parent), null),
   next: () => null,
   "SceneLibrary.move.next": or(object, null),
   "SceneLibrary.replace.next": ({ chosen }) => chosen.oldObject,
@@ -223,6 +245,19 @@ const PICKS: Readonly<Record<string, Pick>> = {
   "EditorOperations.unlink.options": () => ({ geometry: true, material: {}, settings: {} }),
   projectStates: ({ library }) => library.getSceneState(),
   scene: ({ library }) => library,
+
+  // What panels change
+  property: (picker) => picker.one(listProperties(picker.one(getPanelSubjects(picker.library)))),
+  newValue: (picker) => picker.otherValue(picker.chosen.property as PlainProperty),
+  holder: (picker) => picker.object((one) => one.getSettings() !== null),
+  settings: (picker) => {
+    const settings = (picker.chosen.holder as Plugin).getSettings() as object;
+    const property = picker.one(listProperties(settings));
+    Reflect.set(property.owner, property.key, picker.otherValue(property));
+    return settings;
+  },
+  named: (picker) => picker.one(getPanelSubjects(picker.library).filter((one) => "setName" in one)),
+  name: ({ random }) => `Item ${random.randomUInt(99)}`,
 
   // Transforms. A drag has moved the object when its end is recorded.
   startPosition: ({ receiver }) => (receiver as Plugin).getPositionExpression(),

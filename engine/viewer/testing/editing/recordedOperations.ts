@@ -1,3 +1,4 @@
+import { getOrAdd } from "../../../core/values/getOrAdd";
 import type { ItemKindRow } from "../../../library/itemKinds";
 import { ITEM_KIND_NAMES, ITEM_KINDS } from "../../../library/itemKinds";
 import type { SceneLibrary } from "../../../library/sceneLibrary";
@@ -15,7 +16,12 @@ export interface RecordedOperation {
 }
 
 const EDIT_MODULES = import.meta.glob<Record<string, unknown>>(
-  ["../../../geometry/edits/*.ts", "../../../interactions/animation/keyframesMap.ts", "!**/*.test.ts"],
+  [
+    "../../../geometry/edits/*.ts",
+    "../../../interactions/animation/keyframesMap.ts",
+    "./editorActions.ts",
+    "!**/*.test.ts",
+  ],
   { eager: true },
 );
 
@@ -56,26 +62,33 @@ function getOwners(library: SceneLibrary): object[] {
   ];
 }
 
-/** Each operation of the scene's classes, under the class that declares it last, and the functions that edit meshes and keys. */
+type Methods = ReadonlyMap<string, readonly [name: string, run: Method]>;
+const methodsOf = new WeakMap<object, Methods>();
+
+/** The operations that a prototype has or inherits. */
+function getMethods(type: object): Methods {
+  if (type === Object.prototype) return new Map();
+  return getOrAdd(methodsOf, type, () => {
+    const methods = new Map(getMethods(Object.getPrototypeOf(type)));
+    for (const [key, { value }] of Object.entries(Object.getOwnPropertyDescriptors(type))) {
+      if (key !== "constructor" && takesRecorder(value))
+        methods.set(key, [`${type.constructor.name}.${key}`, value]);
+      else methods.delete(key); // it does nothing in this class
+    }
+    return methods;
+  });
+}
+
+/** Each operation of the scene's classes, under the class that declares it last, and the functions that edit meshes and keys, or do what an editor does. */
 export function listRecordedOperations(library: SceneLibrary): Map<string, RecordedOperation> {
   const operations = new Map<string, RecordedOperation>();
   const add = (name: string, run: Method, receivers: object[]) =>
     operations.set(name, { name, run, parameters: getParameters(run), receivers });
   for (const owner of getOwners(library)) {
-    const seen = new Set<string>();
-    for (
-      let type = Object.getPrototypeOf(owner);
-      type && type !== Object.prototype;
-      type = Object.getPrototypeOf(type)
-    ) {
-      for (const [method, { value }] of Object.entries(Object.getOwnPropertyDescriptors(type))) {
-        if (method === "constructor" || seen.has(method) || !takesRecorder(value)) continue;
-        seen.add(method);
-        const name = `${type.constructor.name}.${method}`;
-        const known = operations.get(name);
-        if (known) (known.receivers as object[]).push(owner);
-        else add(name, value, [owner]);
-      }
+    for (const [name, run] of getMethods(Object.getPrototypeOf(owner)).values()) {
+      const known = operations.get(name);
+      if (known) (known.receivers as object[]).push(owner);
+      else add(name, run, [owner]);
     }
   }
   for (const module of Object.values(EDIT_MODULES))
