@@ -2,8 +2,8 @@ import type { RenderInfo } from "../../frame/renderInfo";
 import type { DrawState } from "../../gl/drawState";
 import { ShaderVariants } from "../../gl/shaderVariants";
 import type { WebGLContext } from "../../gl/webglContext";
+import { decalLift } from "../../passes/decalLift";
 import { NO_DEFINES } from "../../passes/defines";
-import { liftToDecals } from "../../passes/meshUniforms";
 import type { RenderVisibilityTest } from "../../scene/renderItems";
 import vertex from "./visibility.vert.glsl?raw";
 
@@ -50,7 +50,7 @@ export class PointVisibilityTest {
     this.updateBuffer(tests);
     const { uViewProjMatrix, uOffset, uDecalLift } = this.shader.use(NO_DEFINES);
     uViewProjMatrix.setMatrix(info.viewProjMatrix);
-    liftToDecals(uDecalLift, info.viewProjMatrix, info.scene.topDecalLayer);
+    decalLift.liftToLayer(uDecalLift, info.scene.topDecalLayer, info.viewProjMatrix);
     uOffset.set(view[2], view[6], view[10]);
     this.webGL.state.apply(PROBE);
     this.webGL.state.bindVertexArray(this.vao);
