@@ -9,13 +9,6 @@ export const SPLAT_EXTENSIONS: readonly string[] = ["ply", "splat"];
 /** Marks the engine's own geometry files, also in front of another extension: "chair.geometry.bin". */
 export const GEOMETRY_EXTENSION = "geometry";
 
-export const SUPPORTED_IMPORT_EXTENSIONS: ReadonlySet<string> = new Set([
-  ..."svg gltf gltf2 fbx glb stl obj hdr exr usdz".split(" "),
-  ...CAD_EXTENSIONS,
-  ...PROJECT_EXTENSIONS,
-  ...SPLAT_EXTENSIONS,
-]);
-
 /** Formats that a conversion service could read. There is no such service, so their files are only reported. */
 export const TRANSFORMABLE_EXTENSIONS: ReadonlySet<string> = new Set(
   `3d 3ds 3mf ac ac3d acc amf ase ask assbin b3d blend bsp bvh cob csm dae dxf enff fbx glb gltf hmp ifc ifczip iqm irr

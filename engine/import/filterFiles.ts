@@ -1,10 +1,6 @@
 import type { FileData, NamedBlob } from "../core/files/files";
-import {
-  GEOMETRY_EXTENSION,
-  isTransformableExtension,
-  SUPPORTED_IMPORT_EXTENSIONS,
-  TEXTURE_FILE_EXTENSIONS,
-} from "./extensions";
+import { GEOMETRY_EXTENSION, isTransformableExtension, TEXTURE_FILE_EXTENSIONS } from "./extensions";
+import { SUPPORTED_IMPORT_EXTENSIONS } from "./importRoutes";
 
 /** At most one of the three is filled. */
 export interface FilteredFiles {

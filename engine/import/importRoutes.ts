@@ -76,3 +76,11 @@ export const IMPORT_ROUTES: readonly (readonly [extensions: readonly string[], I
   ],
   [SPLAT_EXTENSIONS, async ({ file }) => (await import("./splat/importSplatFile")).importSplatFile(file)],
 ];
+
+/** These accompany models; they are imported when they come alone. */
+const ACCOMPANYING = new Set([GEOMETRY_EXTENSION, ...TEXTURE_FILE_EXTENSIONS]);
+
+/** What is imported whatever comes with it. "usdz" has no route, which the import manager reports. */
+export const SUPPORTED_IMPORT_EXTENSIONS: ReadonlySet<string> = new Set(
+  [...IMPORT_ROUTES.flatMap(([extensions]) => extensions), "usdz"].filter((name) => !ACCOMPANYING.has(name)),
+);
