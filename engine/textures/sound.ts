@@ -139,6 +139,7 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
 
   /** Ends all playbacks. */
   stop(): void {
+    this.audioContext?.removeEventListener("error", suspendAgain); // browsers keep outputs that have listeners
     this.audioContext?.close();
     this.audioContext = null;
     for (const end of this.playbacks.keys()) end();
@@ -188,11 +189,15 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
       const context = new AudioContext();
       context.suspend().catch(ignoreStopped);
       // Browsers run some 50 outputs at once. One that was too many can start later, if it was suspended again.
-      context.addEventListener("error", () => context.suspend().catch(ignoreStopped));
+      context.addEventListener("error", suspendAgain);
       this.audioContext = context;
     }
     return this.audioContext;
   }
+}
+
+function suspendAgain({ target }: Event): void {
+  (target as AudioContext).suspend().catch(ignoreStopped);
 }
 
 /** Browsers limit how many players a page has. */
