@@ -5,6 +5,7 @@ import { makeCube } from "../geometry/testing/testGeometries";
 import { QeltImportType } from "../loading/load/importType";
 import { serialize } from "../serialization/geometry/geometryFormat";
 import { filterFiles } from "./filterFiles";
+import { SUPPORTED_IMPORT_EXTENSIONS } from "./importRoutes";
 import { getUnitsFromString } from "./model/importerBase";
 import { SideFiles } from "./model/sideFiles";
 import { TestGltf } from "./testing/testGltf";
@@ -16,6 +17,12 @@ const createArchive = async () =>
   file("scene.QELT3", await (await TestImport.of(createStl())).pack(), "application/zip");
 
 afterEach(() => vi.restoreAllMocks());
+
+test("models, scenes and projects are imported whatever comes with them", () => {
+  const extensions =
+    "svg gltf gltf2 fbx glb stl obj hdr exr usdz step stp iges igs qelt3 project qeltexport ply splat";
+  expect([...SUPPORTED_IMPORT_EXTENSIONS].join(" ")).toBe(extensions);
+});
 
 test.for([
   ["scene.glb photo.png", "scene/glb"],

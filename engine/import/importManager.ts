@@ -64,10 +64,10 @@ export class ImportManager {
     mode: QeltImportType = QeltImportType.WITH_ADDING_TO_LIBRARY,
     signal?: AbortSignal,
   ): Promise<ImportResult | undefined> {
-    const route = IMPORT_ROUTES.find(([extensions]) => extensions.includes(file.extension));
-    if (!route) throw new Error(`Loader: no importer for extension "${file.extension}"`);
+    const importFile = IMPORT_ROUTES.find(([extensions]) => extensions.includes(file.extension))?.[1];
+    if (!importFile) throw new Error(`Loader: no importer for extension "${file.extension}"`);
     const { library, qeltLoader } = this;
-    return (await route[1]({ file, allFiles, mode, library, qeltLoader, signal })) ?? undefined;
+    return (await importFile({ file, allFiles, mode, library, qeltLoader, signal })) ?? undefined;
   }
 }
 

@@ -48,10 +48,18 @@ const withImporter =
     );
   };
 
-/** Who imports which extensions. All but projects, which every viewer opens, load on first use. */
-export const IMPORT_ROUTES: readonly (readonly [extensions: readonly string[], ImportFunction])[] = [
-  [PROJECT_EXTENSIONS, importProjectFile],
-  [[GEOMETRY_EXTENSION], async ({ file }) => (await import("./importGeometryFile")).importGeometryFile(file)],
+const importGltf = withImporter(async () => (await import("./gltf/gltfImporter")).GltfImporter);
+
+/**
+ * Who imports which extensions; nobody reads "usdz" yet. All but projects, which every viewer opens, load on first use.
+ */
+export const IMPORT_ROUTES: readonly (readonly [extensions: readonly string[], ImportFunction | null])[] = [
+  [["svg"], async ({ file }) => (await import("./importSvgFile")).importSvgFile(file)],
+  [["gltf", "gltf2"], importGltf],
+  [["fbx"], withImporter(async () => (await import("./fbx/fbxImporter")).FbxImporter)],
+  [["glb"], importGltf],
+  [["stl"], withImporter(async () => (await import("./stl/stlImporter")).StlImporter)],
+  [["obj"], withImporter(async () => (await import("./obj/objImporter")).ObjImporter)],
   [
     ["hdr", "exr"],
     async ({ file, library, signal }) =>
@@ -59,28 +67,26 @@ export const IMPORT_ROUTES: readonly (readonly [extensions: readonly string[], I
         signal,
       }),
   ],
-  [
-    TEXTURE_FILE_EXTENSIONS,
-    async ({ file, library }) =>
-      (await import("./importTextureFile")).importTextureFile(file, library.getTextures().getAll()),
-  ],
-  [["gltf", "gltf2", "glb"], withImporter(async () => (await import("./gltf/gltfImporter")).GltfImporter)],
-  [["fbx"], withImporter(async () => (await import("./fbx/fbxImporter")).FbxImporter)],
-  [["obj"], withImporter(async () => (await import("./obj/objImporter")).ObjImporter)],
-  [["stl"], withImporter(async () => (await import("./stl/stlImporter")).StlImporter)],
-  [["svg"], async ({ file }) => (await import("./importSvgFile")).importSvgFile(file)],
+  [["usdz"], null],
   [
     CAD_EXTENSIONS,
     async ({ file, library, signal }) =>
       new (await import("./cad/stepImporter")).StepImporter().import(file, library, { signal }),
   ],
+  [PROJECT_EXTENSIONS, importProjectFile],
   [SPLAT_EXTENSIONS, async ({ file }) => (await import("./splat/importSplatFile")).importSplatFile(file)],
+  [[GEOMETRY_EXTENSION], async ({ file }) => (await import("./importGeometryFile")).importGeometryFile(file)],
+  [
+    TEXTURE_FILE_EXTENSIONS,
+    async ({ file, library }) =>
+      (await import("./importTextureFile")).importTextureFile(file, library.getTextures().getAll()),
+  ],
 ];
 
 /** These accompany models; they are imported when they come alone. */
 const ACCOMPANYING = new Set([GEOMETRY_EXTENSION, ...TEXTURE_FILE_EXTENSIONS]);
 
-/** What is imported whatever comes with it. "usdz" has no route, which the import manager reports. */
+/** What is imported whatever comes with it. */
 export const SUPPORTED_IMPORT_EXTENSIONS: ReadonlySet<string> = new Set(
-  [...IMPORT_ROUTES.flatMap(([extensions]) => extensions), "usdz"].filter((name) => !ACCOMPANYING.has(name)),
+  IMPORT_ROUTES.flatMap(([extensions]) => extensions).filter((extension) => !ACCOMPANYING.has(extension)),
 );
