@@ -31,4 +31,10 @@ it("keeps its listeners when the frame has got another page", async () => {
   subscribed.clear();
   receive({ data: { qelt_uuid: "2", method: "isReady", ok: true }, source: contentWindow });
   expect([...subscribed]).toEqual(["configurator_state_change"]);
+
+  // The page that Back has restored answers for a while, though the frame's `src` has changed.
+  receive({ data: { qelt_uuid: "0", method: "isReady", ok: true, isRestored: true }, source: contentWindow });
+  subscribed.clear();
+  receive({ data: { qelt_uuid: "2", method: "isReady", ok: true }, source: contentWindow });
+  expect([...subscribed]).toEqual(["configurator_state_change"]);
 });

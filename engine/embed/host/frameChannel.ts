@@ -38,6 +38,8 @@ function findOrAssignApiId(frame: HTMLIFrameElement): string {
 /** Talks to a viewer in a frame. A failed request rejects with a string. */
 export class FrameChannel implements ViewerChannel {
   private apiId = "";
+  /** The id that the frame's `src` names. A restored page may answer first, and be replaced by that of the `src`. */
+  private expectedId = "";
   private readonly pending = new Map<string | undefined, PendingRequest>();
   private readonly listeners = new Map<string, readonly EventCallback[]>();
   private uploadHandler: UploadImageHandler | null = null;
@@ -46,7 +48,7 @@ export class FrameChannel implements ViewerChannel {
 
   /** Settles on the viewer's own message or on its reply, so it doesn't matter which side starts first. */
   connect(): Promise<ApiReadyInfo> {
-    this.apiId = findOrAssignApiId(this.element);
+    this.apiId = this.expectedId = findOrAssignApiId(this.element);
     window.addEventListener("message", this.receive);
     return new Promise<unknown>((resolve, reject) => {
       const earlier = this.pending.get(API_READY_REQUEST_ID);
@@ -98,7 +100,8 @@ export class FrameChannel implements ViewerChannel {
   private readonly receive = ({ data: message, source }: MessageEvent<ApiMessage | null>): void => {
     if (!message || source !== this.element.contentWindow) return;
     if (message.qelt_uuid !== this.apiId) {
-      if (!message.isRestored || changing.has(this.element)) return;
+      const isRestored = message.isRestored && !changing.has(this.element);
+      if (!isRestored && message.qelt_uuid !== this.expectedId) return;
       this.apiId = message.qelt_uuid;
     }
     const { requestId, method, ok, data, error } = message;
