@@ -161,7 +161,7 @@ it("rests on a device without WebGL when no page frames it", async () => {
 });
 
 it("turns a ring in an element from the start, and replaces it by the cover's without a jump", async () => {
-  page = await site.open("<style>:root { --muted: 210 40% 96% }</style>");
+  page = await site.open("<style>:root { --muted: 210 40% 96% } qelt-model { width: 20px }</style>");
   const outcome = await page.evaluate(async (model) => {
     const element = document.createElement("qelt-model");
     element.setAttribute("model", model);
@@ -182,7 +182,7 @@ it("turns a ring in an element from the start, and replaces it by the cover's wi
     }
     return [[...owners], [...looks]];
   }, LAMP.shortId);
-  expect(outcome).toEqual([["element", "cover"], ["200,208,rgb(112, 112, 112),0"]]);
+  expect(outcome).toEqual([["element", "cover"], ["18,208,rgb(112, 112, 112),0"]]);
 });
 
 it("stops waiting for an element that has left the page", async () => {

@@ -8,7 +8,7 @@ import { PLATFORM_ORIGIN } from "./platformOrigin";
 const STYLE = `${spinnerStyle}
 :host { display: block; position: relative; height: 400px; overflow: hidden; }
 :host([hidden]) { display: none; }
-:host > .spinner { --muted: #707070; z-index: 9998; width: 2rem; height: 2rem; pointer-events: none; }
+:host > .spinner { --muted: #707070; z-index: 9998; width: 2rem; max-width: 100%; height: auto; pointer-events: none; }
 :host > .spinner:has(~ #root .cover) { display: none; } /* which has one of its own */
 .problem { position: absolute; inset: 0; z-index: 2147483647; display: grid; place-content: center; justify-items: center; gap: 24px; padding: 24px; background: #0f1117; color: #eef0f6; font: 600 17px system-ui, sans-serif; text-align: center; }
 .problem a { color: inherit; font-size: 14px; }
