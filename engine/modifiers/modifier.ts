@@ -61,7 +61,8 @@ export abstract class Modifier<
 
   override copy(other: MeshObject<Settings>): void {
     super.copy(other);
-    this.setSettings(other.settings);
+    // A clone has them already, and its original would report a change.
+    if (other.settings !== this.settings) this.setSettings(other.settings);
   }
 
   override canHaveMaterial(): boolean {

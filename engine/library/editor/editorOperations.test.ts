@@ -8,6 +8,8 @@ import { AnimationSelection } from "../../interactions/animation/animationSelect
 import { collectKeyframeIds } from "../../interactions/animation/keyframesMap";
 import { buildEveryKind } from "../../loading/testing/everyKind";
 import { TestProject } from "../../loading/testing/testProject";
+import { Bend } from "../../modifiers/deformers/bend";
+import { BooleanOperator } from "../../modifiers/mesh/boolean/booleanOperator";
 import { ClippingPlane } from "../../objects/clipping/clippingPlane";
 import { SkinJoint } from "../../scene/meshes/skinJoint";
 import { ViewType } from "../../scene/meshes/viewType";
@@ -132,6 +134,14 @@ it("turns a polygon mesh into triangles", () => {
   const scene = new TestScene(box);
   const isTriangles = () => box.geometry instanceof QeltBufferGeometry;
   expectEdit(scene, isTriangles, () => scene.lineObjectToBufferObject(box, scene.history), true);
+});
+
+it("leaves a modifier turned off that is copied", () => {
+  const [bend, cut] = [new Bend(), new BooleanOperator()];
+  const scene = new TestScene(bend, cut);
+  for (const object of [bend, cut]) object.setTurnedOn(false);
+  scene.copyObjectSelection(select(bend, cut));
+  expect([bend.isTurnedOn(), cut.isTurnedOn()]).toEqual([false, false]);
 });
 
 it("copies keyframes, by themselves or with their objects", () => {
