@@ -1,4 +1,5 @@
 import { Signal } from "../../core/signal";
+import { getOrAdd } from "../../core/values/getOrAdd";
 import { OrderedMap } from "../../core/values/orderedMap";
 import type { MaterialInterface } from "../../materials/materialInterface";
 import type { Plugin } from "../../scene/plugin/plugin";
@@ -15,22 +16,28 @@ export class UV1DataLibrary implements UV1Library {
   readonly sigGeometryUV1DataAdded = new Signal<GeometryUV1Data>();
   /** Emits while the data is still in the library. */
   readonly sigGeometryUV1DataRemoved = new Signal<GeometryUV1Data>();
-  private readonly materialMap = new Map<MaterialInterface, Set<GeometryUV1Data>>();
+  /** The keys of each map are in the order of a save. */
+  private readonly materialMap = new Map<MaterialInterface, OrderedMap<GeometryUV1Data, null>>();
   private readonly geometryInstanceMap = new OrderedMap<string, GeometryUV1Data>();
   private readonly byDatabaseId = new Map<string, GeometryUV1Data>();
 
   constructor(private readonly library: { getById(id: string): Plugin | null }) {}
 
-  /** The data that an undo puts removed data in front of. */
-  getNextObject(data: GeometryUV1Data): GeometryUV1Data | null {
-    const next = this.geometryInstanceMap.getNext(data.getGeometryInstanceId());
-    return next === null ? null : (this.geometryInstanceMap.get(next) ?? null);
+  /** Former data of the same geometry instance stays listed under its material. */
+  add(data: GeometryUV1Data): void {
+    this.insert(data, null, null);
   }
 
-  /** Former data of the same geometry instance stays listed under its material. */
-  add(data: GeometryUV1Data, before: GeometryUV1Data | null = null): void {
-    this.materialMap.set(data.material, (this.materialMap.get(data.material) ?? new Set()).add(data));
-    this.geometryInstanceMap.insert(data.getGeometryInstanceId(), data, before?.getGeometryInstanceId());
+  /** Returns a step that adds the data again where it is. */
+  rememberPlace(data: GeometryUV1Data): () => void {
+    const next = this.geometryInstanceMap.getNext(data.getGeometryInstanceId());
+    const nextOfMaterial = this.materialMap.get(data.material)?.getNext(data) ?? null;
+    return () => this.insert(data, next, nextOfMaterial);
+  }
+
+  private insert(data: GeometryUV1Data, next: string | null, nextOfMaterial: GeometryUV1Data | null): void {
+    getOrAdd(this.materialMap, data.material, () => new OrderedMap()).insert(data, null, nextOfMaterial);
+    this.geometryInstanceMap.insert(data.getGeometryInstanceId(), data, next);
     this.byDatabaseId.set(data.databaseId, data);
     this.sigGeometryUV1DataAdded.emit(data);
   }
@@ -64,7 +71,7 @@ export class UV1DataLibrary implements UV1Library {
   }
 
   getAllUV1Data(material: MaterialInterface): GeometryUV1Data[] {
-    return [...(this.materialMap.get(material) ?? [])];
+    return [...(this.materialMap.get(material)?.keys() ?? [])];
   }
 
   getAll(): GeometryUV1Data[] {

@@ -31,14 +31,14 @@ export function duplicateMaterial(
   for (const data of uv1Library.getAllUV1Data(material)) {
     if (!holders.has(data.originalPlugin)) continue;
     const copy = new GeometryUV1Data(clone, data.originalPlugin, "", data.getUVs());
-    const next = uv1Library.getNextObject(data);
+    const restore = uv1Library.rememberPlace(data);
     // The copy takes the place of the data in the object.
     runEdit(
       undoredo,
       () => uv1Library.add(copy),
       () => {
         uv1Library.remove(copy);
-        uv1Library.add(data, next);
+        restore();
       },
     );
   }
@@ -95,15 +95,17 @@ export function replaceMaterialOn(
   for (const data of uv1Library.getAllUV1Data(oldMaterial)) {
     if (data.originalPlugin !== object) continue;
     const copy = new GeometryUV1Data(newMaterial, object, "", data.getUVs());
-    const next = uv1Library.getNextObject(data);
-    const swap = (leaving: GeometryUV1Data, coming: GeometryUV1Data, before: GeometryUV1Data | null) => {
-      uv1Library.remove(leaving);
-      uv1Library.add(coming, before);
-    };
+    const restore = uv1Library.rememberPlace(data);
     runEdit(
       undoredo,
-      () => swap(data, copy, null),
-      () => swap(copy, data, next),
+      () => {
+        uv1Library.remove(data);
+        uv1Library.add(copy);
+      },
+      () => {
+        uv1Library.remove(copy);
+        restore();
+      },
     );
   }
 }

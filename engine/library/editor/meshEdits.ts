@@ -79,7 +79,7 @@ export function mergeObjects(
 
   if (above) merged.applyMatrixOnSubObjects(above.getMatrixInverse());
   library.add(merged, undoredo, false, next, above);
-  merged.bakePosition(undoredo);
+  merged.bakePosition(null); // a redo brings the mesh back as it is
   library.removeAll(objects, undoredo);
   return merged;
 }

@@ -196,13 +196,18 @@ describe("tree edits", () => {
     expect(count / removed.length).toBeLessThan(100);
   });
 
-  it("shows a removed variant again on undo", () => {
-    const variants = switcher("S", mesh("A"), mesh("B"));
-    const scene = new TestScene(variants);
+  it("shows a removed variant again on undo, and hides a new one that was hidden", () => {
+    const [variants, hidden] = [switcher("S", mesh("A"), mesh("B")), mesh("Hidden")];
+    const scene = new TestScene(variants, hidden);
     scene.remove(variants.children[0], scene.history);
     expect(variants.getActiveChild()?.name).toBe("B");
     scene.undo();
     expect(variants.getActiveChild()?.name).toBe("A");
+    hidden.setVisible(false);
+    scene.move(hidden, scene.history, null, variants);
+    expect(hidden.isVisible()).toBe(true);
+    scene.undo();
+    expect([scene.outline(), hidden.isVisible()]).toEqual(["S(A B) Hidden", false]);
   });
 
   it("hands the references of a replaced object to the new one", () => {
@@ -264,6 +269,17 @@ describe("compound edits", () => {
     expect(names(scene.materials.getAll())).toEqual(["Red"]);
     scene.undo();
     expect(scene.outline()).toBe("G(A B) Empty");
+  });
+
+  it("brings a merged mesh back exactly with a redo", () => {
+    const room = at(2, group("Room", at(4, mesh("A"))));
+    room.setEuler(new Euler(0, 0, 2));
+    const scene = new TestScene(room);
+    const { geometry } = scene.mergeObjects([...room.children], scene.history) as BufferObject;
+    const { vertices } = geometry.clone() as QeltBufferGeometry;
+    scene.undo();
+    scene.history.redo();
+    expect((geometry as QeltBufferGeometry).vertices).toEqual(vertices);
   });
 
   it("splits a mesh into its shells", () => {
@@ -347,12 +363,13 @@ describe("linked data", () => {
     const [shared] = objects[0].getMaterialList();
     for (const object of objects)
       scene.uv1Library.add(new GeometryUV1Data(shared, object, "", new Float32Array(2)));
-    const baked = scene.uv1Library.getAll();
+    const listBaked = () => [scene.uv1Library.getAll(), scene.uv1Library.getAllUV1Data(shared)];
+    const baked = listBaked();
     scene.unlinkMaterial(objects.slice(0, count), scene.history);
     expect(shown()).toEqual(["Shared 1", "Shared 2", "Shared"]);
     scene.undo();
     expect([shown(), names(scene.materials.getAll())]).toEqual([["Shared", "Shared", "Shared"], ["Shared"]]);
-    expect(scene.uv1Library.getAll()).toEqual(baked);
+    expect(listBaked()).toEqual(baked);
   });
 
   it("brings swept materials back with an undo", () => {

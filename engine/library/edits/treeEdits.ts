@@ -26,12 +26,14 @@ export function getPlace(library: SceneLibrary, object: Plugin): Place {
 function rememberPlace(library: SceneLibrary, object: Plugin): () => void {
   const place = getPlace(library, object);
   const name = object.getName();
+  const isVisible = object.isVisible(); // a switcher shows what is moved into it
   const transform = recordTransform(object);
   const restoreRole = object.parent?.rememberRole(object);
   return () => {
     if (library.contains(object)) atomicMove(library, object, place, false);
     else atomicAdd(library, object, true, place);
     object.setName(name);
+    object.setVisible(isVisible);
     object.changeWithoutSkin(() => restoreTransform(object, transform));
     restoreRole?.();
   };

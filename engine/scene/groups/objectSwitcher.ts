@@ -99,13 +99,9 @@ export class ObjectSwitcher extends EmptyObject {
     this.emitChange(OBJECT_SWITCHER);
   }
 
-  override rememberRole(child: Plugin): () => void {
+  override rememberRole(): () => void {
     const { activeChildId } = this;
-    const isVisible = child.isVisible();
-    return () => {
-      child.setVisible(isVisible);
-      this.setActiveChildId(activeChildId);
-    };
+    return () => this.setActiveChildId(activeChildId);
   }
 
   // State fields
