@@ -490,12 +490,16 @@ it("keeps the fonts of an element to itself, and its styles from looking at the 
       :host { --own: 'Arial', serif } button::after { font-family: var(--own) }
       :host-cont\\65xt([data-user]) { background: url(https://a.test/) }`;
     await expect.poll(() => find("title")?.style.fontFamily).toContain("Arial");
-    await expect.poll(() => find("button", "style")?.textContent).toContain("Arial");
+    const getCss = () =>
+      find("button").shadowRoot?.adoptedStyleSheets.flatMap((sheet) =>
+        Array.from(sheet.cssRules, ({ cssText }) => cssText),
+      );
+    await expect.poll(() => getCss()?.join()).toContain("Arial");
     await document.fonts.ready;
     const families = [...document.fonts].map(({ family }) => family.replaceAll('"', ""));
     const { fontFamily } = find("title").style;
     const shown = { family: fontFamily, isOurs: families.includes(fontFamily.replaceAll('"', "")) };
-    const style = find("button", "style").textContent;
+    const style = `${getCss()}`;
     const button = getComputedStyle(find("button")).fontFamily;
     expect(getComputedStyle(find("button", "button"), "::after").fontFamily).toBe(button);
     const result = {
@@ -531,7 +535,10 @@ it("shows the styles of a project inside another page as on its own, but none th
     element<TextData>("title").settings.font = new QeltFont(font, "Brand", "regular");
     object("Front").settings.texture = texture;
     const embed = new EmbedData(undefined, "embed");
-    Object.assign(embed.settings, { type: "code", code: `<div style="font: 12px Brand">Text</div>` });
+    Object.assign(embed.settings, {
+      type: "code",
+      code: `<div style="--size: 12px; font: 600 var(--size)/1.2 Brand">Text</div>`,
+    });
     element("floating").setChild(embed);
     Object.assign(element<ButtonData>("button").settings, {
       classList: ["wide"],
@@ -543,7 +550,8 @@ it("shows the styles of a project inside another page as on its own, but none th
     element<Customizer>("floating").settings.customCss =
       `.wide { --gap: 3px; margin: var(--gap); margin-left: 4px }
       .wide > button { --name: "Brand"; --size: 20px; font: var(--size) var(--name) }
-      .wide > button::before { content: var(--name) } :\\68ost-context(html) { z-index: 9 } .wide { top: 1px; left: 2px`;
+      @media all { .wide { right: 3px; &:is(:\\68ost-context(html)) { z-index: 9 } } } .wide { top: 1px; left: 2px }
+      @scope (:host-context(html)) { :scope { order: 5`;
     await expect.poll(() => getComputedStyle(find("button")).top).toBe("1px");
     await expect.poll(() => markerImage("Front").children.length).toBe(4);
     await expect.poll(() => find("title").style.fontFamily).toContain("Brand");
@@ -553,11 +561,12 @@ it("shows the styles of a project inside another page as on its own, but none th
       find("embed", "slot div"),
       ...markerImage("Front").querySelectorAll("text"),
     ];
-    const { margin, zIndex } = getComputedStyle(find("button"));
+    const { margin, right, order, zIndex } = getComputedStyle(find("button"));
     const result = {
       margin,
+      right,
+      order,
       zIndex,
-      content: getComputedStyle(find("button", "button"), "::before").content,
       border: getComputedStyle(find("button", "button"), "::after").borderWidth,
       hasFont: named.map((node) => getComputedStyle(node).fontFamily.startsWith(family)),
     };
@@ -567,11 +576,13 @@ it("shows the styles of a project inside another page as on its own, but none th
   const own = await read(true);
   expect(own).toMatchObject({
     margin: "3px 3px 3px 4px",
+    right: "3px",
+    order: "5",
     zIndex: "9",
     border: "3px",
     hasFont: Array(5).fill(true),
   });
-  expect(await read(false)).toEqual({ ...own, zIndex: "auto" });
+  expect(await read(false)).toEqual({ ...own, order: "0", zIndex: "auto" });
 });
 
 it("paints the option that the arrow keys have reached like one under the pointer, also after a rebuild", async () => {

@@ -8,6 +8,7 @@ import { type SlotList, WebComp, type WebCompAttributes } from "../panels/webCom
 import { WebCompPopup } from "../panels/webCompPopup";
 import { createStage, mouse, pointOf, saveScreenshot, swipe } from "../testing/testStage";
 import { QeltCustomCssEvent, type WebCompChange } from "./events";
+import { createStyleSheet } from "./isolateStyles";
 import type { WebCompType } from "./vocabulary";
 
 const BORDER = {
@@ -116,6 +117,12 @@ describe("popup", () => {
     }
     expect([part(text, "span").textContent, part(text, "img")]).toEqual([attack, null]);
     sendCss("panel", "");
+  });
+
+  it("takes in deeply nested custom CSS at once", () => {
+    const start = performance.now();
+    createStyleSheet("@media all { :host-context(a) {} ".repeat(2000), "own-");
+    expect(performance.now() - start).toBeLessThan(2000);
   });
 
   it("outlines the named children until it is hidden", async () => {

@@ -43,6 +43,8 @@ export interface WebCompCustomCss {
   readonly target: string;
   /** The style sheet, encoded as a JSON string. */
   readonly data: string;
+  /** Begins the names of the viewer's fonts, when it lies inside another page. */
+  readonly fontPrefix?: string;
 }
 
 /** Events with the same ids may come from another viewer of the project. One sent on the page itself concerns all. */

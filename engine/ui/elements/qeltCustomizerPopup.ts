@@ -11,6 +11,7 @@ import {
   type WebCompCustomCss,
   type WebCompMessage,
 } from "./events";
+import { createStyleSheet } from "./isolateStyles";
 import { QeltGroup } from "./qeltContainer";
 import { getUuid } from "./qeltWebComponent";
 import { TEMPLATE_VERSION } from "./templateBuilder";
@@ -27,8 +28,10 @@ export class QeltCustomizerPopup extends QeltGroup {
     return getObservedAttributes(["version", "selectedchild", "class"]);
   }
 
-  /** Added to the style of every element in the popup. */
-  customCss: string | undefined;
+  /** The custom CSS, which every element in the popup adopts. */
+  customStyles = new CSSStyleSheet();
+  /** As it came. */
+  private customCss = "";
   private readonly highlightLayer = this.getPart("#selection_rect-wrapper");
 
   constructor() {
@@ -98,9 +101,10 @@ export class QeltCustomizerPopup extends QeltGroup {
     this.emit(change);
   }
 
-  private takeCustomCss({ target, data }: WebCompCustomCss): void {
+  private takeCustomCss({ target, data, fontPrefix }: WebCompCustomCss): void {
     if (target !== this.data.uuid) return;
-    this.customCss = JSON.parse(data);
+    if (data !== this.customCss) this.customStyles = createStyleSheet(JSON.parse(data), fontPrefix);
+    this.customCss = data;
     this.updateChildren();
     this.updateStyles();
   }

@@ -2,6 +2,7 @@ import { AppContext } from "../../core/settings/appContext";
 import { createElement } from "../framework/markup";
 import { toFrameUrl } from "../model/frameUrl";
 import { sanitizeEmbedCode } from "../model/widgets/embedData";
+import { isolateTree } from "./isolateStyles";
 import { CONTENT_BOX_FRAME, QeltTargetedWebComponent } from "./qeltWebComponent";
 import { getObservedAttributes, WebCompType } from "./vocabulary";
 
@@ -17,9 +18,10 @@ function setSource(frame: Element, url: string | null | undefined): void {
   else frame.removeAttribute("src");
 }
 
-function parseCode(code: string): DocumentFragment {
+function parseCode(code: string, fontPrefix?: string): DocumentFragment {
   const { content } = Object.assign(createElement("template"), { innerHTML: sanitizeEmbedCode(code) });
   for (const frame of content.querySelectorAll("[src]")) setSource(frame, frame.getAttribute("src"));
+  isolateTree(content, fontPrefix);
   return content;
 }
 
@@ -32,14 +34,14 @@ function createFrame(url: string | undefined): HTMLIFrameElement {
 /** Shows an outside page, given by its `url` or by embed `code`. */
 export class QeltEmbedWindow extends QeltTargetedWebComponent {
   static override get observedAttributes(): string[] {
-    return getObservedAttributes(["url", "code"]);
+    return getObservedAttributes(["font_prefix", "url", "code"]);
   }
 
   private readonly content = this.getPart("slot");
 
   constructor() {
     super(WebCompType.EMBED_WINDOW, ".qelt-embed");
-    this.initialData = { ...this.data, url: "", code: "" };
+    this.initialData = { ...this.data, font_prefix: "", url: "", code: "" };
   }
 
   update(): void {
@@ -48,8 +50,8 @@ export class QeltEmbedWindow extends QeltTargetedWebComponent {
 
   /** Loads the embedded page anew. */
   updateEmbed(): void {
-    const { code, url } = this.data;
-    this.content.replaceChildren(code ? parseCode(code) : createFrame(url));
+    const { code, url, font_prefix } = this.data;
+    this.content.replaceChildren(code ? parseCode(code, font_prefix) : createFrame(url));
     if (isKavrel()) this.addPlaceholder();
   }
 

@@ -61,15 +61,13 @@ export abstract class QeltWebComponent extends BaseElement {
   private isProcessing = false;
   private readonly _oldSlots = new Set<HTMLSlotElement>();
   private readonly listeners = new Listeners();
-  private readonly _styles: HTMLStyleElement;
-  /** The rules of `getCustomStyles`. An unfinished custom CSS would take them in, were they a part of its sheet. */
+  /** The rules of `getCustomStyles`. */
   private readonly ownStyles = new CSSStyleSheet();
   private ownText = "";
 
   constructor(readonly type: WebCompType) {
     super();
     this.root.append(TemplateBuilder.getTemplate(type));
-    this._styles = this.getPart("style");
     this.root.adoptedStyleSheets = [this.ownStyles];
   }
 
@@ -132,8 +130,8 @@ export abstract class QeltWebComponent extends BaseElement {
 
   updateStyles(): void {
     const popup = this.closest<QeltCustomizerPopup>(getTagName(WebCompType.CUSTOMIZER_POPUP));
-    const text = TemplateBuilder.getStyle(this.type, popup?.customCss);
-    if (this._styles.textContent !== text) this._styles.textContent = text;
+    const sheets = popup ? [popup.customStyles, this.ownStyles] : [this.ownStyles];
+    if (this.root.adoptedStyleSheets[0] !== sheets[0]) this.root.adoptedStyleSheets = sheets;
     const ownText = this.getCustomStyles();
     if (this.ownText !== ownText) this.ownStyles.replaceSync(ownText);
     this.ownText = ownText;

@@ -10,8 +10,8 @@ export class TemplateBuilder {
     return { innerHTML: template_4(type), style: TemplateBuilder.getStyle(type) };
   }
 
-  static getStyle(type: WebCompType, customCss?: string): string {
-    return styles_4(type, customCss);
+  static getStyle(type: WebCompType): string {
+    return styles_4(type);
   }
 
   /** The style goes in as a text node: parsed as markup, a project's CSS could close the tag and run script. */

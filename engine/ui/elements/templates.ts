@@ -104,6 +104,6 @@ export function template_4(type: WebCompType): string {
   return TEMPLATES[type].markup.trim();
 }
 
-export function styles_4(type: WebCompType, customCss = ""): string {
-  return base + TEMPLATES[type].style + customCss;
+export function styles_4(type: WebCompType): string {
+  return base + TEMPLATES[type].style;
 }

@@ -4,13 +4,13 @@ import { AnimatedTexture } from "../../../textures/animated/animatedTexture";
 import type { QeltTexture } from "../../../textures/qeltTexture";
 import type { TextureConfig } from "../../../textures/settings/textureConfig";
 import { SVGTexture } from "../../../textures/svg/svgTexture";
+import { isolateTree } from "../../elements/isolateStyles";
 import type { ComponentProps } from "../../framework/component";
 import { createElement } from "../../framework/markup";
 import { FloatingUi } from "../../panels/floatingUi";
 import { SYSTEM_UI_TYPE } from "../../panels/systemUisWrapper";
 import { createAnimatedPreviewElement, unregisterAnimatedPreview } from "../../previews/animatedPreviews";
 import { getSlotFilter } from "../../previews/textureConfigUi";
-import { isolateStyles } from "../styling/isolateCss";
 import styles from "./hotspotImageMarker.css?inline";
 
 export interface MarkerProps extends ComponentProps {
@@ -31,14 +31,13 @@ function getStyleSheet(): CSSStyleSheet {
   return styleSheet;
 }
 
-function copySvg(texture: SVGTexture, fontPrefix: string): SVGSVGElement | undefined {
+function copySvg(texture: SVGTexture): SVGSVGElement | undefined {
   const svg = texture.getSvgElement()?.cloneNode(true) as SVGSVGElement | undefined;
   // Browsers show the title that a drawing program has written as a tooltip, over the card that the marker opens.
   for (const title of svg?.querySelectorAll("title") ?? []) title.remove();
   const { width, height } = texture.getOriginalSize();
   // Without a view box another size would crop the drawing instead of scaling it.
   if (width > 0 && !svg?.hasAttribute("viewBox")) svg?.setAttribute("viewBox", `0 0 ${width} ${height}`);
-  if (svg) isolateStyles(svg, fontPrefix);
   return svg;
 }
 
@@ -139,12 +138,14 @@ export class HotspotImageMarker extends FloatingUi {
       this.previewSlot = ownSlot;
       image = await createAnimatedPreviewElement(texture, ownSlot, play);
       if (this.request !== request) return unregisterAnimatedPreview(ownSlot);
-    } else if (texture instanceof SVGTexture) image = copySvg(texture, this.fontPrefix);
+    } else if (texture instanceof SVGTexture) image = copySvg(texture);
     image ??= Object.assign(createElement("img"), { src, alt: texture.getName() });
 
     image.setAttribute("draggable", "false");
     this.image.replaceWith(image);
     this.image = image;
+    const root = this.element().shadowRoot as ShadowRoot;
+    root.adoptedStyleSheets = [...isolateTree(root, this.fontPrefix), getStyleSheet()];
     this.src = src;
     this.emit({ action: "requestUpdate" });
   }

@@ -2,8 +2,13 @@ import { getCssUrls } from "../../../core/files/cssUrls";
 import { isAffordableUrl } from "../../../core/files/drawingCost";
 import { QeltCustomCssEvent, sendFrom } from "../../elements/events";
 import type { WebCompPopup } from "../../panels/webCompPopup";
-import { COMMENT, isolateCss, STATEMENT } from "./isolateCss";
 
+const COMMENT = /\/\*[\s\S]*?(?:\*\/|$)/g;
+/** A selector with its "{", a declaration with its ";", or the rest of a block with its "}". */
+const STATEMENT = new RegExp(
+  `(?:${COMMENT.source}|"[^"\\n]*"|'[^'\\n]*'|url\\([^)"']*\\)?|[^{};])*[{};]?`,
+  "g",
+);
 /** A line, or what there is of it up to a brace. Both expressions match at once or not at all, however long it is. */
 const LINE = /[^{\n]*\{?/g;
 /** The first class selector. The excluded letters keep ":host.a" and ":host(.a)" as they are. */
@@ -44,6 +49,6 @@ export function postCustomCss(
 ): void {
   const isAffordable = getCssUrls(customCss).every(isAffordableUrl);
   if (!isAffordable) console.warn("A panel's custom CSS contains a drawing that takes too long to draw");
-  const data = JSON.stringify(isAffordable ? isolateCss(rewriteCustomCss(customCss), fontPrefix) : "");
-  sendFrom(popup.element(), QeltCustomCssEvent, { target: popup.getDatabaseId(), data });
+  const data = JSON.stringify(isAffordable ? rewriteCustomCss(customCss) : "");
+  sendFrom(popup.element(), QeltCustomCssEvent, { target: popup.getDatabaseId(), data, fontPrefix });
 }

@@ -62,7 +62,7 @@ export function applyFlexLayout(widget: WebComp, settings: ContainerDataSettings
 export function applyCustomizerBorder(widget: WebComp, settings: BorderSettings): void {
   // The colours become a part of the element's style sheet, to which any other text could add rules.
   const color = (enabled: boolean, value: string | null, opacity: number, otherwise: string) =>
-    enabled && value && /^#?\w+$/.test(value)
+    enabled && value && /^\s*#?\w+$/.test(value)
       ? colorWithOpacity(value, effectiveOpacity(settings, opacity))
       : otherwise;
   const base = color(settings.borderColorEnabled, settings.borderColor, settings.borderOpacity, "");

@@ -1,7 +1,6 @@
 import { expect, it } from "vitest";
 import { colorWithOpacity, getFlexAlignment, parseFontWeight, toCssString } from "./cssValues";
 import { rewriteCustomCss } from "./customCss";
-import { isolateCss } from "./isolateCss";
 
 it.each([
   [0.05, "00"],
@@ -55,32 +54,12 @@ it.each([
 });
 
 it.each([
-  [
-    "font-family: Open Sans, 'Lora' !important",
-    `font-family: "q-Open Sans", Open Sans, 'q-Lora', 'Lora' !important`,
-  ],
-  ["FONT: bold 1.5em/normal Lora; top: 0", 'FONT: bold 1.5em/normal "q-Lora", Lora; top: 0'],
-  ["a { font: large /* ; */ Lora }", 'a { font: large "q-Lora", Lora }'],
-  ["font: 12px Small Fonts", 'font: 12px "q-Small Fonts", Small Fonts'],
-  ["font: var(--s) var(--f, Lora)", 'font: var(--q-s, var(--s)) var(--q-f, var(--f, "q-Lora", Lora))'],
-  ["--f: Lora; --w: bold;", '--f: Lora;--q-f: "q-Lora", Lora; --w: bold;--q-w: bold;'],
-  ["font: caption; font-family: inherit", "font: caption; font-family: inherit"],
-  [
-    "a { content: '\\'; font: 1px b'; margin: var(--m) }",
-    "a { content: '\\'; font: 1px b'; margin: var(--m) }",
-  ],
-])("adds the viewer's own fonts to %s", (css, expected) => {
-  expect(isolateCss(css, "q-").replace(/\s+/g, " ")).toBe(expected);
-  expect(isolateCss(css, "")).toBe(css);
-});
-
-it.each([
   ["url(", 50_000],
   [".", 200_000],
   ["/*", 100_000],
   ["\"a'", 70_000],
 ])("rewrites %j, repeated %i times, at once", (part, count) => {
   const start = performance.now();
-  isolateCss(rewriteCustomCss(`${part.repeat(count)}\n{`), "q-");
+  rewriteCustomCss(`${part.repeat(count)}\n{`);
   expect(performance.now() - start).toBeLessThan(2000);
 });

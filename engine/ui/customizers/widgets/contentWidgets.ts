@@ -11,7 +11,6 @@ import { EMBED_TYPE, type EmbedData } from "../../model/widgets/embedData";
 import type { ImageData } from "../../model/widgets/imageData";
 import type { TextData } from "../../model/widgets/textData";
 import type { SlotList, WebComp } from "../../panels/webComp";
-import { isolateStyles } from "../styling/isolateCss";
 import {
   applyBackgroundStyle,
   applyCustomizerBorder,
@@ -59,18 +58,12 @@ export function buildButtonWidget(element: ButtonData, context: BuildContext): W
   return widget;
 }
 
-function isolateCode(code: string, fontPrefix: string): string {
-  if (!fontPrefix) return code;
-  const { body } = new DOMParser().parseFromString(code, "text/html");
-  isolateStyles(body, fontPrefix);
-  return body.innerHTML;
-}
-
 export function buildEmbedWidget(element: EmbedData, context: BuildContext): WebComp {
   const { settings } = element;
   const widget = getWidget(context, element, WebCompType.EMBED_WINDOW, {
+    font_prefix: context.fonts.prefix,
     url: settings.type === EMBED_TYPE.LINK ? settings.url : "",
-    code: settings.type === EMBED_TYPE.CODE ? isolateCode(settings.code, context.fonts.prefix) : "",
+    code: settings.type === EMBED_TYPE.CODE ? settings.code : "",
   });
   applyCustomizerLayout(widget, element);
   applyCustomizerBorder(widget, settings);
