@@ -31,7 +31,13 @@ export function copyHandle(handle: Selectable, other: Selectable): void {
   placeHandle(handle, other.position, other.orientation, other.scale);
 }
 
-export function placeHandle(
+/** Returns a step that puts the handle back where it is. */
+export function rememberHandle(handle: Selectable): () => void {
+  const place = [handle.position.clone(), handle.orientation.clone(), handle.scale.clone()] as const;
+  return () => placeHandle(handle, ...place);
+}
+
+function placeHandle(
   handle: Selectable,
   position: Readonly<Vector3>,
   orientation: Readonly<Quaternion>,

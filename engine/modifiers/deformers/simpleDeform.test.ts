@@ -49,6 +49,17 @@ describe("the cage", () => {
     expect(getBounds(bakeMeshes(skew)[0])).toEqual([9, -1, 4, 12, 1, 6]);
   });
 
+  it("comes back as it was fitted when a redo finds other children", () => {
+    const skew = wrap(new Skew(), cubeAt(2, [10, 0, 5]));
+    const history = new UndoRedo();
+    skew.init(history);
+    const fitted = getCage(skew);
+    history.endBlock().undo();
+    skew.children[0].setScale(new Vector3(3, 3, 3));
+    history.redo();
+    expect(getCage(skew)).toEqual(fitted);
+  });
+
   it("comes back when a turned pivot of an uneven deformer is undone", () => {
     const skew = wrap(new Skew(), [], {});
     skew.setScale(new Vector3(1, 2, 3));

@@ -16,7 +16,7 @@ import {
   beginHandleTask,
   copyHandle,
   isHandleShown,
-  placeHandle,
+  rememberHandle,
   setHandleMatrix,
 } from "../handles";
 import { Modifier } from "../modifier";
@@ -57,13 +57,12 @@ export abstract class SimpleDeform<
   }
 
   override init(undoredo: Recorder): void {
-    const { position, orientation, scale } = this.helperObject;
-    const former = [position.clone(), orientation.clone(), scale.clone()] as const;
-    runEdit(
-      undoredo,
-      () => this.resetBBox(),
-      () => placeHandle(this.helperObject, ...former),
-    );
+    const restore = rememberHandle(this.helperObject);
+    let fitCage = () => {
+      this.resetBBox();
+      fitCage = rememberHandle(this.helperObject); // by a redo, a mesh that is built late may have changed
+    };
+    runEdit(undoredo, () => fitCage(), restore);
     super.init(undoredo);
   }
 
