@@ -131,18 +131,20 @@ it("executes every GraphQL document of the app", async () => {
   expect((await client.user())?.profile.occupation).toBe("Research");
 });
 
-/** The fields that no sample account, folder or project has a value for. */
+/** The fields that these queries return no value for: the samples have none, or only other operations return the type. */
 const EMPTY_FIELDS = `
-  File.sizes File.status
-  NodeNode.createdAt NodeNode.forkedFromId NodeNodeBase.forkedFromId
-  NodeNodePaginated.cursor NodeNodePaginated.remaining
+  CommentNode.createdAt CommentNode.id EmailInvitationNode.createdAt EmailInvitationNode.email
+  EmailInvitationNode.id EmailInvitationNode.permission EmailInvitationNode.status
+  EmailInvitationNode.workspace File.sizes File.status NodeNode.createdAt NodeNode.forkedFromId
+  NodeNodeBase.forkedFromId NodeNodePaginated.cursor NodeNodePaginated.remaining OperationResult.result
   ProjectNode.forkedFromId ProjectNode.imports ProjectNodePaginated.cursor ProjectNodePaginated.remaining
-  UserEmailDetailsNode.notifyComments UserEmailDetailsNode.undeliverable UserEmailDetailsNode.verificationToken
-  UserLocationDetailsNode.geo
-  UserNode.biography UserNode.createdAt UserNode.internalNotes UserNode.picture
-  UserWorkspaceNodePaginated.cursor UserWorkspaceNodePaginated.remaining
-  WorkspaceFolderNodePaginated.cursor WorkspaceFolderNodePaginated.remaining
-  WorkspaceNode.createdAt WorkspaceNode.customDomain`;
+  ProjectStateNode.id ProjectStateNode.state SharedProjectNode.createdAt SharedProjectNode.id TokenNode.id
+  TokenNode.name TokenNode.type UploadLink.hash UploadLink.key UploadLink.uploadUrl
+  UserEmailDetailsNode.notifyComments UserEmailDetailsNode.undeliverable
+  UserEmailDetailsNode.verificationToken UserLocationDetailsNode.geo UserNode.biography UserNode.createdAt
+  UserNode.internalNotes UserNode.picture UserWorkspaceNodePaginated.cursor
+  UserWorkspaceNodePaginated.remaining WorkspaceFolderNodePaginated.cursor
+  WorkspaceFolderNodePaginated.remaining WorkspaceNode.createdAt WorkspaceNode.customDomain`;
 
 it("has a resolver or a property for every field of its GraphQL schema", async () => {
   const roots = { ...schema.getQueryType()!.getFields(), ...schema.getMutationType()!.getFields() };
@@ -158,14 +160,20 @@ it("has a resolver or a property for every field of its GraphQL schema", async (
     const names = wanted.map(({ name, named, type }) => name + selectAll(type, [...parents, named]));
     return names.length > 0 ? `{ ${names.join(" ")} }` : "";
   };
-  const empty = new Map<string, boolean>();
+  const types = Object.values(schema.getTypeMap()).filter(
+    ({ name }) => !/^(?:__|Query$|Mutation$)/.test(name),
+  );
+  const empty = new Set(
+    types
+      .flatMap((type) => (isObjectType(type) ? fieldsOf(type) : []))
+      .map(({ named, name }) => `${named}.${name}`),
+  );
   const look = (type: GraphQLOutputType, value: unknown): void => {
     for (const record of [value].flat() as Record<string, unknown>[]) {
       for (const { name, named, type: fieldType } of fieldsOf(type)) {
-        const key = `${named.name}.${name}`;
-        const isEmpty = (record[name] ?? null) === null;
-        empty.set(key, isEmpty && empty.get(key) !== false);
-        if (!isEmpty) look(fieldType, record[name]);
+        if ((record[name] ?? null) === null) continue;
+        empty.delete(`${named}.${name}`);
+        look(fieldType, record[name]);
       }
     }
   };
@@ -183,8 +191,7 @@ it("has a resolver or a property for every field of its GraphQL schema", async (
     expect(errors, call).toBeUndefined();
     look(type, data.result);
   }
-  const emptyFields = [...empty].filter(([, isEmpty]) => isEmpty).map(([key]) => key);
-  expect(emptyFields.sort()).toEqual(EMPTY_FIELDS.trim().split(/\s+/).sort());
+  expect([...empty].sort()).toEqual(EMPTY_FIELDS.trim().split(/\s+/));
 });
 
 it("stores every kind of node", async () => {

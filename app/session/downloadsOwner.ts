@@ -2,15 +2,17 @@
  * Whose are the downloads? They belong to the user who has signed in last, also after the session has expired. A user who
  * signs in gets them if they may be theirs; anybody else has them removed first, so that nobody sees another's projects.
  *
- * The platform adapter stores the owner. Earlier versions left one in the page's storage instead, where it may be outdated:
+ * On the desktop and on phones, the platform adapter stores the owner. Earlier versions left one in the page's storage
+ * instead, where it may be outdated; a plain browser has only that storage. After a sign-out the stored owner is nobody.
  *
- * | stored owner   | in the page's storage | session at the start | who gets the downloads          |
- * | -------------- | --------------------- | -------------------- | ------------------------------- |
- * | Ada            | nobody, or Ada        | any or none          | Ada                             |
- * | Ada            | Nils                  | any or none          | the first of both to sign in    |
- * | never stored   | Nils                  | somebody's           | the user of that session        |
- * | never stored   | Nils                  | none                 | Nils                            |
- * | damaged        | anybody               | any or none          | the first one to sign in        |
+ * | stored owner       | in the page's storage | session at the start | who gets the downloads              |
+ * | ------------------ | --------------------- | -------------------- | ----------------------------------- |
+ * | Ada                | nobody, or Ada        | any or none          | Ada                                 |
+ * | Ada                | Nils                  | any or none          | Ada or Nils, whoever signs in first |
+ * | never stored       | Nils                  | somebody's           | the user of that session            |
+ * | never stored       | Nils                  | none                 | Nils                                |
+ * | never stored       | nobody                | any or none          | whoever signs in first              |
+ * | nobody, or damaged | anybody or nobody     | any or none          | whoever signs in first              |
  *
  * On the desktop, a full disk rather leaves no owner than a wrong one (`KnownUsersFile`), and an archive that could not be
  * removed belongs to nobody: it is never listed again (`ArchiveMark`).

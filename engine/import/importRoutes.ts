@@ -83,10 +83,9 @@ export const IMPORT_ROUTES: readonly (readonly [extensions: readonly string[], I
   ],
 ];
 
-/** These accompany models; they are imported when they come alone. */
-const ACCOMPANYING = new Set([GEOMETRY_EXTENSION, ...TEXTURE_FILE_EXTENSIONS]);
-
-/** What is imported whatever comes with it. */
+/** The formats of models, scenes and projects. Textures and the engine's own geometry files have routes, too. */
 export const SUPPORTED_IMPORT_EXTENSIONS: ReadonlySet<string> = new Set(
-  IMPORT_ROUTES.flatMap(([extensions]) => extensions).filter((extension) => !ACCOMPANYING.has(extension)),
+  IMPORT_ROUTES.flatMap(([extensions]) => extensions).filter(
+    (extension) => extension !== GEOMETRY_EXTENSION && !TEXTURE_FILE_EXTENSIONS.includes(extension),
+  ),
 );

@@ -32,11 +32,11 @@ interface Keeping<Item> {
   getUsed(library: SceneLibrary): Item[];
   /** Null for items that no tracker follows. */
   readonly getSignals: ((library: SceneLibrary) => ItemSignals<Item>) | null;
-  /** Drops the references to a removed item, or else the scene's actions keep it. */
+  /** Drops the references to a removed item; the scene's actions would keep it otherwise. */
   release(library: SceneLibrary, item: Item, undoredo: Recorder): void;
 }
 
-/** For kinds whose references are dropped by what removes or disposes an item, and for those that nothing refers to. */
+/** For items that nothing refers to, and for those whose references are dropped where they are removed or disposed. */
 const releasedElsewhere = (): void => {};
 
 export interface ItemKindRow<Item extends StoredItem = StoredItem> extends Keeping<Item> {

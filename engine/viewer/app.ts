@@ -220,8 +220,7 @@ export class App {
       getLogger,
       getCurrentCamera: () => this.orbitControls.getCamera(),
       meetsCameraCondition: (condition, object) => this.orbitControls.meetsCameraCondition(condition, object),
-      isXRAvailable: () =>
-        renderer.xrSupport.isDeviceSupported() && (this.isXREnabled() || this.isXRLeftToAuthor()),
+      isXRAvailable: () => renderer.xrSupport.isDeviceSupported() && this.isXREnabledForConditions(),
       isARAvailable: () => Boolean(this.getLink()?.ar.enabled),
       createProjectStateId: (projectId, state) => createProjectStateId(projectId, state, domain),
     });
@@ -458,9 +457,10 @@ export class App {
     );
   }
 
-  /** A link that turns XR off takes its button away; for the project's conditions its author's setting still counts. */
-  private isXRLeftToAuthor(): boolean {
-    return this.chosenXR === undefined && this.library.zintaraSettings.webxrSettings.enabled;
+  /** For the project's conditions. A link that turns XR off only hides the button: the author's setting still counts. */
+  private isXREnabledForConditions(): boolean {
+    const isLeftToAuthor = this.chosenXR === undefined;
+    return this.isXREnabled() || (isLeftToAuthor && this.library.zintaraSettings.webxrSettings.enabled);
   }
 
   /** Holds until another link is set. */

@@ -1,20 +1,20 @@
-import { statSync, writeFileSync } from "node:fs";
+import { existsSync, statSync, writeFileSync } from "node:fs";
 
 /** The suffix of the file beside an archive. */
 const SUFFIX = ".unlisted";
 
-/** What the file says in each state. A disk that is full stores an empty one at least. */
+/** What the file says in each state. Only whether it is empty counts: a full disk can still store an empty one. */
 const TEXTS = { arrived: "", deleted: "deleted" };
 
-/** Null: nothing keeps the archive off the list of downloads. */
 type MarkState =
   /** The page has still to list the archive. */
   | "arrived"
   /** The archive could not be deleted, so nobody may see it any more. */
   | "deleted"
+  /** There is no such file: the archive may be listed. */
   | null;
 
-/** Keeps an archive off the list of downloads when that list is lost and made anew from the archives. */
+/** Tells an archive that was never listed, or should be gone, from one whose entry in the list of downloads was lost. */
 export class ArchiveMark {
   private readonly path: string;
 
@@ -28,9 +28,8 @@ export class ArchiveMark {
   }
 
   get state(): MarkState {
-    const size = statSync(this.path, { throwIfNoEntry: false })?.size;
-    if (size === undefined) return null;
-    return size === 0 ? "arrived" : "deleted";
+    if (!existsSync(this.path)) return null;
+    return statSync(this.path).size === 0 ? "arrived" : "deleted";
   }
 
   set(state: NonNullable<MarkState>): void {

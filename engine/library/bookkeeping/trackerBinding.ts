@@ -20,7 +20,7 @@ const TRACKED_KINDS = ITEM_KIND_NAMES.filter(
 );
 
 /**
- * Binds a tracker for the library's life: first to the objects, then to the items of each kind in the table's order. The
+ * Binds a tracker for the library's life: first to the objects, then to the items of each kind in the order of `ITEM_KINDS`. The
  * panels come before the UV data, and the ground plane and the renderer's settings before the events. The recorder takes
  * the steps with which removed items are released, also for trackers that come without one.
  */

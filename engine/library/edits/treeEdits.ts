@@ -20,8 +20,8 @@ export function getPlace(library: SceneLibrary, object: Plugin): Place {
 }
 
 /**
- * Records an object's place, name and transform, and returns a function that restores them. They are recorded since
- * formulas and angles can't be computed again.
+ * Records an object's place and role there, its name, visibility and transform, and returns a function that restores
+ * them. Moving it back wouldn't: formulas and angles can't be computed again.
  */
 function rememberPlace(library: SceneLibrary, object: Plugin): () => void {
   const place = getPlace(library, object);

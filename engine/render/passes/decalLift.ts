@@ -20,7 +20,7 @@ const toLocal = new Matrix4();
 const localEye = new Vector4();
 const [yRow, zRow] = [new Vector3(), new Vector3()];
 
-/** Sets the uniform of the `decalLift` chunk. It follows from the view alone, so all passes get the same depth. */
+/** Sets the uniform of the `decalLift` chunk. A layer's lift follows from the view alone, so all passes get one depth. */
 class DecalLift {
   private readonly viewProj = new Matrix4().multiplyScalar(Number.NaN);
   private readonly toWorld = new Matrix4();

@@ -33,7 +33,7 @@ export class HoverPainter {
   /** What paints the widgets that are hovered, which may lie in one another. */
   private readonly paints = new Map<WebComp, () => void>();
 
-  /** In an open list the focus marks one option. The pointer takes it along, and leaves it behind for the keyboard. */
+  /** Paints the focused option of an open list as hovered. The pointer moves the focus along, and leaves it there. */
   followFocus(popup: WebCompPopup, findElement: (self?: string) => UserInterface | null): void {
     const paintFocus = (type: "MOUSE_ENTER" | "MOUSE_LEAVE", { target }: FocusEvent) => {
       const option = target as HTMLElement;
