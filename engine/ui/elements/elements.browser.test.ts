@@ -473,6 +473,20 @@ describe("embed window", () => {
   });
 });
 
+it("lays out a text in several scripts without line breaks, too, in a time that its length explains", async () => {
+  const text = widget("TEXT");
+  await show(text);
+  const layOut = (value: string) => {
+    const start = performance.now();
+    text.setAttribute("value", value);
+    expect(text.element().getBoundingClientRect().height).toBeGreaterThan(10_000);
+    return performance.now() - start;
+  };
+  const line = "Όροι Terms ".repeat(20);
+  const broken = layOut(`${line}\n`.repeat(500));
+  expect(layOut(line.repeat(500))).toBeLessThan(20 * broken);
+});
+
 it("fits every element into its panel", async () => {
   const stage = await createStage(780, 520);
   const text = (value: string, role: string) => widget("TEXT", { value }).addClass(`text-${role}`);

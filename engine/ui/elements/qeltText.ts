@@ -1,6 +1,12 @@
 import { QeltWebComponent } from "./qeltWebComponent";
 import { getObservedAttributes, WebCompType } from "./vocabulary";
 
+/**
+ * In characters. With `pre-wrap`, the layout of a line in several scripts takes a time that grows with the square of its
+ * length. `break-spaces` differs only in breaking a line before a word whose space has no room.
+ */
+const MAX_WRAPPED_LINE = 5000;
+
 export class QeltText extends QeltWebComponent {
   static override get observedAttributes(): string[] {
     return getObservedAttributes(["value"]);
@@ -14,6 +20,9 @@ export class QeltText extends QeltWebComponent {
   }
 
   update(): void {
-    this.label.textContent = this.data.value ?? "";
+    const text = this.data.value ?? "";
+    this.label.textContent = text;
+    const hasLongLine = text.split("\n").some(({ length }) => length > MAX_WRAPPED_LINE);
+    this.label.style.whiteSpace = hasLongLine ? "break-spaces" : "";
   }
 }
