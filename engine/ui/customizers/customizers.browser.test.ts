@@ -245,11 +245,14 @@ it("shows long texts whole, except for those that are too many together, and sto
   await expect.poll(lengths).toEqual([300_000, 7]);
 
   const label = variable("label")!;
-  label.input = `"${terms(600_000)}"`;
   const field = find<HTMLInputElement>("name", "input");
+  field.focus();
+  await userEvent.keyboard("s{Enter}");
+  label.input = `"${terms(600_000)}"`;
   await expect.poll(() => field.value.length).toBe(50_001);
   field.focus();
-  await userEvent.keyboard("b{Enter}");
+  await userEvent.keyboard("b{Control>}z{/Control}{Enter}");
+  expect(field.value).toHaveLength(50_001);
   expect(label.value).toHaveLength(600_000);
   label.input = '"Atelier"';
   await expect.poll(() => field.value).toBe("Atelier");

@@ -104,7 +104,9 @@ export class QeltInput extends QeltTargetedWebComponent {
     });
     connections.on(field, "input", (event) => {
       event.stopPropagation();
-      this.reportText();
+      if (field.readOnly)
+        this.update(); // the browser's undo changes it all the same
+      else this.reportText();
     });
     connections.on(field, ["change", "blur"], () => {
       if (field.readOnly) return;
