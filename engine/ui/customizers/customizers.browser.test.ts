@@ -237,9 +237,9 @@ it("shows long texts whole, except for those that are too many together, and sto
   element<TextData>("title").settings.expressionInput = terms(300_000);
   await expect.poll(lengths).toEqual([300_000, 7]);
   element<ButtonData>("button").settings.expressionInput = terms(300_000);
-  await expect.poll(lengths).toEqual([300_000, 50_001]);
+  await expect.poll(lengths).toEqual([300_000, 501]);
   element("docked").setVisible(false);
-  await expect.poll(lengths).toEqual([50_001, 300_000]);
+  await expect.poll(lengths).toEqual([501, 300_000]);
   element("docked").setVisible(true);
   element<ButtonData>("button").settings.expressionInput = "Details";
   await expect.poll(lengths).toEqual([300_000, 7]);
@@ -249,10 +249,10 @@ it("shows long texts whole, except for those that are too many together, and sto
   field.focus();
   await userEvent.keyboard("s{Enter}");
   label.input = `"${terms(600_000)}"`;
-  await expect.poll(() => field.value.length).toBe(50_001);
+  await expect.poll(() => field.value.length).toBe(501);
   field.focus();
   await userEvent.keyboard("b{Control>}z{/Control}{Enter}");
-  expect(field.value).toHaveLength(50_001);
+  expect(field.value).toHaveLength(501);
   expect(label.value).toHaveLength(600_000);
   label.input = '"Atelier"';
   await expect.poll(() => field.value).toBe("Atelier");

@@ -21,18 +21,15 @@ import { markAsTarget, styleUniqueTargets } from "../styling/styleTargets";
 import { type BuildContext, updateCustomizerItem } from "./customizerItems";
 import type { SwitcherChoices, SwitcherOption } from "./switcherChoices";
 import { getImageStyle } from "./widgetImages";
-import { showText } from "./widgetTexts";
+import { shorten, showText } from "./widgetTexts";
 
 export type SwitcherElement = UserInterface<SwitcherSettings>;
 
 const SLOT_NAME = "option";
 const PLACEHOLDER_ID = "none";
-/** In characters. A list shows a line of each name. */
-const MAX_LISTED_LENGTH = 1000;
 /** Stands in for the preview of an option that has none yet. It is never changed. */
 const EMPTY_SLOT = new TextureConfig();
 
-const getListedName = (option: SwitcherOption) => option.getName().slice(0, MAX_LISTED_LENGTH);
 const getOptionElements = (widget: WebComp) => widget.getSlots() as HTMLElement[];
 
 export function styleSwitcher(widget: WebComp, element: SwitcherElement, { fonts }: BuildContext): void {
@@ -48,7 +45,7 @@ export function styleSwitcher(widget: WebComp, element: SwitcherElement, { fonts
 // Select
 
 function createSelectOption(option: SwitcherOption, { height, paddingY = 0 }: SwitcherSettings): HTMLElement {
-  const item = createElement("li", "", getListedName(option));
+  const item = createElement("li", "", shorten(option.getName()));
   item.setAttribute("uuid", option.getDatabaseId());
   item.dir = "auto";
   item.style.height = toRem(height - 2 * paddingY);
@@ -69,7 +66,9 @@ export function buildSelectWidget(
   const current = new Map(getOptionElements(widget).map((item) => [getSlottedDatabaseId(item), item]));
   const items = options.map((option) => {
     const item = current.get(option.getDatabaseId());
-    return item?.textContent === getListedName(option) ? item : createSelectOption(option, element.settings);
+    return item?.textContent === shorten(option.getName())
+      ? item
+      : createSelectOption(option, element.settings);
   });
   return widget.setChildren(items);
 }
