@@ -221,7 +221,7 @@ test("a deep link at start-up completes a sign-in only if one began in the last 
 
 test("the app opens again while its last window is closing", async () => {
   const { page } = await startApp();
-  page.evaluate(() => desktopApi.windowControls.close()).catch(() => {}); // the page is gone before the result
+  await page.evaluate(() => desktopApi.windowControls.close()).catch(() => {}); // the page may be gone before the result
   const again = await startApp();
   expect(await again.page.title()).toBe("App");
 });
