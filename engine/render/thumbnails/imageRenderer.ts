@@ -22,6 +22,8 @@ export interface RenderedImage {
 export interface ImageRenderer {
   /** While it is set, no image can be rendered. */
   readonly isContextLost: boolean;
+  /** The scene's first picture isn't on the screen yet. Other images would keep the GPU from it. */
+  readonly isStarting: boolean;
   renderToImage(request: ImageRequest): RenderedImage;
   /** Resolves when the environment can light an image. */
   cacheCubemap(image: HDRImage): Promise<void>;

@@ -41,6 +41,7 @@ export class MaterialThumbnailer {
   private readonly camera = new Camera();
   private resolution = 100;
   private objects: readonly Plugin[] | null = null;
+  private isDisposed = false;
   /** By the materials' database ids. */
   private readonly cache = new Map<string, CacheEntry>();
   private readonly expiryTimer = setInterval(() => this.deleteExpired(), EXPIRY_MS);
@@ -65,8 +66,8 @@ export class MaterialThumbnailer {
   }
 
   /**
-   * Waits for `init`, the material's textures, the environment and the graphics context: what is drawn without them
-   * would stay cached.
+   * Waits for the scene's first picture. Then for `init`, the material's textures, the environment and the graphics
+   * context: what is drawn without them would stay cached.
    */
   async createRender(material: MaterialInterface): Promise<MaterialThumbnail> {
     await Promise.allSettled(material.getTextures().map((texture) => texture.load()));
@@ -86,16 +87,17 @@ export class MaterialThumbnailer {
   dispose(): void {
     clearInterval(this.expiryTimer);
     this.settings.background.dispose();
-    this.objects = null; // waiting requests must not reach a disposed renderer
+    this.isDisposed = true; // waiting requests must not reach a disposed renderer
     this.cache.clear();
   }
 
   private async waitForObjects(): Promise<readonly Plugin[]> {
     const { hdrOptions } = this.settings.background;
+    while (this.renderer.isStarting && !this.isDisposed) await sleep(POLL_MS);
     for (let polls = 0; ; polls++) {
       if (this.objects && hdrOptions.hdrImage?.isLoaded()) {
         await this.renderer.cacheCubemap(hdrOptions.hdrImage);
-        if (!this.objects) throw new Error("The material thumbnailer has been disposed");
+        if (this.isDisposed) throw new Error("The material thumbnailer has been disposed");
         if (!this.renderer.isContextLost) return this.objects;
       }
       if (polls === MAX_POLLS) {

@@ -23,14 +23,19 @@ const createEnvironment = () =>
 let requests: ImageRequest[];
 let thumbnailers: Thumbnailers;
 let isContextLost: boolean;
+let isStarting: boolean;
 
 beforeEach(() => {
   vi.useFakeTimers();
   requests = [];
   isContextLost = false;
+  isStarting = false;
   thumbnailers = new Thumbnailers({
     get isContextLost() {
       return isContextLost;
+    },
+    get isStarting() {
+      return isStarting;
     },
     cacheCubemap: async () => {},
     renderToImage(request) {
@@ -79,6 +84,26 @@ it("lets a swatch wait twenty seconds for its environment", async () => {
   swatches.init(VIEW, createEnvironment(), [createCube()]);
   await vi.advanceTimersByTimeAsync(100);
   expect((await late).format).toBe("jpeg");
+});
+
+it("renders no swatch before the scene's first picture, however long that takes", async () => {
+  const swatches = thumbnailers.materialThumbnailer;
+  isStarting = true;
+  const swatch = swatches.createRender(new MaterialPBR());
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  swatches.init(VIEW, createEnvironment(), [createCube()]);
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  expect(requests).toEqual([]);
+  isStarting = false;
+  await vi.advanceTimersByTimeAsync(100);
+  expect((await swatch).format).toBe("jpeg");
+
+  isStarting = true;
+  const unseen = expect(swatches.createRender(new MaterialPBR())).rejects.toThrow("disposed");
+  await vi.advanceTimersByTimeAsync(100);
+  swatches.dispose();
+  await vi.advanceTimersByTimeAsync(100);
+  await unseen;
 });
 
 it("renders a swatch once the lost context is back", async () => {

@@ -1,9 +1,16 @@
 import { expect, it } from "vitest";
+import { Vector3 } from "../../core/math";
 import { addMesh } from "../../export/testing/testScenes";
 import { TestImport } from "../../import/testing/testImport";
+import { TestProject } from "../../loading/testing/testProject";
 import { BackgroundType } from "../../materials/environment/bgOptions";
+import type { MaterialPBR } from "../../materials/materialPbr";
 import { box, glowing } from "../../render/testing/testModels";
-import { TestApp } from "../testing/testApp";
+import { createEnvironment } from "../../render/testing/testRenderer";
+import { createEmptyImageData } from "../../textures/image/pixelBuffers";
+import { ImageTexture } from "../../textures/still/imageTexture";
+import { fillShowroom } from "../../ui/customizers/testing/showroom";
+import { TestApp, toArchive } from "../testing/testApp";
 
 /** A column on a square base, four times as high as wide. */
 function makeColumn(width: number): File {
@@ -54,4 +61,36 @@ it("shows a part of a few millimetres on a backdrop of some metres from close by
   await viewer.settle();
   const [red, green] = viewer.pixel({ x: 80, y: 60 });
   expect(red - green).toBeGreaterThan(100);
+});
+
+it("shows a scene before it draws the swatches of its panels, which have the colours of their materials until then", async () => {
+  const project = new TestProject();
+  fillShowroom(project.library);
+  project.library.rendererSettings.background.hdrOptions.hdrImage = await createEnvironment(() => [1, 1, 1]);
+  const [{ colorConfig }] = project.get("Pedestal").getMaterialList() as MaterialPBR[];
+  colorConfig.texture = new ImageTexture(createEmptyImageData(4, 4), "grain");
+  colorConfig.colorValue = new Vector3(1, 0, 0);
+  const files = await toArchive(project);
+
+  const viewer = new TestApp({ width: 500, height: 300 }); // a panel is docked beside the canvas
+  const { app, host } = viewer;
+  await app.loadProject();
+  let framesBefore = Number.POSITIVE_INFINITY;
+  app.sigSceneLoaded.connect(() => {
+    framesBefore = viewer.frames;
+  });
+  const { renderToImage } = app.renderer;
+  const swatches = () => [
+    ...(host.shadowRoot?.querySelectorAll<HTMLElement>(".qelt-swatch_wrapper > img") ?? []),
+  ];
+  const seen: { frames: number; colors: string[] }[] = [];
+  app.renderer.renderToImage = (...request) => {
+    const colors = swatches().map(({ style }) => style.backgroundColor);
+    seen.push({ frames: viewer.frames - framesBefore, colors });
+    return renderToImage.apply(app.renderer, request);
+  };
+  await app.loadExternalProject({ files });
+  await expect.poll(() => seen).not.toEqual([]);
+  expect(seen[0].frames).toBeGreaterThan(0);
+  expect(seen[0].colors).toEqual(["rgb(255, 0, 0)", "rgb(39, 50, 74)", "rgb(217, 198, 160)"]);
 });

@@ -28,6 +28,21 @@ it("draws at once when it starts, then once in each later display frame, and res
   );
 });
 
+it("is starting until its first picture is on the screen, or none will come", () => {
+  const { loop, state, showFrame } = createLoop();
+  for (const _ of [1, 2]) {
+    expect(loop.isStarting).toBe(true);
+    loop.start();
+    while (loop.isStarting) showFrame();
+    expect([state.drawnIn.length, loop.isAtRest]).toEqual([DEFAULT_RENDER_REQUESTS, false]);
+    loop.stop();
+    state.drawnIn = [];
+  }
+  loop.suspend(true);
+  loop.start();
+  expect(loop.isStarting).toBe(false);
+});
+
 it("draws the first display frame again when something has changed since it started", () => {
   const { loop, state, showFrame } = createLoop();
   loop.start();

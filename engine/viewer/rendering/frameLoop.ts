@@ -33,6 +33,7 @@ export class FrameLoop {
   private state: State = "stopped";
   private isSuspended = false;
   private frameRequest = 0;
+  private framesSinceStart = 0;
   /** Of the display frame before; null after a rest. */
   private previousTime: number | null = null;
   private wasRequestedFrame = false;
@@ -49,10 +50,19 @@ export class FrameLoop {
     return this.state !== "stopped";
   }
 
+  /**
+   * The first picture since the latest start may not be on the screen yet: the GPU draws it some frames after the page
+   * has. While nothing moves or nobody looks, there is none to wait for.
+   */
+  get isStarting(): boolean {
+    return !this.isRunning || (!this.isAtRest && this.framesSinceStart < DEFAULT_RENDER_REQUESTS);
+  }
+
   /** The first frame runs at once, in place of the coming display frame's, which would replace it unseen. */
   start(): void {
     if (this.isRunning) return;
     this.state = "resting";
+    this.framesSinceStart = 0;
     if (this.isSuspended) return;
     this.runFrame(performance.now());
     if (!this.isAtRest) this.state = "ahead";
@@ -99,6 +109,7 @@ export class FrameLoop {
       return;
     }
     this.state = "drawing";
+    this.framesSinceStart++;
     const isContinuous = this.wasRequestedFrame && this.previousTime !== null;
     const elapsed = Math.max(time - (this.previousTime ?? time), 0);
     this.previousTime = time;

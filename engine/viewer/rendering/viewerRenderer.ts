@@ -144,6 +144,10 @@ export class ViewerRenderer implements ImageRenderer {
     return this.glRenderer === null || this.gl.isContextLost();
   }
 
+  get isStarting(): boolean {
+    return this.loop.isStarting;
+  }
+
   dispose(): void {
     if (this.connections.isEmpty()) return;
     this.loop.stop();
@@ -263,7 +267,7 @@ export class ViewerRenderer implements ImageRenderer {
       showAspectRatioBars,
     });
     if (this.hybernating) this.releaseGPUResources();
-    this.requestRender();
+    this.requestRender(renderScene ? 0 : undefined); // frames as for a moving scene would be coarser on a slow GPU
     onBlob?.(image.blob);
     return image;
   }

@@ -124,7 +124,10 @@ function showOptionPreview(
   const material = option instanceof MaterialInterface ? option : null;
   const texture = slot.texture ?? (material ? null : DEFAULT_IMAGE_TEXTURE.texture);
   // Until its thumbnail is there, a material is shown by its colour.
-  const backgroundColor = !texture && material instanceof MaterialPBR ? toHexColor(material.baseColor) : "";
+  const backgroundColor =
+    !texture && material instanceof MaterialPBR
+      ? toHexColor(material.colorConfig.getOverlayColor(material.baseColor))
+      : "";
   // An image that reached the outer edge of the frame would show through its antialiasing.
   const hasFrame = settings.borderColorEnabled && settings.borderThickness >= 1;
   const clipPath = hasFrame ? `inset(1px round ${Math.max(0, settings.borderRadius - 1)}px)` : "";
