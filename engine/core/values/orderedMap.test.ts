@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { MersenneTwister } from "../math/mersenneTwister";
 import { OrderedMap } from "./orderedMap";
 
@@ -35,4 +35,19 @@ test("a key whose next one is gone goes last", () => {
     ["a", "b", "c"],
     [1, 2, 3],
   ]);
+});
+
+test("keys that are deleted and return one by one are put in order at once", () => {
+  const keys = Array.from({ length: 500 }, (_, i) => i);
+  const map = new OrderedMap(keys.map((key) => [key, "baked"]));
+  const write = vi.spyOn(Map.prototype, "set");
+  for (const key of keys.toReversed()) {
+    map.delete(key);
+    map.insert(key, "restored", key + 1);
+  }
+  const order = [...map.keys()];
+  const writes = write.mock.calls.length;
+  write.mockRestore();
+  expect(order).toEqual(keys);
+  expect(writes / keys.length).toBeLessThan(10);
 });

@@ -5,12 +5,16 @@ import { getOrAdd } from "./getOrAdd";
  * keys that return one by one are put in order at once.
  */
 export class OrderedMap<Key, Value> extends Map<Key, Value> {
-  /** The keys that are still at the end, each with the one that it belongs in front of. */
-  private misplaced: [key: Key, next: Key][] = [];
+  /** The keys that are still at the end, by the one that they belong in front of. They are listed themselves, too. */
+  private misplaced: Map<Key, Key[]> | null = null;
 
   /** Sets a key that the map doesn't have. It goes last unless `next` is in the map. */
   insert(key: Key, value: Value, next: Key | null | undefined): void {
-    if (next != null && this.has(next)) this.misplaced.push([key, next]);
+    if (next != null && this.has(next)) {
+      this.misplaced ??= new Map();
+      getOrAdd(this.misplaced, next, () => []).push(key);
+      getOrAdd(this.misplaced, key, () => []);
+    }
     this.set(key, value);
   }
 
@@ -21,12 +25,12 @@ export class OrderedMap<Key, Value> extends Map<Key, Value> {
   }
 
   override delete(key: Key): boolean {
-    this.sort();
+    if (this.misplaced?.has(key)) this.sort();
     return super.delete(key);
   }
 
   override clear(): void {
-    this.misplaced = [];
+    this.misplaced = null;
     super.clear();
   }
 
@@ -56,25 +60,22 @@ export class OrderedMap<Key, Value> extends Map<Key, Value> {
 
   private sort(): void {
     const { misplaced } = this;
-    if (misplaced.length === 0) return;
-    this.misplaced = [];
-    const leading = new Map<Key, Key[]>();
-    for (const [key, next] of misplaced) getOrAdd(leading, next, () => []).push(key);
-    const entries = new Map(this);
-    const others = new Set(entries.keys());
-    for (const [key] of misplaced) others.delete(key);
-
-    super.clear();
-    const stack = [...others].reverse();
+    if (misplaced === null) return;
+    this.misplaced = null;
+    const moved = new Set([...misplaced.values()].flat());
+    const entries: [Key, Value][] = [];
+    const stack = [...super.keys()].filter((key) => !moved.has(key)).reverse();
     for (let key = stack.pop(); key !== undefined; key = stack.pop()) {
-      const inFront = leading.get(key);
+      const inFront = misplaced.get(key);
       if (inFront) {
-        leading.delete(key);
+        misplaced.delete(key);
         stack.push(key);
         for (const each of inFront.reverse()) stack.push(each);
       } else {
-        super.set(key, entries.get(key) as Value);
+        entries.push([key, this.get(key) as Value]);
       }
     }
+    super.clear();
+    for (const [key, value] of entries) super.set(key, value);
   }
 }
