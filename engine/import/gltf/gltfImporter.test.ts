@@ -145,6 +145,19 @@ test("tinted glass that shows both sides doesn't absorb all light on the way fro
   ]);
 });
 
+test("a clear pane shows both sides, although it has a thickness", async () => {
+  const [pane] = await importMaterials([
+    {
+      doubleSided: true,
+      extensions: {
+        KHR_materials_volume: { thicknessFactor: 0.01 },
+        KHR_materials_transmission: { transmissionFactor: 1 },
+      },
+    },
+  ]);
+  expect(pane.doubleSided).toBe(true);
+});
+
 test("an unlit material shows its colour alone, whatever else the file gives it", async () => {
   const gltf = new TestGltf();
   gltf.primitive.material = 0;

@@ -65,9 +65,10 @@ export class GltfMaterials {
     this.fillSlot(material.emissionConfig, source.emissiveTexture);
     // The images of specular-glossiness come later, into slots that an unlit material leaves empty.
     if (source.extensions?.KHR_materials_unlit && !specularGlossiness) makeUnlit(material);
-    // Glass with a thickness is the surface of a body. Its backs, drawn too, would absorb all light from afar.
-    const isBody = material.refract > 0 && material.thicknessValue > 0;
-    if (source.doubleSided !== undefined) material.doubleSided = source.doubleSided === true && !isBody;
+    // Tinted glass with a thickness is the surface of a body. Its backs, drawn too, would absorb all light from afar.
+    const isTinted = Math.min(...material.refractAbsorptionColor.toArray()) < 1;
+    const isTintedBody = isTinted && material.refract > 0 && material.thicknessValue > 0;
+    if (source.doubleSided !== undefined) material.doubleSided = source.doubleSided === true && !isTintedBody;
     material.alphaMode = source.alphaMode === "MASK" ? AlphaMode.MASK : AlphaMode.BLEND;
     material.alphaCutoff = numberOr(source.alphaCutoff, material.alphaCutoff);
     return material;
