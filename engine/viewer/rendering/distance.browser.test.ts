@@ -10,7 +10,7 @@ import { SelectRenderScene } from "../../render/picking/selectRenderScene";
 import type { RendererBase } from "../../render/rendererBase";
 import { RenderScene } from "../../render/scene/renderScene";
 import { createBothRenderers } from "../../render/testing/bothRenderers";
-import { glowing, pbr, type RGB } from "../../render/testing/testModels";
+import { box, glowing, pbr, type RGB } from "../../render/testing/testModels";
 import { type Point, type TestImage, TestStage } from "../../render/testing/testRenderer";
 import type { Plugin } from "../../scene/plugin/plugin";
 import { getClipPlanes, getZoomFraction } from "../controls/cameraConstants";
@@ -160,6 +160,14 @@ describe.each([1, 2] as const)("stickers on a wardrobe, with WebGL %d", (version
       expect(shown, `from ${distance}`).toEqual(stickers.map((_, layer) => layer % 3));
       expect(image.at(), `from ${distance}`).toEqual([255, 255, 255, 255]);
     }
+  });
+
+  it("leave a handle in sight where the near plane takes most of the depth buffer", async () => {
+    const sticker = await stick(createSheet([0, 0, 0]), 160, [1, 0, 0], 23);
+    const stage = new TestStage(renderers[version]).add(sticker);
+    stage.addMesh(box(20), glowing([1, 1, 1]), [0, 0, 40]);
+    const image = stage.lookAt([0, 0, 6000], [0, 0, 0], { fov: 2, near: 1 }).render();
+    expect(image.at()).toEqual([255, 255, 255, 255]);
   });
 
   it("show from afar in a sheared group", async () => {
