@@ -487,6 +487,20 @@ it("lays out a text in several scripts without line breaks, too, in a time that 
   expect(layOut(line.repeat(500))).toBeLessThan(20 * broken);
 });
 
+it("aligns the lines of a long text like those of a short one", async () => {
+  const text = widget("TEXT");
+  text.style.textAlign = "right";
+  await show(text);
+  const placeFirstWord = (words: number) => {
+    text.setAttribute("value", "Terms ".repeat(words));
+    const word = new Range();
+    word.setStart(part(text, "span").firstChild!, 0);
+    word.setEnd(part(text, "span").firstChild!, 5);
+    return word.getBoundingClientRect().toJSON();
+  };
+  expect(placeFirstWord(2000)).toEqual(placeFirstWord(500));
+});
+
 it("fits every element into its panel", async () => {
   const stage = await createStage(780, 520);
   const text = (value: string, role: string) => widget("TEXT", { value }).addClass(`text-${role}`);

@@ -2,10 +2,10 @@ import { QeltWebComponent } from "./qeltWebComponent";
 import { getObservedAttributes, WebCompType } from "./vocabulary";
 
 /**
- * In characters. With `pre-wrap`, the layout of a line in several scripts takes a time that grows with the square of its
- * length. `break-spaces` differs only in breaking a line before a word whose space has no room.
+ * The layout of a text node in several scripts takes a time that grows with the square of its longest line, so a long text
+ * is put into several nodes. They end at a line break or else at a space, where the text looks the same.
  */
-const MAX_WRAPPED_LINE = 5000;
+const NODE_TEXTS = /.{1,5000}(?:\n|$)|.{1,5000}\s|.{1,5000}/gsu;
 
 export class QeltText extends QeltWebComponent {
   static override get observedAttributes(): string[] {
@@ -20,9 +20,6 @@ export class QeltText extends QeltWebComponent {
   }
 
   update(): void {
-    const text = this.data.value ?? "";
-    this.label.textContent = text;
-    const hasLongLine = text.split("\n").some(({ length }) => length > MAX_WRAPPED_LINE);
-    this.label.style.whiteSpace = hasLongLine ? "break-spaces" : "";
+    this.label.replaceChildren(...((this.data.value ?? "").match(NODE_TEXTS) ?? []));
   }
 }
