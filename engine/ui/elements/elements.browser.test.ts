@@ -498,7 +498,7 @@ it("aligns the lines of a long text like those of a short one", async () => {
     word.setEnd(part(text, "span").firstChild!, 5);
     return word.getBoundingClientRect().toJSON();
   };
-  expect(placeFirstWord(2000)).toEqual(placeFirstWord(500));
+  expect(placeFirstWord(2000)).toEqual(placeFirstWord(100));
 });
 
 it("fits every element into its panel", async () => {
