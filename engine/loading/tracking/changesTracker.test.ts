@@ -96,7 +96,7 @@ it("takes a variable's input for a change, but not its value", () => {
   expect(tracker.shouldSaveVariableNode(variable.databaseId)).toBe(true);
 });
 
-it("saves a table again when it was edited, but not when its link was read", () => {
+it("saves a table again when it was edited or linked, but not when its link was read", () => {
   const [own, linked] = [new DataSet(), new DataSet([], 0, "linked", "https://tables.example/a.csv")];
   const tracker = new ChangesTracker();
   for (const dataSet of [own, linked]) tracker.bindDataSet(dataSet);
@@ -105,6 +105,9 @@ it("saves a table again when it was edited, but not when its link was read", () 
   expect(tracker.getShouldSave()).toBe(false);
   own.setData([["a"]], 1);
   expect(tracker.shouldSaveDataSetNode(own.databaseId)).toBe(true);
+  linked.setLink("https://tables.example/b.csv");
+  linked.setData([["b"]], 1);
+  expect(tracker.shouldSaveDataSetNode(linked.databaseId)).toBe(true);
 });
 
 it("saves the changed items of every kind again, and no others", () => {

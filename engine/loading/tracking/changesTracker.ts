@@ -61,6 +61,7 @@ export class ChangesTracker extends LibraryChangeListener implements SaveSpec {
   saveResizedTextures = false;
   private shouldSave = false;
   private readonly unchanged = new Map<SetName, Set<string>>();
+  private readonly links = new WeakMap<DataSet, string | undefined>();
 
   readonly shouldSaveModelNode = this.isDirtyIn("nodeIds");
   readonly shouldSaveAnimationNode = this.isDirtyIn("animationIds");
@@ -193,10 +194,13 @@ export class ChangesTracker extends LibraryChangeListener implements SaveSpec {
     if (change.type !== VariableChangeType.VALUE_CHANGE) this.mark("variableIds", change);
   }
 
-  /** A linked table isn't stored, and is read again with every load. */
+  /** A linked table isn't stored, and is read again with every load. Its link is, and a new one comes with its table. */
   protected override dataSetCb(change: ChangeOf<DataSet>): void {
-    if (change.type !== DataSetChangeType.VALUE_CHANGE || !change.self.getLink())
-      this.mark("dataSetIds", change);
+    const { self, type } = change;
+    const link = self.getLink();
+    const isRead = type === DataSetChangeType.VALUE_CHANGE && link && link === this.links.get(self);
+    this.links.set(self, link);
+    if (!isRead) this.mark("dataSetIds", change);
   }
 
   private isDirtyIn(set: SetName): (id: string) => boolean {
