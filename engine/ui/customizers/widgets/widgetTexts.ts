@@ -29,9 +29,9 @@ export function isTyping(widget: WebComp): boolean {
   return isField(widget) && widget.element().matches(":focus") && !getData(widget).readonly;
 }
 
-/** The beginning of a long text. */
+/** The beginning of a long text, without half an emoji at its end. */
 export function shorten(text: string): string {
-  return text.length > MIN_SHOWN ? `${text.slice(0, MIN_SHOWN)}…` : text;
+  return text.length > MIN_SHOWN ? `${text.slice(0, MIN_SHOWN).replace(/\p{Surrogate}$/u, "")}…` : text;
 }
 
 function show({ widget, attribute, text }: WidgetText, isWhole: boolean): void {
