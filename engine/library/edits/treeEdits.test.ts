@@ -210,6 +210,25 @@ describe("tree edits", () => {
     expect([scene.outline(), hidden.isVisible()]).toEqual(["S(A B) Hidden", false]);
   });
 
+  it("shows none of the variants again when what was put among them leaves with an undo", () => {
+    const [variants, lamp] = [switcher("S", mesh("A"), mesh("B")), mesh("Lamp")];
+    const scene = new TestScene(variants, lamp);
+    variants.setActiveChildId(null);
+    for (const edit of [
+      () => scene.move(lamp, scene.history, null, variants),
+      () => scene.add(mesh("New"), scene.history, true, null, variants),
+    ]) {
+      edit();
+      const shown = variants.getActiveChild();
+      expect(shown).toBe(variants.children[2]);
+      scene.undo();
+      expect(variants.getActiveChild()).toBeNull();
+      scene.history.redo();
+      expect(variants.getActiveChild()).toBe(shown);
+      scene.undo();
+    }
+  });
+
   it("hands the references of a replaced object to the new one", () => {
     const [old, replacement] = [mesh("Old"), mesh("New")];
     const scene = new TestScene(old, mesh("Other"));

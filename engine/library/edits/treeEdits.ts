@@ -21,20 +21,22 @@ export function getPlace(library: SceneLibrary, object: Plugin): Place {
 
 /**
  * Records an object's place and role there, its name, visibility and transform, and returns a function that restores
- * them. Moving it back wouldn't: formulas and angles can't be computed again.
+ * them. Moving it back wouldn't: formulas and angles can't be computed again. `destination` is where it goes meanwhile.
  */
-function rememberPlace(library: SceneLibrary, object: Plugin): () => void {
+function rememberPlace(library: SceneLibrary, object: Plugin, destination?: Place): () => void {
   const place = getPlace(library, object);
   const name = object.getName();
   const isVisible = object.isVisible(); // a switcher shows what is moved into it
   const transform = recordTransform(object);
   const restoreRole = object.parent?.rememberRole(object);
+  const restoreDestination = destination && getContainer(destination)?.rememberRole(object);
   return () => {
     if (library.contains(object)) atomicMove(library, object, place, false);
     else atomicAdd(library, object, true, place);
     object.setName(name);
     object.setVisible(isVisible);
     object.changeWithoutSkin(() => restoreTransform(object, transform));
+    restoreDestination?.();
     restoreRole?.();
   };
 }
@@ -151,10 +153,14 @@ export function add(
 ): boolean {
   if (library.contains(object)) return false;
   recordAssets(library, object, undoredo);
+  const restoreDestination = getContainer(place)?.rememberRole(object);
   runEdit(
     undoredo,
     () => atomicAdd(library, object, keepName, place),
-    () => atomicRemove(library, object),
+    () => {
+      atomicRemove(library, object);
+      restoreDestination?.();
+    },
   );
   return true;
 }
@@ -193,7 +199,7 @@ export function moveObjects(
     runEdit(
       undoredo,
       () => atomicMove(library, object, place, keepWorldTransform),
-      rememberPlace(library, object),
+      rememberPlace(library, object, place),
     );
   }
   library.interactions.validateInteractions(undoredo, library);

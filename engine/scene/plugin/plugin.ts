@@ -393,7 +393,7 @@ export abstract class Plugin<
     tree.unsetChildren(this, children);
   }
 
-  /** Returns what gives a child its present role back when it returns to its place, as an undo does. */
+  /** Returns what restores the children's roles after an undo has brought this one back or taken it out. */
   rememberRole(_child: Plugin): () => void {
     return () => {};
   }
