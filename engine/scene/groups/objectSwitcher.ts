@@ -101,7 +101,9 @@ export class ObjectSwitcher extends EmptyObject {
 
   override rememberRole(): () => void {
     const { activeChildId } = this;
-    return () => this.setActiveChildId(activeChildId);
+    return () => {
+      if (activeChildId !== this.activeChildId) this.setActiveChildId(activeChildId);
+    };
   }
 
   // State fields
