@@ -230,6 +230,22 @@ it("keeps the rest of a long text that someone adds a letter to", async () => {
   expect(label.value === `${terms(90_000)}!`).toBe(true);
 });
 
+it("leaves the line breaks and the formula of a text alone when its field is only visited", async () => {
+  await open();
+  const label = variable("label")!;
+  const field = find<HTMLInputElement>("name", "input");
+  for (const [input, shown] of [
+    ['"Two\nlines"', "Twolines"],
+    ['IF(lift > 30, "High", "Low")', "Low"],
+  ]) {
+    label.input = input;
+    await expect.poll(() => field.value).toBe(shown);
+    field.focus();
+    field.blur();
+    expect(label.input).toBe(input);
+  }
+});
+
 it("shows long texts whole, except for those that are too many together, and stores no part of one", async () => {
   await open();
   const lengths = () =>

@@ -8,6 +8,7 @@ import type { WebCompChange } from "../../elements/events";
 import type { UserInterface } from "../../model/userInterface";
 import type { WidgetSettings } from "../../model/widgetSettings";
 import type { Customizer } from "../../model/widgets/customizer";
+import { InputFieldData } from "../../model/widgets/inputFieldData";
 import { MaterialSwitcherData } from "../../model/widgets/materialSwitcherData";
 import { ObjectSwitcherData } from "../../model/widgets/objectSwitcherData";
 import type { WebComp } from "../../panels/webComp";
@@ -16,7 +17,7 @@ import { CUSTOMIZER_MODE } from "../customizerMode";
 import { findCustomizerItem, getUuidPart } from "./customizerItems";
 import { HoverPainter } from "./hoverPainter";
 import { getSwitchedObjects, type SwitcherOption } from "./switcherChoices";
-import { getBoundVariable, getVariableInput } from "./variableValues";
+import { getBoundVariable, getVariableInput, showsText } from "./variableValues";
 
 export type LoggerGetter = () => AnalyticsLogger | null | undefined;
 
@@ -62,10 +63,12 @@ export class CustomizerEventBinder {
     const variable = getBoundVariable(element);
     if (!variable || type !== "VALUE" || this.getOperationMode() === CUSTOMIZER_MODE.EDIT) return;
     const input = getVariableInput(element, data);
-    // A number field echoes every value that it is given. Writing that back would rebuild the panel for ever.
+    // A number field echoes every value that it is given, and any field its text when it is left. Writing that back would
+    // rebuild the panel for ever, or replace a formula.
     const isEcho =
       input === variable.input ||
-      (typeof variable.value === "number" && input === sanitizeNumericExpressionInput(variable.value));
+      (typeof variable.value === "number" && input === sanitizeNumericExpressionInput(variable.value)) ||
+      (element instanceof InputFieldData && showsText(element, variable, data));
     if (input !== null && !isEcho) variable.input = input;
   }
 

@@ -70,6 +70,11 @@ export function getFieldValue(variable: Variable | null, settings: InputFieldDat
   return rgb === written ? hex : hex.toUpperCase();
 }
 
+/** Whether the text is what the field shows of its variable, which is without line breaks. */
+export function showsText({ settings }: InputFieldData, variable: Variable, text: unknown): boolean {
+  return text === String(getFieldValue(variable, settings)).replace(/[\r\n]/g, "");
+}
+
 /** The colour that a colour panel shows of its variable. */
 export function getPanelColor(variable: Variable | null): HSB | null {
   if (!variable) return null;
