@@ -3,6 +3,7 @@ import { Matrix4, Vector3 } from "../../core/math";
 import { getIndexFromColor } from "../../core/math/pickingColor";
 import { createBox } from "../../geometry/builders/box";
 import { createCylinder, createTube } from "../../geometry/builders/cylinder";
+import { RenderImageOptions } from "../../library/settings/renderImageOptions";
 import { BoxSettings, PrimitiveBox } from "../../objects/primitives/primitiveBox";
 import { PrimitiveSquarePlane } from "../../objects/primitives/primitiveSquarePlane";
 import { SquarePlaneSettings } from "../../objects/primitives/squarePlaneSettings";
@@ -10,10 +11,12 @@ import { SelectRenderScene } from "../../render/picking/selectRenderScene";
 import type { RendererBase } from "../../render/rendererBase";
 import { RenderScene } from "../../render/scene/renderScene";
 import { createBothRenderers } from "../../render/testing/bothRenderers";
-import { box, glowing, pbr, type RGB } from "../../render/testing/testModels";
+import { box, glowing, pbr, type RGB, square } from "../../render/testing/testModels";
 import { type Point, type TestImage, TestStage } from "../../render/testing/testRenderer";
+import { Camera } from "../../scene/cameras/camera";
 import type { Plugin } from "../../scene/plugin/plugin";
 import { getClipPlanes, getZoomFraction } from "../controls/cameraConstants";
+import { renderStillImage } from "./renderStillImage";
 
 let renderers: Record<1 | 2, RendererBase>;
 beforeAll(async () => {
@@ -266,4 +269,23 @@ it("finds points on stickers visible from everywhere in a room", async () => {
     while (results.length === 0) await stage.nextFrame();
     expect(results.slice(0, 2), `from ${distance}`).toEqual([true, false]);
   }
+});
+
+it("tells distant surfaces apart in an image through a scene's camera", () => {
+  const stage = new TestStage(renderers[2]);
+  stage.addMesh(square(4000), glowing([0, 1, 0]));
+  stage.addMesh(square(4000), glowing([1, 0, 0]), [0, 0, 1]);
+  const camera = new Camera();
+  camera.setView(new Vector3(0, -3000, 5000), new Vector3(), new Vector3(0, 0, 1));
+  camera.setPerspectiveFOV(20);
+  camera.setAspect(1);
+  const { canvas } = renderStillImage(renderers[2], {
+    ...stage.collect(),
+    tasks: stage.renderScene.renderMeshTasks,
+    options: new RenderImageOptions(camera, 64),
+    thumbnail: true,
+    showAspectRatioBars: false,
+  });
+  const { data } = canvas.getContext("2d")!.getImageData(0, 0, canvas.width, canvas.height);
+  expect(data.filter((value, i) => i % 4 === 1 && value > 0)).toHaveLength(0);
 });

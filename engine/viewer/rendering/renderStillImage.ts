@@ -6,6 +6,7 @@ import type { RendererBase } from "../../render/rendererBase";
 import type { RenderMeshTask } from "../../render/scene/renderTasks";
 import type { RenderedImage } from "../../render/thumbnails/imageRenderer";
 import { Viewport } from "../../render/viewport";
+import { getClipPlanes, getZoomFraction } from "../controls/cameraConstants";
 import { adaptNearPlane } from "../controls/nearPlane";
 import { STATIC_FRAME_COUNT } from "./frameLoop";
 import { updateConstantScreenSizeItems, updateRenderViewport } from "./viewSetup";
@@ -26,8 +27,13 @@ export function renderStillImage(renderer: RendererBase, request: StillImageRequ
   const { scene, tasks, settings, thumbnail, options } = request;
   const height = options.heightPixels;
   const width = Math.round(height * options.camera.settingsAspectRatio.cameraAspect);
-  const viewport = new Viewport({ x: width, y: height }, options.camera.cloneWithParent());
-  adaptNearPlane(viewport.camera, tasks);
+  const camera = options.camera.cloneWithParent();
+  const { clipNear, clipFar } = camera.settingsCommon;
+  // As far away as on the screen, or the depth buffer couldn't tell distant surfaces apart.
+  const { near } = getClipPlanes(getZoomFraction(camera.getTargetDistance()));
+  camera.setClipPlanes(Math.max(clipNear, near), clipFar);
+  adaptNearPlane(camera, tasks);
+  const viewport = new Viewport({ x: width, y: height }, camera);
   const renderViewport = new RenderViewport();
   updateRenderViewport(renderViewport, viewport);
   renderViewport.showAspectRatioBars = request.showAspectRatioBars;
