@@ -23,6 +23,14 @@ test("keys go in front of others, whenever the order is read", () => {
   }
 });
 
+test("keys that are there already move", () => {
+  const map = new OrderedMap(["a", "b", "c"].map((key) => [key, 1]));
+  map.insert("c", 2, "a");
+  map.insert("a", 2, "c");
+  map.insert("b", 2, null);
+  expect([...map]).toEqual(["a", "c", "b"].map((key) => [key, 2]));
+});
+
 test("a key whose next one is gone goes last", () => {
   const map = new OrderedMap([["a", 1]]);
   map.insert("b", 2, "gone");

@@ -8,9 +8,10 @@ export class OrderedMap<Key, Value> extends Map<Key, Value> {
   /** The keys that are still at the end, by the one that they belong in front of. They are listed themselves, too. */
   private misplaced: Map<Key, Key[]> | null = null;
 
-  /** Sets a key that the map doesn't have. It goes last unless `next` is in the map. */
+  /** Sets a key in front of another one. Without that one, a new key goes last, and a present one stays. */
   insert(key: Key, value: Value, next: Key | null | undefined): void {
-    if (next != null && this.has(next)) {
+    if (next != null && next !== key && this.has(next)) {
+      this.delete(key);
       this.misplaced ??= new Map();
       getOrAdd(this.misplaced, next, () => []).push(key);
       getOrAdd(this.misplaced, key, () => []);
