@@ -1,4 +1,5 @@
 import { Matrix4, Vector3, Vector4 } from "../../core/math";
+import { clamp } from "../../core/math/scalars";
 import { QeltBufferGeometry } from "../../geometry/triangleArrays/bufferGeometry";
 import type { Uniform } from "../gl/uniform";
 import type { PlacedMesh } from "./meshUniforms";
@@ -8,6 +9,12 @@ import type { PlacedMesh } from "./meshUniforms";
  * twice the view's height. From afar, the depth buffer can't tell the gap between the two.
  */
 const LAYER_LIFT = 1 / 8192;
+/**
+ * So many layers are lifted that far. Dozens would cover what stands in front of them, such as a handle, so each further
+ * one gets only the depth that a buffer of 24 bits reliably tells apart.
+ */
+const WHOLE_LIFTS = 4;
+const LEAST_LIFT = 4 / 2 ** 23;
 
 const toLocal = new Matrix4();
 const localEye = new Vector4();
@@ -37,7 +44,8 @@ class DecalLift {
       return;
     }
     this.follow(viewProj);
-    uDecalLift.set(layer, this.layerLift);
+    const wholeLifts = clamp(layer, -WHOLE_LIFTS, WHOLE_LIFTS);
+    uDecalLift.set(wholeLifts * this.layerLift, (layer - wholeLifts) * LEAST_LIFT);
   }
 
   /** Whether a flat decal turns its back to the viewer. */

@@ -105,21 +105,36 @@ describe("glass", () => {
   });
 });
 
-const stick = async (target: Plugin, width: number, color: RGB, layer: number) => {
+const stick = async (target: Plugin, width: number, color: RGB, layer: number, y = 0) => {
   const settings = Object.assign(new SquarePlaneSettings(), { width, depth: width });
   const sticker = new PrimitiveSquarePlane(settings);
+  sticker.setPosition(new Vector3(0, y, 0));
   await sticker.onDecalTransformEnd({ object: target, matrix: new Matrix4() }, null);
   sticker.decal!.layer = layer;
   sticker.setActiveMaterial(null, glowing(color));
   return sticker;
 };
 
-function createSheet(color: RGB, look = {}): PrimitiveSquarePlane {
-  const sheet = new PrimitiveSquarePlane(
-    Object.assign(new SquarePlaneSettings(), { width: 400, depth: 400 }),
-  );
+function createSheet(color: RGB, look = {}, width = 400): PrimitiveSquarePlane {
+  const sheet = new PrimitiveSquarePlane(Object.assign(new SquarePlaneSettings(), { width, depth: width }));
   sheet.setActiveMaterial(null, glowing(color, look));
   return sheet;
+}
+
+/** The pixels of a still image, 64 by 64, through a scene's camera that looks at the middle. */
+function photograph(stage: TestStage, eye: Point, fov: number): Uint8ClampedArray {
+  const camera = new Camera();
+  camera.setView(new Vector3(...eye), new Vector3(), new Vector3(0, 0, 1));
+  camera.setPerspectiveFOV(fov);
+  camera.setAspect(1);
+  const { canvas } = renderStillImage(stage.renderer, {
+    ...stage.collect(),
+    tasks: stage.renderScene.renderMeshTasks,
+    options: new RenderImageOptions(camera, 64),
+    thumbnail: true,
+    showAspectRatioBars: false,
+  });
+  return canvas.getContext("2d")!.getImageData(0, 0, canvas.width, canvas.height).data;
 }
 
 describe.each([1, 2] as const)("stickers on a wardrobe, with WebGL %d", (version) => {
@@ -165,12 +180,27 @@ describe.each([1, 2] as const)("stickers on a wardrobe, with WebGL %d", (version
     }
   });
 
-  it("leave a handle in sight where the near plane takes most of the depth buffer", async () => {
+  it("leave a handle in sight in an image through a camera whose near plane is close", async () => {
     const sticker = await stick(createSheet([0, 0, 0]), 160, [1, 0, 0], 23);
     const stage = new TestStage(renderers[version]).add(sticker);
     stage.addMesh(box(20), glowing([1, 1, 1]), [0, 0, 40]);
-    const image = stage.lookAt([0, 0, 6000], [0, 0, 0], { fov: 2, near: 1 }).render();
-    expect(image.at()).toEqual([255, 255, 255, 255]);
+    const image = photograph(stage, [0, 0, 6000], 2);
+    expect([...image.subarray(4 * (32 * 64 + 32)).subarray(0, 4)]).toEqual([255, 255, 255, 255]);
+  });
+
+  it("cover smaller ones all along a hall", async () => {
+    const floor = createSheet([0, 0, 0], {}, 60_000);
+    const arrows: Plugin[] = [];
+    for (let y = -13_500; y < 15_000; y += 1500) arrows.push(await stick(floor, 600, [1, 0, 0], 7, y));
+    const carpet = await stick(floor, 30_000, [0, 1, 0], 8);
+    const countRed = (...objects: Plugin[]) => {
+      const stage = new TestStage(renderers[version], 320, 240);
+      for (const object of objects) stage.add(object);
+      const planes = getClipPlanes(getZoomFraction(2000));
+      const { data } = stage.lookAt([0, -15_000, 1600], [0, -7000, 0], { ...planes, fov: 50 }).render();
+      return data.filter((value, i) => i % 4 === 0 && value > 128 && data[i + 1] < 128).length;
+    };
+    expect(countRed(...arrows, carpet)).toBeLessThan(0.1 * countRed(...arrows));
   });
 
   it("show from afar in a sheared group", async () => {
@@ -275,17 +305,6 @@ it("tells distant surfaces apart in an image through a scene's camera", () => {
   const stage = new TestStage(renderers[2]);
   stage.addMesh(square(4000), glowing([0, 1, 0]));
   stage.addMesh(square(4000), glowing([1, 0, 0]), [0, 0, 1]);
-  const camera = new Camera();
-  camera.setView(new Vector3(0, -3000, 5000), new Vector3(), new Vector3(0, 0, 1));
-  camera.setPerspectiveFOV(20);
-  camera.setAspect(1);
-  const { canvas } = renderStillImage(renderers[2], {
-    ...stage.collect(),
-    tasks: stage.renderScene.renderMeshTasks,
-    options: new RenderImageOptions(camera, 64),
-    thumbnail: true,
-    showAspectRatioBars: false,
-  });
-  const { data } = canvas.getContext("2d")!.getImageData(0, 0, canvas.width, canvas.height);
+  const data = photograph(stage, [0, -3000, 5000], 20);
   expect(data.filter((value, i) => i % 4 === 1 && value > 0)).toHaveLength(0);
 });
