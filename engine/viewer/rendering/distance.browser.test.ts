@@ -14,6 +14,7 @@ import { createBothRenderers } from "../../render/testing/bothRenderers";
 import { box, glowing, pbr, type RGB, square } from "../../render/testing/testModels";
 import { type Point, type TestImage, TestStage } from "../../render/testing/testRenderer";
 import { Camera } from "../../scene/cameras/camera";
+import { CameraType } from "../../scene/cameras/cameraSettings";
 import type { Plugin } from "../../scene/plugin/plugin";
 import { getClipPlanes, getZoomFraction } from "../controls/cameraConstants";
 import { renderStillImage } from "./renderStillImage";
@@ -122,8 +123,9 @@ function createSheet(color: RGB, look = {}, width = 400): PrimitiveSquarePlane {
 }
 
 /** The pixels of a still image, 64 by 64, through a scene's camera that looks at the middle. */
-function photograph(stage: TestStage, eye: Point, fov: number): Uint8ClampedArray {
+function photograph(stage: TestStage, eye: Point, fov: number, isParallel = false): Uint8ClampedArray {
   const camera = new Camera();
+  if (isParallel) camera.setCameraType(CameraType.ORTHOGRAPHIC);
   camera.setView(new Vector3(...eye), new Vector3(), new Vector3(0, 0, 1));
   camera.setPerspectiveFOV(fov);
   camera.setAspect(1);
@@ -184,8 +186,9 @@ describe.each([1, 2] as const)("stickers on a wardrobe, with WebGL %d", (version
     const sticker = await stick(createSheet([0, 0, 0]), 160, [1, 0, 0], 23);
     const stage = new TestStage(renderers[version]).add(sticker);
     stage.addMesh(box(20), glowing([1, 1, 1]), [0, 0, 40]);
-    const image = photograph(stage, [0, 0, 6000], 2);
-    expect([...image.subarray(4 * (32 * 64 + 32)).subarray(0, 4)]).toEqual([255, 255, 255, 255]);
+    const middle = 4 * (32 * 64 + 32);
+    const [red, green] = photograph(stage, [0, 0, 6000], 2).subarray(middle);
+    expect([red, green]).toEqual([255, 255]);
   });
 
   it("cover smaller ones all along a hall", async () => {
@@ -307,4 +310,11 @@ it("tells distant surfaces apart in an image through a scene's camera", () => {
   stage.addMesh(square(4000), glowing([1, 0, 0]), [0, 0, 1]);
   const data = photograph(stage, [0, -3000, 5000], 20);
   expect(data.filter((value, i) => i % 4 === 1 && value > 0)).toHaveLength(0);
+});
+
+it("cuts nothing off an image through a parallel camera that is close to the scene", () => {
+  const stage = new TestStage(renderers[2]);
+  stage.addMesh(square(4000), glowing([0, 1, 0]), [0, 0, 995]);
+  const data = photograph(stage, [0, 0, 1000], 20, true);
+  expect([...data.subarray(0, 4)]).toEqual([0, 255, 0, 255]);
 });

@@ -6,6 +6,7 @@ import type { RendererBase } from "../../render/rendererBase";
 import type { RenderMeshTask } from "../../render/scene/renderTasks";
 import type { RenderedImage } from "../../render/thumbnails/imageRenderer";
 import { Viewport } from "../../render/viewport";
+import { CameraType } from "../../scene/cameras/cameraSettings";
 import { getClipPlanes, getZoomFraction } from "../controls/cameraConstants";
 import { adaptNearPlane } from "../controls/nearPlane";
 import { STATIC_FRAME_COUNT } from "./frameLoop";
@@ -28,10 +29,12 @@ export function renderStillImage(renderer: RendererBase, request: StillImageRequ
   const height = options.heightPixels;
   const width = Math.round(height * options.camera.settingsAspectRatio.cameraAspect);
   const camera = options.camera.cloneWithParent();
-  const { clipNear, clipFar } = camera.settingsCommon;
-  // As far away as on the screen, or the depth buffer couldn't tell distant surfaces apart.
-  const { near } = getClipPlanes(getZoomFraction(camera.getTargetDistance()));
-  camera.setClipPlanes(Math.max(clipNear, near), clipFar);
+  if (camera.getCameraType() === CameraType.PERSPECTIVE) {
+    // As far away as on the screen, or the depth buffer couldn't tell distant surfaces apart.
+    const { clipNear, clipFar } = camera.settingsCommon;
+    const { near } = getClipPlanes(getZoomFraction(camera.getTargetDistance()));
+    camera.setClipPlanes(Math.max(clipNear, near), clipFar);
+  }
   adaptNearPlane(camera, tasks);
   const viewport = new Viewport({ x: width, y: height }, camera);
   const renderViewport = new RenderViewport();
