@@ -217,6 +217,7 @@ describe("tree edits", () => {
     for (const edit of [
       () => scene.move(lamp, scene.history, null, variants),
       () => scene.add(mesh("New"), scene.history, true, null, variants),
+      () => scene.replace(lamp, mesh("New"), null, variants, scene.history),
     ]) {
       edit();
       const shown = variants.getActiveChild();

@@ -215,7 +215,7 @@ export function replace(
   undoredo: Recorder,
 ): boolean {
   if (!library.contains(oldObject) || library.contains(newObject)) return false;
-  const restore = rememberPlace(library, oldObject);
+  const restore = rememberPlace(library, oldObject, place);
   recordAssets(library, newObject, undoredo);
   runEdit(
     undoredo,
