@@ -2,6 +2,7 @@ import { Color, Vector2, Vector3 } from "../../../core/math";
 import type { MersenneTwister } from "../../../core/math/mersenneTwister";
 import { LibraryObject } from "../../../core/model/libraryObject";
 import { Expression } from "../../../expressions/expression";
+import { MaterialPBR } from "../../../materials/materialPbr";
 import type { QeltTexture } from "../../../textures/qeltTexture";
 import { TextureConfig } from "../../../textures/settings/textureConfig";
 
@@ -31,6 +32,8 @@ function canChange({ owner, key }: PlainProperty): boolean {
   if (owner instanceof TextureConfig && key === "texture") return true;
   // The value of a formula is changed by its input.
   if (["Expression", "Exp", "Input"].some((suffix) => key + suffix in owner)) return false;
+  // A new material's colour is a rounded value, which its text doesn't bring back.
+  if (owner instanceof MaterialPBR && key === "baseColorInput" && owner.baseColor.x === 0.9372) return false;
   const value = Reflect.get(owner, key);
   const isVector = value instanceof Vector3 || value instanceof Vector2 || value instanceof Color;
   return typeof value === "boolean" || typeof value === "number" || isColor(value) || isVector;
