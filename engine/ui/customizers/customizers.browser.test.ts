@@ -246,6 +246,31 @@ it("leaves the line breaks and the formula of a text alone when its field is onl
   }
 });
 
+it("keeps what is chosen with a slider or a colour picker while a field has the focus", async () => {
+  await open();
+  const [label, lift, tint] = [variable("label")!, variable("lift")!, variable("tint")!];
+  const formula = 'IF(lift > 30, "High", "Low")';
+  label.input = formula;
+  const field = find<HTMLInputElement>("name", "input");
+  await expect.poll(() => field.value).toBe("Low");
+  await click(field);
+  await click(find("slider", ".qelt-slider"));
+  expect([lift.input, label.input]).toEqual(["40", formula]);
+  await expect.poll(() => field.value).toBe("High");
+
+  await click(find("number", "input"));
+  await userEvent.keyboard("{Control>}a{/Control}65");
+  expect(lift.input).toBe("65");
+  await click(find("slider", ".qelt-slider"));
+  expect(lift.input).toBe("40");
+
+  await click(find("hex", "input"));
+  const [x, y] = centre(find("picker", ".qelt-color-picker_hue-slider"));
+  await viewer.input.touch([{ x, y }]);
+  find("hex", "input").blur();
+  expect(tint.input).toMatch(/^HSB\(1[78]\d, /);
+});
+
 it("shows long texts whole, except for those that are too many together, and stores no part of one", async () => {
   await open();
   const lengths = () =>

@@ -6,7 +6,7 @@ import { WebCompChangeType } from "../events";
 import { QeltTargetedWebComponent } from "../qeltWebComponent";
 import { getObservedAttributes, WebCompType } from "../vocabulary";
 import { takeArrowKey, takeSliderKey } from "./arrowKeys";
-import { getClientPoint } from "./pointer";
+import { getClientPoint, leaveField } from "./pointer";
 
 type PointerInput = MouseEvent | TouchEvent;
 
@@ -177,6 +177,7 @@ export class QeltColorPicker extends QeltTargetedWebComponent {
       this.report(WebCompChangeType.BLUR);
     };
     const press = (event: PointerInput) => {
+      leaveField();
       this.removeAllListeners();
       this.draggedPart = part;
       follow(event);

@@ -4,7 +4,7 @@ import { WebCompChangeType } from "../events";
 import { QeltTargetedWebComponent } from "../qeltWebComponent";
 import { getObservedAttributes, WebCompType } from "../vocabulary";
 import { takeSliderKey } from "./arrowKeys";
-import { getClientPoint } from "./pointer";
+import { getClientPoint, leaveField } from "./pointer";
 
 /** How far an arrow key moves a knot that has no step. */
 const FREE_KEY_STEP = 0.01;
@@ -118,6 +118,7 @@ export class QeltSlider extends QeltTargetedWebComponent {
 
   private startDrag(press: MouseEvent | TouchEvent): void {
     const end = () => this.removeSlidingListeners();
+    leaveField();
     this.updateKnotPositionByEvent(press);
     this.drag.removeAll();
     // Captured, so that the drag goes on over parts of the page that stop these events.
