@@ -16,6 +16,7 @@ test("keys go in front of others, whenever the order is read", () => {
       map.insert(`key ${i}`, i, next);
       expected = expected.toSpliced(place, 0, `key ${i}`);
     }
+    expect(map.getFirst()).toBe(expected[0]);
     if (i % 50 > 0) continue;
     expect([...map.keys()]).toEqual(expected);
     expect([...map]).toEqual(expected.map((key) => [key, map.get(key)]));
@@ -45,7 +46,7 @@ test("a key whose next one is gone goes last", () => {
   ]);
 });
 
-test("keys that are deleted and return one by one are put in order at once", () => {
+test("keys that are deleted and return, or go first, one by one are put in order at once", () => {
   const keys = Array.from({ length: 500 }, (_, i) => i);
   const map = new OrderedMap(keys.map((key) => [key, "baked"]));
   const write = vi.spyOn(Map.prototype, "set");
@@ -53,9 +54,10 @@ test("keys that are deleted and return one by one are put in order at once", () 
     map.delete(key);
     map.insert(key, "restored", key + 1);
   }
+  for (let key = -1; key >= -500; key--) map.insert(key, "new", map.getFirst());
   const order = [...map.keys()];
   const writes = write.mock.calls.length;
   write.mockRestore();
-  expect(order).toEqual(keys);
+  expect(order).toEqual(Array.from({ length: 1000 }, (_, i) => i - 500));
   expect(writes / keys.length).toBeLessThan(10);
 });

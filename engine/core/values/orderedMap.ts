@@ -19,6 +19,13 @@ export class OrderedMap<Key, Value> extends Map<Key, Value> {
     this.set(key, value);
   }
 
+  /** Leaves the order for later, since thousands of keys may go first one by one. */
+  getFirst(): Key | undefined {
+    let first = super.keys().next().value;
+    for (let each = first; each !== undefined; each = this.misplaced?.get(each)?.[0]) first = each;
+    return first;
+  }
+
   getNext(key: Key): Key | null {
     const keys = this.keys();
     for (const each of keys) if (each === key) return keys.next().value ?? null;

@@ -207,7 +207,7 @@ export class Animation extends LibraryObject<AnimationChange> {
     const { plugin, path, time } = edit;
     const channels = this.pChannels.get(plugin) ?? new OrderedMap<string, KeyframeChannel>();
     if (!this.contains(plugin)) {
-      const next = before ?? this.pChannels.keys().next().value;
+      const next = before ?? this.pChannels.getFirst();
       runEdit(
         undoredo,
         () => this.atomicAddPlugin(plugin, channels, next),
