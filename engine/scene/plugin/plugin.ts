@@ -393,7 +393,7 @@ export abstract class Plugin<
     tree.unsetChildren(this, children);
   }
 
-  /** Returns what restores the children's roles after an undo has brought this one back or taken it out. */
+  /** Returns what restores the children's present roles once an undo has put the given one back or taken it out. */
   rememberRole(_child: Plugin): () => void {
     return () => {};
   }

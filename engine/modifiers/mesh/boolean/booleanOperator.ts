@@ -97,7 +97,8 @@ export class BooleanOperator extends Modifier<BooleanOperatorSettings, QeltBuffe
   }
 
   override rememberRole(child: Plugin): () => void {
-    const operation = this.getOperation(child);
+    const operation = this.operatorTypeMap.get(child);
+    if (!operation) return super.rememberRole(child);
     return () => {
       this.operatorTypeMap.set(child, operation);
       this.invalidate();
