@@ -5,7 +5,7 @@ import { getOrAdd } from "./getOrAdd";
  * keys that return one by one are put in order at once.
  */
 export class OrderedMap<Key, Value> extends Map<Key, Value> {
-  /** The keys that are still at the end, by the one that they belong in front of. They are listed themselves, too. */
+  /** The keys that are still at the end, by the one that they belong in front of. Each has a list of its own, too. */
   private misplaced: Map<Key, Key[]> | null = null;
 
   /** Sets a key in front of another one. Without that one, a new key goes last, and a present one stays. */
@@ -14,7 +14,7 @@ export class OrderedMap<Key, Value> extends Map<Key, Value> {
       this.delete(key);
       this.misplaced ??= new Map();
       getOrAdd(this.misplaced, next, () => []).push(key);
-      getOrAdd(this.misplaced, key, () => []);
+      this.misplaced.set(key, []);
     }
     this.set(key, value);
   }

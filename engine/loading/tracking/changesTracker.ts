@@ -194,7 +194,7 @@ export class ChangesTracker extends LibraryChangeListener implements SaveSpec {
     if (change.type !== VariableChangeType.VALUE_CHANGE) this.mark("variableIds", change);
   }
 
-  /** A linked table isn't stored, and is read again with every load. Its link is, and a new one comes with its table. */
+  /** A linked table is read again with every load, and only its link is stored. A new link is reported with its table. */
   protected override dataSetCb(change: ChangeOf<DataSet>): void {
     const { self, type } = change;
     const link = self.getLink();
