@@ -318,3 +318,10 @@ it("cuts nothing off an image through a parallel camera that is close to the sce
   const data = photograph(stage, [0, 0, 1000], 20, true);
   expect([...data.subarray(0, 4)]).toEqual([0, 255, 0, 255]);
 });
+
+it("shows a distant backdrop in an image through a scene's camera", () => {
+  const stage = new TestStage(renderers[2]);
+  stage.addMesh(square(40_000), glowing([0, 1, 0]), [0, 0, -25_000]);
+  const data = photograph(stage, [0, 0, 3000], 20);
+  expect([...data.subarray(0, 4)]).toEqual([0, 255, 0, 255]);
+});

@@ -30,10 +30,10 @@ export function renderStillImage(renderer: RendererBase, request: StillImageRequ
   const width = Math.round(height * options.camera.settingsAspectRatio.cameraAspect);
   const camera = options.camera.cloneWithParent();
   if (camera.getCameraType() === CameraType.PERSPECTIVE) {
-    // As far away as on the screen, or the depth buffer couldn't tell distant surfaces apart.
+    // As far away as on the screen, to tell distant surfaces apart and to cut off none.
     const { clipNear, clipFar } = camera.settingsCommon;
-    const { near } = getClipPlanes(getZoomFraction(camera.getTargetDistance()));
-    camera.setClipPlanes(Math.max(clipNear, near), clipFar);
+    const { near, far } = getClipPlanes(getZoomFraction(camera.getTargetDistance()));
+    camera.setClipPlanes(Math.max(clipNear, near), Math.max(clipFar, far));
   }
   adaptNearPlane(camera, tasks);
   const viewport = new Viewport({ x: width, y: height }, camera);
