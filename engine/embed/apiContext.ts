@@ -11,6 +11,8 @@ export interface ApiContext {
   readonly baseTextures: Map<string, ImageData>;
   /** By event type, the listeners that post events to the framing page. */
   readonly forwarders: Map<string, EventCallback>;
+  /** While the first scene lacks meshes that are computed late, resolves when it has them; null from then on. */
+  lateMeshes?: Promise<void> | null;
   /** The latest request to load a configuration. */
   latestStateLoad?: object;
   /** Resolves the latest upload that waits for the host page. */

@@ -5,8 +5,11 @@ import { uuidToUuidBase62 } from "../core/uuid";
 import { Variable } from "../expressions/variable";
 import { InteractionAction } from "../interactions/model/interactionAction";
 import { ref } from "../interactions/testing/testParts";
+import { BooleanOperator } from "../modifiers/mesh/boolean/booleanOperator";
+import { meshAt, wrap } from "../modifiers/testing/testModifiers";
+import { box, glowing } from "../render/testing/testModels";
 import { TestApp, toArchive } from "../viewer/testing/testApp";
-import { TestScene } from "../viewer/testing/testScene";
+import { colorName, TestScene } from "../viewer/testing/testScene";
 import { findObjects } from "./lookups";
 import { QeltSearchParams } from "./qeltSearchParams";
 
@@ -141,4 +144,26 @@ it.each([
   image.src = await viewer.app.api.takeScreenshot({ height: 30 });
   await image.decode();
   expect([image.width, image.height]).toEqual([expected, 30]);
+});
+
+it("waits for the first scene's late meshes before it takes a picture, and else takes it at once", async () => {
+  const { app } = new TestApp();
+  const cube = meshAt(box(100), [0, 0, -200]);
+  cube.setActiveMaterial(null, glowing([1, 0, 0]));
+  const boolean = wrap(new BooleanOperator(), [cube]);
+  app.sigSceneLoaded.connect(() => app.library.add(boolean)); // its module hasn't been loaded yet
+  await app.loadProject();
+  const takePicture = async () => {
+    const image = new Image();
+    image.src = await app.api.takeScreenshot({ height: 30 });
+    await image.decode();
+    const context = new OffscreenCanvas(image.width, image.height).getContext("2d");
+    context?.drawImage(image, 0, 0);
+    return colorName([...(context?.getImageData(image.width / 2, 15, 1, 1).data ?? [])]);
+  };
+  expect(await takePicture()).toBe("red");
+  app.api.isReady();
+  const picture = takePicture();
+  boolean.setVisible(false);
+  expect([await picture, await takePicture()]).toEqual(["red", expect.stringMatching("grey")]);
 });

@@ -35,8 +35,13 @@ function createSettings(format: Export3DFormats, options?: FileOptions): ExportS
 }
 
 export const exportOperations = {
-  /** Resolves with the data URL of a PNG image that has the canvas's proportions. */
-  async takeScreenshot({ app }: ApiContext, request?: { readonly height?: number }): Promise<string> {
+  /**
+   * Resolves with the data URL of a PNG image that has the canvas's proportions. Draws at once, since the page may change
+   * the scene next, unless the first scene still lacks meshes.
+   */
+  async takeScreenshot(context: ApiContext, request?: { readonly height?: number }): Promise<string> {
+    const { app, lateMeshes } = context;
+    if (lateMeshes) await app.whileAlive(lateMeshes);
     const { renderer, orbitControls, library } = app;
     const heightPixels = request?.height ?? DEFAULT_SCREENSHOT_HEIGHT;
     const camera = orbitControls.getCamera().cloneWithParent();

@@ -1,7 +1,12 @@
+import { waitAtMost } from "../../core/async/waitAtMost";
 import { uuidToUuidBase62 } from "../../core/uuid";
+import { waitForMeshes } from "../../objects/waitForMeshes";
 import type { ApiContext } from "../apiContext";
 import { API_READY_REQUEST_ID, postMessageWithTransfer } from "../apiMessages";
 import { isRestored } from "../messageProtocol";
+
+/** How long screenshots wait for a mesh, which may also never come. */
+const MESH_TIMEOUT_MS = 10_000;
 
 export interface ApiReadyInfo {
   readonly projectName?: string;
@@ -13,7 +18,8 @@ export interface ApiReadyInfo {
 
 export const readinessOperations = {
   /** Also posts the ready message to the parent page, in the current format and in an older one. */
-  isReady({ app, apiId }: ApiContext): ApiReadyInfo {
+  isReady(context: ApiContext): ApiReadyInfo {
+    const { app, apiId } = context;
     const { model } = app.parameters;
     const data: ApiReadyInfo = {
       projectName: app.sharedProject?.scene.name,
@@ -22,6 +28,13 @@ export const readinessOperations = {
       publishedId: app.sharedProject?.scene.id,
       workspaceId: app.getWorkspace()?.uuid,
     };
+    // Only once: even when all meshes are there, the promise takes a moment to settle.
+    if (context.lateMeshes === undefined) {
+      const drawn = app.library.getVisibleObjectsRecursive().filter((object) => object.isTurnedOn());
+      context.lateMeshes = waitAtMost(waitForMeshes(drawn), MESH_TIMEOUT_MS).then(() => {
+        context.lateMeshes = null;
+      });
+    }
     postMessageWithTransfer(window.parent, {
       qelt_uuid: apiId,
       requestId: API_READY_REQUEST_ID,
