@@ -24,8 +24,8 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
   private decoded: WeakRef<AudioBuffer> | null = null;
   /** Keeps what was decoded ahead. */
   private ready: AudioBuffer | null = null;
-  /** Functions that end what plays, and whether it repeats. */
-  private readonly playbacks = new Map<() => void, boolean>();
+  /** By the functions that end them. */
+  private readonly playbacks = new Map<() => void, { readonly loop: boolean; readonly volume: number }>();
   private measured: Promise<MeasuredSound | null> | null = null;
   /** Browsers keep an audio context until it is closed, so there is none while the sound is stopped. */
   private audioContext: AudioContext | null = null;
@@ -84,7 +84,7 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
         const output = this.openOutput();
         gain = new GainNode(output, { gain: volume });
         gain.connect(output.destination);
-        this.playbacks.set(end, loop);
+        this.playbacks.set(end, { loop, volume });
         if (buffer !== null) {
           playingSamples.set(this, buffer.length * buffer.numberOfChannels);
           const source = new AudioBufferSourceNode(output, { buffer, loop });
@@ -122,11 +122,12 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
   }
 
   /**
-   * Whether there is a playback that can't be heard yet, as before the user's first click, and lasts as long as a new one.
-   * Both would start together at `resume`, and only be louder.
+   * Whether there is a playback that can't be heard yet, as before the user's first click, and is as long and as loud as a
+   * new one. Both would start together at `resume`, and only be louder.
    */
-  isHeldBack(loop = false): boolean {
-    return !this.isPlaying() && [...this.playbacks.values()].some((repeats) => repeats || !loop);
+  isHeldBack(loop = false, volume = 1): boolean {
+    const waiting = this.isPlaying() ? [] : [...this.playbacks.values()];
+    return waiting.some((playback) => (playback.loop || !loop) && playback.volume >= volume);
   }
 
   resume(): void {

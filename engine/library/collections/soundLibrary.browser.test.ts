@@ -61,3 +61,19 @@ it("plays sounds whatever was paused, has ended or was held back by the browser 
   await expect.poll(() => music.isPlaying()).toBe(true);
   expect(start).not.toHaveBeenCalled();
 });
+
+it("starts a sound again over a quieter start that was held back by the browser", async () => {
+  const { library, add } = createLibrary();
+  const hold = vi.spyOn(AudioContext.prototype, "resume").mockReturnValue(new Promise(() => {}));
+  const start = vi.spyOn(AudioBufferSourceNode.prototype, "start");
+  onTestFinished(() => {
+    for (const spy of [hold, start]) spy.mockRestore();
+  });
+  const chime = add(1);
+  const counts: number[] = [];
+  for (const volume of [0, 0.05, 0.05, undefined, 1, 0.5]) {
+    await library.playSound(chime, volume);
+    counts.push(start.mock.calls.length);
+  }
+  expect(counts).toEqual([1, 2, 2, 3, 3, 3]);
+});

@@ -69,7 +69,7 @@ export class SoundLibrary extends KeyedLibrary<Sound> {
   async playSound(sound: Sound, volume?: number, loop?: boolean): Promise<void> {
     this.closeEndedOutputs();
     const isPaused = this.pPausedSounds.has(sound) && sound.hasAudioSources();
-    if (!isPaused && !sound.isHeldBack(loop)) {
+    if (!isPaused && !sound.isHeldBack(loop, volume)) {
       this.checkLimits();
       const isStored = () => this.getById(sound.databaseId) === sound;
       const [wasStored, halts] = [isStored(), this.halts.get(sound)];
