@@ -140,6 +140,14 @@ it.each([
   await expect(api.init()).rejects.toThrow("3D graphics (WebGL) are not available on this device.");
 });
 
+it("says why an element shows nothing on a page that refuses markup from strings", async () => {
+  const policy = "require-trusted-types-for 'script'";
+  page = await site.visit(`<meta http-equiv="Content-Security-Policy" content="${policy}">${ELEMENT}`);
+  await site.loadClient(page);
+  await expect(api.init()).rejects.toThrow("TrustedHTML");
+  await page.locator("#viewer").getByRole("alert").getByText("TrustedHTML").waitFor();
+});
+
 it("rests on a device without WebGL when no page frames it", async () => {
   page = await site.visit("");
   await page.addInitScript(() => {

@@ -55,10 +55,7 @@ export class QeltModel extends ElementBase {
 
   connectedCallback(): void {
     this.isStarted = true;
-    this.spinner = generateDefaultSpinner();
-    const style = Object.assign(document.createElement("style"), { textContent: STYLE });
-    this.root.replaceChildren(style, this.spinner);
-    synchronizeSpinner(this.spinner);
+    this.root.replaceChildren(Object.assign(document.createElement("style"), { textContent: STYLE }));
     this.start().catch((reason) => {
       this.fail(reason); // without WebGL, for example
       reportError(reason);
@@ -90,6 +87,9 @@ export class QeltModel extends ElementBase {
   }
 
   private async start(): Promise<void> {
+    this.spinner = generateDefaultSpinner(); // throws on pages that refuse markup from strings
+    this.root.append(this.spinner);
+    synchronizeSpinner(this.spinner);
     const [{ App }, { bindAll }] = await Promise.all([
       import("../../viewer/app"),
       import("../../viewer/wiring/bindAll"),
