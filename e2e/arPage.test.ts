@@ -87,3 +87,16 @@ it("gives a phone the model of a project that has no AR files yet, from the bare
   expect([file.toString("latin1", 0, 4), file.includes("Frame")]).toEqual(["glTF", true]);
   await page.close();
 });
+
+it("opens in the frame of a project on an iPhone, also with nothing to show", async () => {
+  const id = SAMPLE_PROJECTS.find(({ view }) => view.ar?.enabled)?.id ?? "";
+  const page = await browser.newPage({ viewport: { width: 280, height: 520 }, userAgent: "iPhone" });
+  const { url } = environment.platform;
+  await page.setContent(`<iframe src="${url}/p/${uuidToShortId(id)}?ar_only=1" height="480"></iframe>`);
+  const frame = page.frameLocator("iframe");
+  await frame.getByRole("button", { name: "AR button" }).click(WAIT);
+  await frame.getByText("View in your room").waitFor(WAIT);
+  await page.setContent(`<iframe src="${url}/viewer-ar/v1/"></iframe>`);
+  await frame.getByText("Nothing to show in AR").waitFor(WAIT);
+  await page.close();
+});

@@ -7,6 +7,8 @@ interface PageOptions {
   readonly status?: number;
   /** A wide layout for long content. */
   readonly wide?: boolean;
+  /** Lets pages of any site frame it. */
+  readonly mayBeFramed?: boolean;
   /** For a page that other hosts show, too: its links lead to the website. */
   readonly request?: PlatformRequest;
 }
@@ -44,7 +46,7 @@ export function page(title: string, body: Html, options: PageOptions = {}): Plat
 ${FORGET_FORM}
 </body>
 </html>`;
-  return htmlResponse(text, "frame-ancestors 'none'", options.status);
+  return htmlResponse(text, options.mayBeFramed ? "" : "frame-ancestors 'none'", options.status);
 }
 
 const fixed = (type: string, body: string | Uint8Array): PlatformResponse => ({

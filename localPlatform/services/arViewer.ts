@@ -34,8 +34,9 @@ const EXPORTER = html`<p class="ar-wait" role="status">Preparing the model…</p
 /** The page that a viewer's QR code opens. It links the AR files of a project, or of one of its configurations. */
 export function showArFiles(platform: Platform, request: PlatformRequest): PlatformResponse {
   const query = request.url.searchParams;
+  const options = { request, mayBeFramed: true }; // an iPhone opens it in the viewer's own frame
   const nothingToShow = (advice: string) =>
-    page("No AR files", html`<h1>Nothing to show in AR</h1><p>${advice}</p>`, { status: 404, request });
+    page("No AR files", html`<h1>Nothing to show in AR</h1><p>${advice}</p>`, { ...options, status: 404 });
   const found = platform.library.project(query.get("model") ?? "");
   if (found === undefined || !mayOpen(platform, request, found)) {
     const mayBeMember = found !== undefined && platform.accountOf(request) === null;
@@ -69,6 +70,6 @@ export function showArFiles(platform: Platform, request: PlatformRequest): Platf
     html`${showsPicture ? html`<img class="hero" src="${binaryUrl(request, picture)}" alt="">` : ""}<h1>${name}</h1>
 <p>${own?.advice ?? "Open this page on your phone, or take the file for it."}</p>
 <div class="stack">${links}</div>${offered.every(({ isStored }) => isStored) ? "" : EXPORTER}`,
-    { request },
+    options,
   );
 }
