@@ -114,7 +114,12 @@ async function save(app: App, workspaceId: string, options: SaveOptions): Promis
   return savedId;
 }
 
-/** Resolves with the id of what was stored, or with undefined when the save was skipped. Failures also go to the host. */
+/**
+ * Resolves with the id of what was stored, or with undefined when the save was skipped. Failures also go to the host.
+ *
+ * The project is put into the folder that the app store names, or else into the workspace's home folder, even if it lies in
+ * another one. It gets a new public view unless `viewSaveStrategy` says otherwise.
+ */
 export async function saveScene(options: SaveOptions = {}): Promise<string | undefined> {
   const { app, user, workspace, savingStatus, onClientError } = useAppStore.getState();
   const { projectId } = useProjectStore.getState();
