@@ -88,7 +88,7 @@ it("gives a phone the model of a project that has no AR files yet, from the bare
   await page.close();
 });
 
-it("opens in the frame of a project on an iPhone, also with nothing to show", async () => {
+it("shows an iPhone the AR page in the frame of a project, also with nothing to show", async () => {
   const id = SAMPLE_PROJECTS.find(({ view }) => view.ar?.enabled)?.id ?? "";
   const page = await browser.newPage({ viewport: { width: 280, height: 520 }, userAgent: "iPhone" });
   const { url } = environment.platform;

@@ -11,7 +11,7 @@ export interface ApiContext {
   readonly baseTextures: Map<string, ImageData>;
   /** By event type, the listeners that post events to the framing page. */
   readonly forwarders: Map<string, EventCallback>;
-  /** While the first scene lacks meshes that are computed late, resolves when it has them; null from then on. */
+  /** Resolves when the first scene has the meshes that are computed late, and is null after that. */
   lateMeshes?: Promise<void> | null;
   /** The latest request to load a configuration. */
   latestStateLoad?: object;

@@ -146,7 +146,7 @@ it.each([
   expect([image.width, image.height]).toEqual([expected, 30]);
 });
 
-it("waits for the first scene's late meshes before it takes a picture, and else takes it at once", async () => {
+it("takes a picture at once, unless meshes of the first scene are still on their way", async () => {
   const { app } = new TestApp();
   const cube = meshAt(box(100), [0, 0, -200]);
   cube.setActiveMaterial(null, glowing([1, 0, 0]));

@@ -115,10 +115,9 @@ async function save(app: App, workspaceId: string, options: SaveOptions): Promis
 }
 
 /**
- * Resolves with the id of what was stored, or with undefined when the save was skipped. Failures also go to the host.
- *
- * The project is put into the folder that the app store names, or else into the workspace's home folder, even if it lies in
- * another one. It gets a new public view unless `viewSaveStrategy` says otherwise.
+ * Puts the project into the folder that the app store names, or else into the workspace's home folder, even if it lies in
+ * another one, and gives it a new public view unless `viewSaveStrategy` says otherwise. Resolves with the id of what was
+ * stored, or with undefined when the save was skipped. Failures also go to the host.
  */
 export async function saveScene(options: SaveOptions = {}): Promise<string | undefined> {
   const { app, user, workspace, savingStatus, onClientError } = useAppStore.getState();

@@ -24,7 +24,7 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
   private decoded: WeakRef<AudioBuffer> | null = null;
   /** Keeps what was decoded ahead. */
   private ready: AudioBuffer | null = null;
-  /** By the functions that end them. */
+  /** Functions that end what plays, and how it was started. */
   private readonly playbacks = new Map<() => void, { readonly loop: boolean; readonly volume: number }>();
   private measured: Promise<MeasuredSound | null> | null = null;
   /** Browsers keep an audio context until it is closed, so there is none while the sound is stopped. */
@@ -122,8 +122,8 @@ export class Sound extends LibraryObject<ChangeRecord<Sound, SoundChangeType>> {
   }
 
   /**
-   * Whether there is a playback that can't be heard yet, as before the user's first click, and is as long and as loud as a
-   * new one. Both would start together at `resume`, and only be louder.
+   * Whether there is a playback that can't be heard yet, as before the user's first click, and is at least as long and as
+   * loud as a new one. Both would start together at `resume`, and only be louder.
    */
   isHeldBack(loop = false, volume = 1): boolean {
     const waiting = this.isPlaying() ? [] : [...this.playbacks.values()];

@@ -35,13 +35,10 @@ function createSettings(format: Export3DFormats, options?: FileOptions): ExportS
 }
 
 export const exportOperations = {
-  /**
-   * Resolves with the data URL of a PNG image that has the canvas's proportions. Draws at once, since the page may change
-   * the scene next, unless the first scene still lacks meshes.
-   */
+  /** Resolves with the data URL of a PNG image that has the canvas's proportions. */
   async takeScreenshot(context: ApiContext, request?: { readonly height?: number }): Promise<string> {
     const { app, lateMeshes } = context;
-    if (lateMeshes) await app.whileAlive(lateMeshes);
+    if (lateMeshes) await app.whileAlive(lateMeshes); // else draws at once: the page may change the scene next
     const { renderer, orbitControls, library } = app;
     const heightPixels = request?.height ?? DEFAULT_SCREENSHOT_HEIGHT;
     const camera = orbitControls.getCamera().cloneWithParent();

@@ -5,7 +5,7 @@ import type { ApiContext } from "../apiContext";
 import { API_READY_REQUEST_ID, postMessageWithTransfer } from "../apiMessages";
 import { isRestored } from "../messageProtocol";
 
-/** How long screenshots wait for a mesh, which may also never come. */
+/** How long screenshots may wait for late meshes. */
 const MESH_TIMEOUT_MS = 10_000;
 
 export interface ApiReadyInfo {
@@ -28,7 +28,7 @@ export const readinessOperations = {
       publishedId: app.sharedProject?.scene.id,
       workspaceId: app.getWorkspace()?.uuid,
     };
-    // Only once: even when all meshes are there, the promise takes a moment to settle.
+    // Only the first time: a new promise would delay a screenshot that follows, even with all meshes there.
     if (context.lateMeshes === undefined) {
       const drawn = app.library.getVisibleObjectsRecursive().filter((object) => object.isTurnedOn());
       context.lateMeshes = waitAtMost(waitForMeshes(drawn), MESH_TIMEOUT_MS).then(() => {
